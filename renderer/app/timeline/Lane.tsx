@@ -82,10 +82,10 @@ export interface LaneProps extends LaneView, Pick<Project, 'items' | 'graphics'>
 
 /** A row of the timeline: its name, and those of its clips that are in sight. */
 export const Lane = memo(({
-  track, kind, name, icon, top, height, items, graphics, zoom, fps, from, to, edge, selection, missing, landing, takesClip, origin,
+  track, kind, name, icon, muted, top, height, items, graphics, zoom, fps, from, to, edge, selection, missing, landing, takesClip, origin,
   cut = null, takesCut, mark,
 }: LaneProps) => {
-  const { id, kind: medium, index, clips, hidden, muted, locked } = track;
+  const { id, kind: medium, index, clips, hidden, locked } = track;
   const perFrame = zoom / fps;
   const boxOf = useCallback((clip: Clip, stretchStart: number, selected: boolean) => {
     const item = items[clip.itemId ?? ''];

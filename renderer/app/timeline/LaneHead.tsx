@@ -1,20 +1,23 @@
 import { memo } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
-import { seqOf } from '../../model/simple/lanes';
+import type { Sequence, Track } from '../../../src/core/model/sequence';
+import { muteLane, seqOf } from '../../model/simple/lanes';
 import { trackById } from '../../model/timeline/lookup';
 import type { IconName } from '../../ui';
 import { Icon, IconButton } from '../../ui';
 import { simpleStore } from '../store/simpleStore';
 import type { LaneKind } from './lanes';
 
-function flip(label: string, id: string, flag: 'hidden' | 'muted' | 'locked'): void {
+function changeLane(label: string, id: string, change: (lane: Track, sequence: Sequence) => void): void {
   simpleStore.commit(label, (project) => {
     const track = trackById(seqOf(project), id);
     if (!track) return false;
-    track[flag] = !track[flag];
+    change(track, seqOf(project));
     return true;
   });
 }
+
+const flip = (label: string, id: string, flag: 'hidden' | 'locked'): void => changeLane(label, id, (lane) => { lane[flag] = !lane[flag]; });
 
 interface LaneHeadProps {
   id: string;
@@ -38,7 +41,8 @@ export const LaneHead = memo(({ id, kind, lane, icon, hidden, muted, locked }: L
       />
     ) : (
       <IconButton
-        size="sm" icon={muted ? 'mute' : 'volume'} iconSize={15} pressed={muted} onClick={() => flip(t('Mute lane'), id, 'muted')}
+        size="sm" icon={muted ? 'mute' : 'volume'} iconSize={15} pressed={muted}
+        onClick={() => changeLane(t('Mute lane'), id, (track, sequence) => muteLane(sequence, track, !muted))}
         label={muted ? t('Unmute {lane}', { lane }) : t('Mute {lane}', { lane })}
       />
     )}

@@ -1,5 +1,5 @@
 import type { Sequence, Track } from '../../../src/core/model/sequence';
-import { LANES, mainTrack, musicTrack, overlayTrack, textTracks, voiceTrack } from '../../model/simple/lanes';
+import { isLaneMuted, LANES, mainTrack, musicTrack, overlayTrack, textTracks, voiceTrack } from '../../model/simple/lanes';
 import type { IconName } from '../../ui';
 import { laneName } from '../editing/laneName';
 
@@ -11,6 +11,7 @@ export interface LaneView {
   kind: LaneKind;
   name: string;
   icon: IconName;
+  muted: boolean;
   /** Pixels; `top` from the first lane's upper edge. */
   top: number;
   height: number;
@@ -43,7 +44,7 @@ export function lanesOf(sequence: Sequence): LaneView[] {
     lane('music')(musicTrack(sequence)),
     ...sequence.audioTracks.slice(LANES.sound).filter(isNeeded).map(lane('sound')),
   ].map(([kind, track]) => {
-    const view = { track, kind, name: laneName(sequence, track), top, ...LOOKS[kind] };
+    const view = { track, kind, name: laneName(sequence, track), muted: isLaneMuted(sequence, track), top, ...LOOKS[kind] };
     top += view.height + GAP;
     return view;
   });

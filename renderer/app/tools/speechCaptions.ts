@@ -9,6 +9,7 @@ import { extraVoiceTracks, newTextLane, seqOf, voiceTrack } from '../../model/si
 import { addText } from '../../model/simple/titles/simpleText';
 import { itemOf } from '../../model/time/shownClip';
 import { forReading } from '../../model/timeline/reading';
+import { heardTracks } from '../../model/timeline/lookup';
 import { simpleStore } from '../store/simpleStore';
 import { runHelperJob } from './helperJob';
 import { framesASecond, heardSpan, playedFrames, usedSpan } from './sourceSpan';
@@ -72,10 +73,7 @@ interface Voice {
 const nestedIn = (project: Project, clip: Clip): Sequence | undefined => project.sequences[nestedSequenceOf(project, clip) ?? ''];
 
 /** What a sequence lets be heard where it plays in another. */
-function heardClips({ audioTracks }: Sequence): Clip[] {
-  const soloed = audioTracks.some(({ solo }) => solo);
-  return audioTracks.filter(({ muted, solo }) => !muted && (solo || !soloed)).flatMap(({ clips }) => clips);
-}
+const heardClips = (sequence: Sequence): Clip[] => heardTracks(sequence).flatMap(({ clips }) => clips);
 
 /** Who may be heard in a clip between two frames from its start, also in the sequence that it plays. */
 function voicesIn(project: Project, sequence: Sequence, clip: Clip, from = 0, to = clip.duration): Voice[] {

@@ -42,6 +42,19 @@ export const soundTrack = (sequence: Sequence): Track => laneAt(sequence.audioTr
 /** Lanes for speech beside the voice lane. */
 export const extraVoiceTracks = (sequence: Sequence): Track[] => sequence.audioTracks.slice(LANES.sound + 1);
 
+/** Whether a lane is silent: by itself, or since others are soloed. What the main lane shows is heard on the voice lane. */
+export function isLaneMuted(sequence: Sequence, lane: Track): boolean {
+  const { id } = lane.kind === 'audio' ? lane : voiceTrack(sequence);
+  const soloed = sequence.audioTracks.filter(({ solo }) => solo);
+  return lane.muted || (soloed.length > 0 && soloed.every((track) => track.id !== id));
+}
+
+/** Silences a lane, or lets it be heard. There is no soloing here: it ends when a lane is to be heard that it silences. */
+export function muteLane(sequence: Sequence, lane: Track, muted: boolean): void {
+  lane.muted = muted;
+  if (!muted && isLaneMuted(sequence, lane)) for (const track of sequence.audioTracks) track.solo = false;
+}
+
 /** Gives a sequence that was made elsewhere the lanes that it lacks. */
 export function addMissingLanes(sequence: Sequence): void {
   const names = laneNames();
@@ -74,11 +87,12 @@ export function newTextLane(sequence: Sequence, name?: string): Track {
 export const textLaneFor = (sequence: Sequence, start: number, end: number): Track =>
   textTracks(sequence).find((lane) => !lane.locked && !lane.hidden && isFree(lane, start, end)) ?? newTextLane(sequence);
 
-/** Adds a lane for speech after the last. */
+/** Adds a lane for speech after the last. It is heard, also while others are soloed. */
 export function newVoiceLane(sequence: Sequence): Track {
   const { audioTracks } = sequence;
   const index = audioTracks.length;
-  audioTracks.push(createTrack('audio', index, { name: t('Voice {n}', { n: index - LANES.sound + 1 }), targeted: false }));
+  const solo = audioTracks.some((track) => track.solo);
+  audioTracks.push(createTrack('audio', index, { name: t('Voice {n}', { n: index - LANES.sound + 1 }), targeted: false, solo }));
   return audioTracks.at(-1)!;
 }
 

@@ -22,7 +22,7 @@ import { remove, removeRanges, split } from './cut';
 import { getFades, setFades } from './fades';
 import { freezeFrame } from './freeze';
 import { getGreenScreen, setGreenScreen } from './greenScreen';
-import { freeStart, mainIndexAt, mainTrack, musicTrack, overlayTrack, seqOf, soundTrack, textTracks, voiceTrack } from './lanes';
+import { freeStart, isLaneMuted, mainIndexAt, mainTrack, musicTrack, muteLane, overlayTrack, seqOf, soundTrack, textTracks, voiceTrack } from './lanes';
 import { setPhotoLengths, setSpeed, trim } from './length';
 import { moveFree, reorder, toMain, toOverlay } from './move';
 import { normalise } from './normalise';
@@ -325,6 +325,23 @@ test('a voice-over is heard also while the lane of the videos\' own sound is mut
   voiceTrack(seqOf(project)).muted = true;
   addVoiceOver(project, testItem(project, 'talk', { length: 40, picture: false }), 120);
   expect(lanesOf(project)).toMatchObject({ Voice: 'a 0-100', 'Voice 2': 'talk 120-160' });
+});
+
+test('lanes that a soloed one silences are muted; new speech is heard beside it, and unmuting one ends the solo', () => {
+  const project = testFilm(100);
+  const sequence = seqOf(project);
+  const muted = () => [mainTrack(sequence), ...sequence.audioTracks].map((lane) => isLaneMuted(sequence, lane));
+  const music = musicTrack(sequence);
+  music.solo = true;
+  addVoiceOver(project, testItem(project, 'talk', { length: 40, picture: false }), 120);
+  expect(lanesOf(project)).toMatchObject({ 'Voice 2': 'talk 120-160' });
+  expect(muted()).toEqual([true, true, false, true, false]);
+  muteLane(sequence, music, true);
+  expect(muted()).toEqual([true, true, true, true, false]);
+  muteLane(sequence, music, false);
+  expect(muted()).toEqual([true, true, false, true, false]);
+  muteLane(sequence, mainTrack(sequence), false);
+  expect(muted()).toEqual([false, false, false, false, false]);
 });
 
 test('trims stop at the source, at frame 0 and at neighbours; stills have no end', () => {

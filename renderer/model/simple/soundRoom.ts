@@ -3,7 +3,7 @@ import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { takeClip } from '../timeline/cutting';
 import { clipEnd, isFree } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
-import { addInOrder, extraVoiceTracks, mainTrack, newVoiceLane, voiceTrack } from './lanes';
+import { addInOrder, extraVoiceTracks, isLaneMuted, mainTrack, newVoiceLane, voiceTrack } from './lanes';
 
 /** Answers how firmly a sound stands where it is: the higher number makes room. */
 function firmness(sequence: Sequence): (clip: Clip) => number {
@@ -30,7 +30,7 @@ function sitOuts({ clips }: Track, firmnessOf: (clip: Clip) => number): Clip[] {
 
 /** The first lane for speech that is free there and can be heard, or a new one: whoever muted the cameras' sound may speak over it. */
 export const speechLaneFor = (sequence: Sequence, start: number, end: number): Track =>
-  [voiceTrack(sequence), ...extraVoiceTracks(sequence)].find((lane) => !lane.locked && !lane.muted && isFree(lane, start, end))
+  [voiceTrack(sequence), ...extraVoiceTracks(sequence)].find((lane) => !lane.locked && !isLaneMuted(sequence, lane) && isFree(lane, start, end))
     ?? newVoiceLane(sequence);
 
 /** Puts a picture's sound on its lane, or on another one for speech while that is locked. */

@@ -16,6 +16,12 @@ export function trackById(sequence: Sequence, id: string): Track | undefined {
   return allTracks(sequence).find((track) => track.id === id);
 }
 
+/** The tracks that are heard: while any is soloed, only such. */
+export function heardTracks({ audioTracks }: Pick<Sequence, 'audioTracks'>): Track[] {
+  const anySolo = audioTracks.some(({ solo }) => solo);
+  return audioTracks.filter(({ muted, solo }) => !muted && (solo || !anySolo));
+}
+
 /** A clip with the track that holds it. */
 export interface PlacedClip {
   clip: Clip;

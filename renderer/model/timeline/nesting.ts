@@ -13,7 +13,7 @@ import { editResult } from './edit';
 import type { FrameRange } from './gaps';
 import { addSequence } from './items';
 import { expandSelection, relinkPieces } from './links';
-import { allTracks, clipEnd, isFree, sequenceDuration } from './lookup';
+import { allTracks, clipEnd, heardTracks, isFree, sequenceDuration } from './lookup';
 import { trackEdit } from './plainTracks';
 import { forReading } from './reading';
 import { keepMattes } from './tracks';
@@ -89,7 +89,7 @@ export const nestClips = trackEdit((context: EditContext, ids: readonly string[]
   const item = addSequence(context, nested, to - from);
 
   // What else sounds there goes on, as long as any track has room for the scene's sound.
-  const heard = [...audio, ...sequence.audioTracks.filter(({ locked, muted }) => !locked && !muted)];
+  const heard = [...audio, ...heardTracks(sequence).filter(({ locked }) => !locked)];
   const soundTrack = audio[0] && (heard.find((track) => isFree(track, ...spans.audio)) ?? audio[0]);
   const places = [video[0], soundTrack].filter((track) => track !== undefined);
   const link = places.length > 1 ? { linkId: newId('link') } : {};

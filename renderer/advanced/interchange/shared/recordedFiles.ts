@@ -3,7 +3,7 @@ import { newId } from '../../../../src/core/model/ids';
 import type { Project } from '../../../../src/core/model/project';
 import type { Sequence, Track } from '../../../../src/core/model/sequence';
 import { cameraClips } from '../../../model/timeline/flattenMulticam';
-import { clipEnd } from '../../../model/timeline/lookup';
+import { clipEnd, heardTracks } from '../../../model/timeline/lookup';
 import { steadyGainDb } from './clipLevel';
 
 /** Merged clips may be among the cameras of a sequence, and such a sequence among those of another. */
@@ -17,12 +17,10 @@ function recordedTogether(project: Project, { itemId = '', kind, multicam }: Cli
 }
 
 /** The tracks on which something is heard, with the clips that are, as loud as their tracks make them. */
-function heardTracks({ audioTracks }: Sequence): Track[] {
-  const anySolo = audioTracks.some(({ solo }) => solo);
-  return audioTracks.filter(({ muted, solo }) => !muted && (solo || !anySolo)).map((track) => ({
+const soundingTracks = (sequence: Sequence): Track[] =>
+  heardTracks(sequence).map((track) => ({
     ...track, clips: track.clips.filter(({ enabled }) => enabled).map((clip) => ({ ...clip, gainDb: steadyGainDb(clip, track) })),
   })).filter(({ clips }) => clips.length > 0);
-}
 
 /** The clips of files that a clip plays: a list for each track on which something plays at the same time. */
 function layersOf(project: Project, sequence: Sequence, clip: Clip, depth = 0): Clip[][] {
@@ -37,7 +35,7 @@ function layersOf(project: Project, sequence: Sequence, clip: Clip, depth = 0): 
   if (clip.kind !== 'audio' && clip.multicam) return playedAs(recorded);
   const onlyAngle = { angle: 0, angleCount: 1, switches: [] };
   if (clip.kind !== 'audio') return playedAs(recorded, onlyAngle);
-  return heardTracks(recorded).flatMap((track) => playedAs({ ...recorded, videoTracks: [track] }, onlyAngle));
+  return soundingTracks(recorded).flatMap((track) => playedAs({ ...recorded, videoTracks: [track] }, onlyAngle));
 }
 
 /** Joins the first lists of all, the second ones, and so on. */
