@@ -17,7 +17,7 @@ import { tellFailure, toast } from '../../core/store/notices';
 import { getState, set } from '../../core/store/store';
 import { projectMixer } from '../../media/files';
 import { buildEssentialSoundChain, isDescribed } from './chain';
-import { generateDuckingKeyframes, isDucked, noteDucking, setDuckedLevels } from './ducking';
+import { duckingOf, generateDuckingKeyframes, isDucked, noteDucking, setDuckedLevels } from './ducking';
 import { readSound } from './readChain';
 
 const fpsOf = ({ settings: { timebase } }: Sequence): number => timebase.num / timebase.den;
@@ -106,7 +106,12 @@ export async function measureClip(clipId: string): Promise<number | undefined> {
   }
 }
 
-/** Lets music last for some seconds at its own pitch. Only the clip changes: it ends where the next one begins. */
+const typeOf = ({ movriSound }: Clip): AudioType | null => movriSound ?? null;
+
+/**
+ * Lets music last for some seconds at its own pitch. Only the clip changes: it ends where the next one begins. Music that makes room
+ * for others does so in all its length.
+ */
 export function stretchMusicToDuration(clipId: string, targetSeconds: number): void {
   editSequence(t('Stretch Music to Duration'), (context) => {
     const placed = placedClip(context.sequence, clipId);
@@ -116,11 +121,14 @@ export function stretchMusicToDuration(clipId: string, targetSeconds: number): v
     const { next } = clipNeighbours(track, clip);
     const durationFrames = Math.min(wanted, (next?.start ?? Infinity) - clip.start);
     const result = setClipSpeed(context, [clipId], { durationFrames, maintainAudioPitch: true, linkedChange: false });
+    const ducking = duckingOf(clip);
+    if (ducking && !track.locked) {
+      setDuckedLevels(context.sequence, clip, generateDuckingKeyframes(context.sequence, clipId, ducking, typeOf, fpsOf(context.sequence)));
+      noteDucking(clip, ducking);
+    }
     return durationFrames < wanted ? { ...result, warnings: [t('The music ends where the next clip begins.')] } : result;
   });
 }
-
-const typeOf = ({ movriSound }: Clip): AudioType | null => movriSound ?? null;
 
 /** Lowers a clip under the others of the types that are wanted. Answers the number of keyframes; 0 when there are no others, or it is locked. */
 export function duckClip(clipId: string, ducking: DuckingSettings): number {

@@ -1,6 +1,7 @@
 import { flushSync } from 'react-dom';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import type { AnimatedParam } from '../../../../src/core/model/animation';
 import type { Sequence } from '../../../../src/core/model/sequence';
 import { newEffect } from '../../../model/effects/effects';
 import { splitClipAt } from '../../../model/timeline/cutting';
@@ -154,6 +155,19 @@ test('music is stretched at its pitch, up to the next clip', async () => {
   await userEvent.fill(page.getByRole('spinbutton', { name: 'Target Duration' }), '70');
   await userEvent.keyboard('{Enter}');
   expect([clip('song').duration, clip('next song').start, getState().toasts.at(-1)!.text]).toEqual([1500, 1500, 'The music ends where the next clip begins.']);
+});
+
+test('music that is stretched goes down also under speech that it reaches only now', async () => {
+  await open('song', (sequence) => { findClip(sequence, 'more talk')!.start = 1200; });
+  for (const id of ['talk', 'more talk']) assignAudioType(id, 'dialogue');
+  duckClip('song', { ...defaultDucking(), duckAmount: -9 });
+  const lowered = () => {
+    const level = clip('song').effects[0]!.params.level as AnimatedParam<number>;
+    return level.keyframes.filter(({ value }) => value === -9).map(({ time }) => time);
+  };
+  expect(lowered()).toEqual([100, 200]);
+  stretchMusicToDuration('song', 60);
+  expect(lowered()).toEqual([100, 200, 1200, 1300]);
 });
 
 test('sounds on a locked track are shown, and stay as they are', async () => {
