@@ -152,7 +152,10 @@ test.each(['pan', 'balance'])('keyframes for a track’s %s lead its sound from 
 test('keyframes mute a track or don’t, however near to either end a hand has put them', () => {
   const { project, sequence } = filmOf([[]]);
   sequence.audioTracks[0]!.keyframes = { mute: keys([0, 0.1], [4, 0.9]) };
-  expect([...buildMixGraph(project, sequence, 0, 4).strips[0]!.muteEnvelope!]).toEqual([0, 0, 1, 1, 1]);
+  const strip = () => buildMixGraph(project, sequence, 0, 4).strips[0]!;
+  expect([...strip().muteEnvelope!]).toEqual([0, 0, 1, 1, 1]);
+  sequence.audioTracks[0]!.muted = true;
+  expect([strip().muted, strip().muteEnvelope]).toEqual([true, undefined]);
 });
 
 test('channels are those that the clip plays, or all of a surround sound', () => {

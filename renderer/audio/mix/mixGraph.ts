@@ -145,8 +145,7 @@ function mixStrips(sequence: Sequence, { start, end }: MixRange): MixStrip[] {
   const centred = anySolo && sequence.master.soloInPlace === false;
   return sequence.audioTracks.map((track) => {
     const automationMode = track.automationMode ?? 'read';
-    const silenced = anySolo && !track.solo;
-    const muted = track.muted || silenced;
+    const muted = track.muted || (anySolo && !track.solo);
     const volumeDb = track.volumeDb ?? 0;
     const pan = centred && track.solo ? 0 : track.pan ?? 0;
     const envelope = (param: string, fallback: number) => automationMode === 'off'
@@ -168,8 +167,8 @@ function mixStrips(sequence: Sequence, { start, end }: MixRange): MixStrip[] {
       volumeEnvelope: envelope('volume', volumeDb),
       // On two channels both names of the panner's keyframes mean the same.
       panEnvelope: centred && track.solo ? undefined : envelope('pan', pan) ?? envelope('balance', pan),
-      // A switch, though its keyframes lie anywhere between off and on.
-      muteEnvelope: silenced ? undefined : envelope('mute', muted ? 1 : 0)?.map(Math.round),
+      // A switch, though its keyframes lie anywhere between off and on. Whoever mutes the track hears nothing of it.
+      muteEnvelope: muted ? undefined : envelope('mute', 0)?.map(Math.round),
     };
   });
 }

@@ -74,7 +74,7 @@ class Mix {
   }
 
   async addStrips(provider: ClipSoundProvider): Promise<void> {
-    const strips = this.graph.strips.filter((strip) => !strip.muted || strip.muteEnvelope);
+    const strips = this.graph.strips.filter(({ muted }) => !muted);
     // All are asked for at once: reading and decoding take their time side by side.
     const sounds = await Promise.all(strips.map((strip) => Promise.all(this.graph.sources
       .filter((source) => source.trackId === strip.trackId)

@@ -27,10 +27,10 @@ export function planStemTargets({ name: film, audioTracks }: Sequence, folder: s
   });
 }
 
-/** The sequence as one track is heard by itself, with all its settings. Keyframes would switch others on again. */
+/** The sequence as one track is heard by itself, with all its settings. */
 export const trackAlone = (sequence: Sequence, trackId: string): Sequence => ({
   ...sequence,
-  audioTracks: sequence.audioTracks.map((track) => ({ ...track, solo: false, ...track.id !== trackId && { muted: true, automationMode: 'off' } })),
+  audioTracks: sequence.audioTracks.map((track) => ({ ...track, solo: false, ...track.id !== trackId && { muted: true } })),
 });
 
 export interface StemRun extends Pick<WavRun, 'frames' | 'isCancelled'> {
