@@ -107,21 +107,21 @@ test('items are edited in by name, overlap as asked for, and go to the markers t
   };
   const timeline = () => {
     const context = testTimeline({ V1: [] });
-    for (const id of ['b', 'a', 'c']) addFilm(context, id, 100);
+    for (const id of ['take 2', 'take 1', 'take 10']) addFilm(context, id, 100);
     context.sequence.markers = [createMarker({ start: 500, name: 'Here' }), createMarker({ start: 10, name: '12' }), createMarker({ start: 200, name: '' })];
     return context;
   };
   for (const method of ['overwrite', 'insert'] as const) {
     const context = timeline();
-    const { created } = automateToSequence(context, ['b', 'a', 'gone', 'c'], { ...options, method });
-    expect([created.map(({ itemId }) => itemId), layout(context, 'V1')]).toEqual([['a', 'b', 'c'], ['0-75@0', '75-150@0', '150-250@0']]);
+    const { created } = automateToSequence(context, ['take 2', 'take 1', 'gone', 'take 10'], { ...options, method });
+    expect([created.map(({ itemId }) => itemId), layout(context, 'V1')]).toEqual([['take 1', 'take 2', 'take 10'], ['0-75@0', '75-150@0', '150-250@0']]);
     expect(context.sequence.videoTracks[0]!.transitions.map(({ cutAt }) => cutAt)).toEqual([75, 150]);
-    automateToSequence(context, ['a'], { ...options, method });
+    automateToSequence(context, ['take 1'], { ...options, method });
     expect(layout(context, 'V1')).toEqual(['0-75@0', '75-150@0', '150-250@0', '250-350@0']);
   }
   const marked = timeline();
-  automateToSequence(marked, ['b', 'a'], { ...options, ordering: 'selection-order', placement: 'at-unnumbered-markers' });
-  expect(marked.sequence.videoTracks[0]!.clips.map(({ itemId, start }) => [itemId, start])).toEqual([['b', 200], ['a', 500]]);
+  automateToSequence(marked, ['take 2', 'take 1'], { ...options, ordering: 'selection-order', placement: 'at-unnumbered-markers' });
+  expect(marked.sequence.videoTracks[0]!.clips.map(({ itemId, start }) => [itemId, start])).toEqual([['take 2', 200], ['take 1', 500]]);
 });
 
 test('a replaced clip keeps its place and forgets its old source; a restored one shows the pictures that were rendered', () => {

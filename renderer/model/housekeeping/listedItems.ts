@@ -33,9 +33,9 @@ export function listedItems(project: Project, binId: string, search: string): re
 }
 
 /** Takes "Take 2" before "Take 10". */
-const { compare } = new Intl.Collator(undefined, { numeric: true });
+export const { compare: compareNames } = new Intl.Collator(undefined, { numeric: true });
 
-export const itemsByName = (items: readonly ProjectItem[]): ProjectItem[] => items.toSorted((a, b) => compare(a.name, b.name));
+export const itemsByName = (items: readonly ProjectItem[]): ProjectItem[] => items.toSorted((a, b) => compareNames(a.name, b.name));
 
 /**
  * Bins first, then by the text that a column shows. What has no such text comes last, in either direction, and equal ones keep
@@ -43,7 +43,7 @@ export const itemsByName = (items: readonly ProjectItem[]): ProjectItem[] => ite
  */
 export function sortItems(items: readonly ProjectItem[], textOf: (item: ProjectItem) => string, ascending: boolean): ProjectItem[] {
   const texts = items.map(textOf);
-  const distinct = [...new Set(texts)].filter(Boolean).sort(compare);
+  const distinct = [...new Set(texts)].filter(Boolean).sort(compareNames);
   if (!ascending) distinct.reverse();
   const ranks = new Map(distinct.map((text, rank) => [text, rank]));
   const rankOf = ({ kind }: ProjectItem, text: string) => (ranks.get(text) ?? distinct.length) - (kind === 'bin' ? items.length + 1 : 0);
