@@ -5,7 +5,7 @@ import type { Answers, PretendedMain } from '../../../bridge/testing';
 import { buildFrameGraph } from '../../../model/frameGraph/buildFrameGraph';
 import { testClip, testTimeline } from '../../../model/timeline/testTimeline';
 import { clearPage } from '../../../ui/testing';
-import { activeSequence, setPlayhead, undo } from '../../core/store/edits';
+import { activeSequence, mutate, setPlayhead, undo } from '../../core/store/edits';
 import { setSelection } from '../../core/store/selection';
 import { getState, set } from '../../core/store/store';
 import { openForTest } from '../../core/testing';
@@ -84,6 +84,16 @@ test('a new caption takes what is typed, also while others are searched for and 
   await expect.element(words(2)).toHaveFocus();
   await userEvent.keyboard('Down again');
   expect(cues().map(({ text }) => text)).toEqual(['Two hours up', 'New caption', 'Down again']);
+});
+
+test('Delete takes no caption of a track that isn’t shown any more', async () => {
+  await open([cue(0, 'Two hours up')]);
+  mutate('Track', (_, sequence) => { sequence!.captionTracks.push(createCaptionTrack({ name: 'French', cues: [{ ...cue(0, 'Deux heures'), id: 'french' }] })); });
+  await words(0).click();
+  await page.getByRole('combobox', { name: 'Caption track' }).selectOptions('French');
+  button('Add caption at playhead').element().focus();
+  await userEvent.keyboard('{Delete}');
+  expect(activeSequence()!.captionTracks.map((track) => track.cues.length)).toEqual([1, 1]);
 });
 
 test('a caption shows its words one by one, also those that are typed later', async () => {

@@ -24,7 +24,9 @@ function CaptionsPanel() {
   const view = useApp((state) => state.transcriptView);
   const track = useApp(shownCaptionTrack);
   const styleId = useApp(({ project }) => trackStyle(project, track ?? {})?.id);
-  const cueIds = useApp(({ selection }) => selection.cueIds);
+  const selected = useApp(({ selection }) => selection.cueIds);
+  // Those of another track aren't seen here.
+  const cueIds = selected.filter((id) => track?.cues.some((cue) => cue.id === id));
   const [search, setSearch] = useState('');
   const [transcript, setTranscript] = useState('');
   const [typedId, typeInto] = useState<string>();
@@ -41,7 +43,7 @@ function CaptionsPanel() {
     const isMeant = ['Delete', 'Backspace'].includes(key) && ['captions', 'text'].includes(getState().focusedPanel);
     if (isMeant) deleteCues(cueIds);
     return isMeant;
-  }, cueIds.length > 0);
+  }, selected.length > 0);
   if (!hasSequence) return <EmptyState icon="captions" title={t('No sequence open')} />;
   return (
     <div className="captions">
