@@ -124,6 +124,16 @@ test('in the Project panel, all that it lists is selected, and nothing that its 
   set({ projectSearch: '' });
 });
 
+test('Copy and Paste in the Project panel leave the film alone, whatever is selected there', async () => {
+  selectClips(['b']);
+  await dispatch('edit.copy');
+  for (const [focusedPanel, isOn] of [['project', false], ['timeline', true]] as const) {
+    set({ focusedPanel });
+    setSelection({ itemIds: ['take'] });
+    expect(['edit.copy', 'edit.paste', 'edit.pasteInsert'].map(commandEnabled)).toEqual([isOn, isOn, isOn]);
+  }
+});
+
 test('cut closes its gap, clear leaves it; a pasted clip is selected and the playhead stays', async () => {
   selectClips(['b']);
   await dispatch('edit.cut');

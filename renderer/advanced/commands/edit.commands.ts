@@ -146,6 +146,7 @@ export default {
       const count = requireSequence() && copyClips();
       if (count) setStatus(t('Copied {count} clip(s)', { count }));
     },
+    isEnabled: () => focusedItems() === undefined,
   },
   'edit.paste': { run: () => paste(t('Paste'), 'overwrite') },
   'edit.pasteInsert': { run: () => paste(t('Paste Insert'), 'insert') },

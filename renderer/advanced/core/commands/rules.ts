@@ -39,7 +39,8 @@ const NEEDS: readonly [ids: string, rule: Rule][] = [
   )],
   ['edit.deselectAll', ({ selection }) => Object.values(selection).some((chosen) => chosen?.length)],
   ['edit.findFaces', hasFilm],
-  ['edit.paste edit.pasteInsert', ({ clipboard, cutItemIds }) => clipboard !== null || cutItemIds.length > 0],
+  // In the Project panel, clips would go unseen over what the film shows.
+  ['edit.paste edit.pasteInsert', ({ focusedPanel, clipboard, cutItemIds }) => (focusedPanel === 'project' ? cutItemIds.length > 0 : clipboard !== null)],
   ['edit.pasteAttributes', (state) => state.clipboard?.attributes !== undefined && hasClips(state)],
   ['sequence.lift sequence.extract', hasRange],
   ['clip.insert clip.overwrite', (state) => hasSource(state) && hasSequence(state)],
