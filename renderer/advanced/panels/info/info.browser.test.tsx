@@ -9,6 +9,7 @@ import { rational } from '../../../../src/core/time/rational';
 import type { PretendedMain } from '../../../bridge/testing';
 import { addItemToBin } from '../../../model/timeline/items';
 import { clearPage } from '../../../ui/testing';
+import { commandEnabled, dispatch } from '../../core/registry/commands';
 import { activeSequence, mutate, redo, setPlayhead, touchProject, undo } from '../../core/store/edits';
 import { toast } from '../../core/store/notices';
 import { clearSelection, setSelection } from '../../core/store/selection';
@@ -71,6 +72,15 @@ test('markers stand by their times and are changed where they stand, each change
   expect(getState().playhead).toBe(90);
   await userEvent.click(page.elementLocator(document.querySelector('[data-marker="late"] .is-delete button')!));
   expect(order()).toEqual(['second', 'first']);
+});
+
+test('the menu of a marker is for that marker, wherever the playhead was', async () => {
+  await showPanel('markers', 900, 406);
+  setPlayhead(90);
+  document.querySelector('[data-marker="second"] .is-in')!.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true }));
+  expect(commandEnabled('markers.clearSelectedMarker')).toBe(true);
+  await dispatch('markers.clearSelectedMarker', getState().contextMenu!.target);
+  expect(activeSequence()!.markers.map(({ id }) => id)).toEqual(['late', 'first']);
 });
 
 test('whoever moves a marker far away follows it in a list of hundreds', async () => {

@@ -1,3 +1,4 @@
+import type { MouseEvent } from 'react';
 import { useMemo, useRef } from 'react';
 import { flushSync } from 'react-dom';
 import { t } from '../../../../packages/app-core/i18n/translator';
@@ -119,6 +120,14 @@ function MarkerList({ markers, settings }: { markers: readonly Marker[]; setting
 
 const tool = (command: string, label: string) => wordTool(label, () => void dispatch(command));
 
+/** Opens the menu of what was clicked. Commands for a marker are there while the playhead is on one. */
+function openMenu(event: MouseEvent): void {
+  const { marker: markerId } = (event.target instanceof Element && event.target.closest<HTMLElement>('[data-marker]')?.dataset) || {};
+  const marker = activeSequence()?.markers.find(({ id }) => id === markerId);
+  if (marker) setPlayhead(marker.start);
+  openContextMenu('markers-panel', event, { markerId });
+}
+
 /** The markers of the open sequence in a list that can be written into. */
 function MarkersPanel() {
   const sequence = useSequence();
@@ -126,7 +135,7 @@ function MarkersPanel() {
   if (!sequence) return <EmptyState title={t('No sequence open')} />;
   const { markers, settings } = sequence;
   return (
-    <div className="browse" onContextMenu={(event) => openContextMenu('markers-panel', event, {})}>
+    <div className="browse" onContextMenu={openMenu}>
       <Toolbar
         label={t('Markers')} className="info-tools" items={[
           tool('markers.addMarker', withKeys(t('Add Marker (M)'), 'markers.addMarker')), tool('markers.addChapterMarker', t('Add Chapter')), tool('markers.clearAllMarkers', t('Clear All')),
