@@ -16,8 +16,8 @@ interface Gain {
   mode: 'set' | 'adjust' | 'normalize-max' | 'normalize-all';
   /** dB. */
   value: number;
-  /** dB that bring the peaks to the value; null before they were measured for it. */
-  measured: number | null;
+  /** What was measured last. */
+  measured: { choice: Pick<Gain, 'mode' | 'value'>; decibels: number } | null;
 }
 
 /** What is measured: frames from the start of the sequence. */
@@ -26,6 +26,11 @@ const MEASURED_FRAMES = 500;
 const SILENCE = 1e-5;
 
 const isNormalizing = ({ mode }: Gain): boolean => mode === 'normalize-max' || mode === 'normalize-all';
+
+/** dB that bring the peaks to the value; nothing before they were measured for it. */
+const measuredGain = ({ mode, value, measured }: Gain): number | undefined => (
+  measured?.choice.mode === mode && measured.choice.value === value ? measured.decibels : undefined
+);
 
 /** "+3.0 dB" */
 const signed = (gain: number): string => `${gain >= 0 ? '+' : ''}${fixed(gain, 1)}`;
@@ -49,14 +54,14 @@ async function measure({ mode, value }: Gain): Promise<number | null> {
 const modeRow = (mode: Gain['mode'], label: string): FormRow<Gain> => ({
   label: '',
   line: [
-    { control: 'radio', field: 'mode', label, options: [{ value: mode, label }], also: () => ({ measured: null }) },
-    { control: 'number', field: 'value', label, min: -96, max: 24, step: 0.1, precision: 1, unit: ' dB', also: () => ({ mode, measured: null }) },
+    { control: 'radio', field: 'mode', label, options: [{ value: mode, label }] },
+    { control: 'number', field: 'value', label, min: -96, max: 24, step: 0.1, precision: 1, unit: ' dB', also: () => ({ mode }) },
   ],
 });
 
 const applyGain = (gain: Gain) => workOn('audio-gain', async (place) => {
   const { clipIds } = getState().selection;
-  const decibels = isNormalizing(gain) ? gain.measured ?? await measure(gain) : gain.value;
+  const decibels = isNormalizing(gain) ? measuredGain(gain) ?? await measure(gain) : gain.value;
   if (decibels === null) return;
   const isStep = place.mutate(t('Audio Gain'), (_, sequence) => sequence !== null && setGain(sequence, clipIds, decibels, gain.mode !== 'set'));
   if (!isStep) setStatus(t('Nothing was changed.'));
@@ -73,14 +78,16 @@ export default {
       modeRow('normalize-all', t('Normalize All Peaks to')),
       {
         shown: isNormalizing,
-        draw: (gain, change) => (
-          <>
-            <Button size="sm" onClick={() => void measure(gain).then((measured) => change({ measured })).catch((error: unknown) => tellFailure('audio-gain', error))}>
-              {t('Measure peaks')}
-            </Button>
-            {gain.measured !== null && <output>{signed(gain.measured)} dB</output>}
-          </>
-        ),
+        draw(choice, change) {
+          const decibels = measuredGain(choice);
+          const start = () => measure(choice).then((measured) => { if (measured !== null) change({ measured: { choice, decibels: measured } }); });
+          return (
+            <>
+              <Button size="sm" onClick={() => void start().catch((error: unknown) => tellFailure('audio-gain', error))}>{t('Measure peaks')}</Button>
+              {decibels !== undefined && <output>{signed(decibels)} dB</output>}
+            </>
+          );
+        },
       },
     ],
     confirm: (gain) => void applyGain(gain),

@@ -195,6 +195,23 @@ test('peaks are measured when that is asked for or needed, and the gain that the
   await expect.poll(gains).toEqual([gain - 6, gain - 6, 0].map((decibels) => Number(decibels.toFixed(1))));
 });
 
+test('a value that is changed while peaks are measured has its own gain', async () => {
+  await open('clip.audio.audioGain', undefined, { 'media:url': async () => {
+    await new Promise((resolve) => setTimeout(resolve, 1500));
+    return addressOf('numbered.mp4');
+  } });
+  setSelection({ clipIds: ['A1 0'] });
+  await userEvent.click(page.getByRole('radio', { name: 'Normalize Max Peak to' }));
+  await userEvent.click(button('Measure peaks'));
+  await userEvent.click(page.getByLabelText('Normalize Max Peak to', { exact: true }).last());
+  await userEvent.keyboard('{Control>}a{/Control}-6{Tab}');
+  const measured = () => getState().toasts.flatMap(({ text }) => /Measured peak: applying (.*) dB/.exec(text)?.[1] ?? []).map(Number);
+  expect(measured()).toEqual([]);
+  await expect.poll(measured, { timeout: 10_000 }).toHaveLength(1);
+  await userEvent.click(button('OK'));
+  await expect.poll(() => cut().audioTracks[0]!.clips[0]!.gainDb).toBeCloseTo(measured()[0]! - 6, 0);
+});
+
 test('a file\'s channels become clips of their own, and stay what they are', async () => {
   const stereo = { index: 1, codec: 'pcm_s24le', channels: 2, sampleRate: 48_000, layout: 'stereo', durationSeconds: 20 };
   await open('clip.audio.breakoutToMono', (item) => { item.media!.audio = [stereo, { ...stereo, index: 2 }]; });
