@@ -1,19 +1,26 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { CaptionTrack } from '../../../../src/core/model/captions';
+import type { Project } from '../../../../src/core/model/project';
 import { formDialog } from '../../controls';
 import type { DialogViews } from '../../core/registry/dialogs';
-import { activeSequence } from '../../core/store/edits';
+import { activeOf, activeSequence } from '../../core/store/edits';
 import { getState } from '../../core/store/store';
 import { captionStandards, captionStreams } from '../../interchange/captions/captionTrack';
 
 type Settings = Pick<CaptionTrack, 'id' | 'format' | 'stream' | 'language' | 'lines' | 'maxLineLength'>;
 
+/** The open sequence comes first: subsequences have copies of its tracks, with their ids. */
+const trackIn = (project: Project, trackId: string | undefined): CaptionTrack | undefined =>
+  [activeOf(project), ...Object.values(project.sequences)].flatMap((sequence) => sequence?.captionTracks ?? []).find(({ id }) => id === trackId);
+
 export default {
   'modify-captions': formDialog<Settings>({
     title: t('Captions'),
-    values() {
+    values({ itemId }) {
+      const { project, captionTrackId } = getState();
+      const clicked = trackIn(project, project.items[String(itemId)]?.captionTrackId);
       const tracks = activeSequence()?.captionTracks ?? [];
-      const track = tracks.find(({ id }) => id === getState().captionTrackId) ?? tracks[0];
+      const track = clicked ?? tracks.find(({ id }) => id === captionTrackId) ?? tracks[0];
       if (!track) return t('This sequence has no caption track yet.');
       const { id, format = 'subtitle', stream = 'CC1', language = 'en', lines = 2, maxLineLength = 32 } = track;
       return { id, format, stream, language, lines, maxLineLength };
@@ -26,8 +33,8 @@ export default {
       { control: 'number', field: 'maxLineLength', label: t('Characters / line'), min: 10, max: 80, precision: 0 },
     ],
     undo: t('Modify Captions'),
-    edit(_, sequence, { id, ...settings }) {
-      const track = sequence?.captionTracks.find((other) => other.id === id);
+    edit(project, _, { id, ...settings }) {
+      const track = trackIn(project, id);
       return track ? Object.assign(track, settings) : false;
     },
   }),

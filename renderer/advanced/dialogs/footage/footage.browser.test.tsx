@@ -1,7 +1,8 @@
 import { afterEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { MediaInfo } from '../../../../src/core/model/media';
-import type { ProjectItem } from '../../../../src/core/model/project';
+import type { Project, ProjectItem } from '../../../../src/core/model/project';
+import { createSequence, defaultSequenceSettings } from '../../../../src/core/model/sequence';
 import { rational } from '../../../../src/core/time/rational';
 import type { Answers } from '../../../bridge/testing';
 import { addressOf } from '../../../media/testing/files';
@@ -10,6 +11,7 @@ import { commandEnabled, dispatch } from '../../core/registry/commands';
 import { undo } from '../../core/store/edits';
 import { setSelection } from '../../core/store/selection';
 import { getState, set } from '../../core/store/store';
+import { createCaptionTrack } from '../../interchange/captions/captionTrack';
 import { showDialog } from '../../showDialog';
 
 afterEach(clearPage);
@@ -161,6 +163,19 @@ test('other footage takes the place of the old one with its own length, and its 
   expect([take().proxyPath, firstClip().sourceDuration]).toEqual([undefined, 100]);
   undo();
   expect(take()).toMatchObject({ proxyPath: '/proxy.mp4', media: { path: '/films/take.mov' } });
+});
+
+test('the menu of a caption track in the Project panel changes that one, whichever sequence it is in', async () => {
+  const tracks = ({ sequences }: Project) => Object.values(sequences).flatMap(({ captionTracks }) => captionTracks);
+  await showDialog(() => void dispatch('clip.modify.captions', { itemId: 'take' }), (project) => {
+    const teaser = createSequence('Teaser', defaultSequenceSettings());
+    teaser.captionTracks.push(createCaptionTrack({ id: 'french', name: 'French' }));
+    project.sequences[teaser.id] = teaser;
+    Object.assign(project.items.take!, { kind: 'captions', captionTrackId: 'french' });
+  });
+  await type('Language', 'fr');
+  await userEvent.click(button('OK'));
+  expect(tracks(getState().project).map(({ language }) => language)).toEqual(['en', 'fr']);
 });
 
 test('gain is set or added, to what sounds alone', async () => {
