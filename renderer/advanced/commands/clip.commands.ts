@@ -29,6 +29,13 @@ import { revealPanel } from '../core/workspace/revealPanel';
 const opensClipDialog = (dialog: string, props?: Readonly<Record<string, unknown>>): CommandHandler =>
   ({ dialog, run: () => { if (requireSelection()) openDialog(dialog, props); } });
 
+/** Opens a dialog for the items that are selected in the Project panel, elsewhere for the selected clips. */
+const opensItemOrClipDialog = (dialog: string): CommandHandler => ({
+  dialog,
+  run: (clicked) => { if (focusedItems()?.length || requireSelection()) opensDialog(dialog).run(clicked); },
+  isEnabled: ({ selection: { clipIds } }) => clipIds.length > 0 || Boolean(focusedItems()?.length),
+});
+
 /** One step over the selected clips. */
 const editsSelection = (label: string, edit: (context: EditContext, clipIds: readonly string[]) => EditResult): CommandHandler =>
   ({ run: () => { editSelection(label, edit); } });
@@ -108,15 +115,11 @@ function replaceFromBin(): void {
 }
 
 export default {
-  'clip.rename': {
-    dialog: 'rename-clip',
-    run: (clicked) => { if (focusedItems()?.length || requireSelection()) opensDialog('rename-clip').run(clicked); },
-    isEnabled: ({ selection: { clipIds } }) => clipIds.length > 0 || Boolean(focusedItems()?.length),
-  },
+  'clip.rename': opensItemOrClipDialog('rename-clip'),
   'clip.makeSubclip': opensDialog('make-subclip'),
   'clip.editSubclip': opensDialog('edit-subclip'),
   'clip.sourceSettings': opensDialog('source-settings'),
-  'clip.modify.audioChannels': opensClipDialog('modify-audio-channels'),
+  'clip.modify.audioChannels': opensItemOrClipDialog('modify-audio-channels'),
   'clip.modify.interpretFootage': opensDialog('interpret-footage'),
   'clip.modify.timecode': opensDialog('modify-timecode'),
   'clip.modify.captions': opensDialog('modify-captions'),

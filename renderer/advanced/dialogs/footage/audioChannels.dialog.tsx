@@ -1,8 +1,9 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { ItemInterpretation, ProjectItem } from '../../../../src/core/model/project';
 import { breakOutToMono, setChannelFormat } from '../../../model/editing/clipSound';
+import { itemHasAudio } from '../../../model/editing/sourceItem';
 import { formDialog } from '../../controls';
-import { selectedItems } from '../../core/commands/subjects';
+import { focusedItems, selectedItems } from '../../core/commands/subjects';
 import type { DialogViews } from '../../core/registry/dialogs';
 import { getState } from '../../core/store/store';
 
@@ -25,9 +26,13 @@ export default {
       { note: t('Breakout to Mono creates one mono clip per source channel; Merge Clips builds a merged clip from separate audio.') },
     ],
     undo: t('Audio Channels'),
-    edit: (project, sequence, { audioChannels }) => (
-      sequence !== null && setChannelFormat({ project, sequence }, getState().selection.clipIds, audioChannels)
-    ),
+    edit(project, sequence, { audioChannels }) {
+      const { clipIds } = getState().selection;
+      if (!focusedItems()?.length) return sequence !== null && setChannelFormat({ project, sequence }, clipIds, audioChannels);
+      const items = selectedItems().filter(itemHasAudio);
+      for (const { id, interpret } of items) project.items[id]!.interpret = { ...interpret, audioChannels };
+      return items.length > 0;
+    },
   }),
   'breakout-to-mono': formDialog<Breakout>({
     title: t('Breakout to Mono'),

@@ -238,6 +238,20 @@ test('a file\'s channels become clips of their own, and stay what they are', asy
   expect(items[copies[0]!.parentId!]).toMatchObject({ name: 'Ridge walk.mov Mono', children: copies.map(({ id }) => id) });
 });
 
+test('from the Project panel, the channels of its items are changed, and no clip that is selected elsewhere', async () => {
+  await showDialog(() => {
+    set({ focusedPanel: 'project' });
+    setSelection({ clipIds: ['A1 0'], itemIds: ['second take'] });
+    void dispatch('clip.modify.audioChannels', { itemId: 'second take' });
+  });
+  await userEvent.selectOptions(page.getByLabelText('Clip Channel Format'), 'Mono');
+  await userEvent.click(button('OK'));
+  const { items } = getState().project;
+  expect(['take', 'second take'].map((id) => items[id]!.interpret?.audioChannels)).toEqual([undefined, 'mono']);
+  setSelection({ clipIds: [] });
+  expect(commandEnabled('clip.modify.audioChannels')).toBe(true);
+});
+
 test('a clip that plays one channel does so wherever its item is used next', async () => {
   await open('clip.modify.audioChannels');
   setSelection({ clipIds: ['A1 0'] });
