@@ -109,6 +109,18 @@ test('Delete takes the caption that was pressed last, and no clip that was selec
   expect([film().captionTracks[0]!.cues.map(({ id }) => id), film().videoTracks[0]!.clips.length]).toEqual([['said 50'], 1]);
 });
 
+test('what the menu of a caption offers is for its own track', async () => {
+  const opened = testCut(100);
+  const tracks = ['English', 'French'].map((name) => createCaptionTrack({ name, cues: [{ id: name, start: 0, duration: 20, text: name }] }));
+  opened.sequence.captionTracks.push(...tracks);
+  openTimeline(opened, 1000);
+  const { x, y } = at(10, 'French');
+  document.querySelector('.tracks-lanes')!.dispatchEvent(new MouseEvent('contextmenu', { clientX: x, clientY: y, bubbles: true, cancelable: true }));
+  setPlayhead(50);
+  await dispatch('sequence.captions.addCaption', getState().contextMenu!.target);
+  expect(film().captionTracks.map(({ cues }) => cues.length)).toEqual([1, 2]);
+});
+
 test('Shift gathers captions, which then can be merged, and lets go of one that was gathered', async () => {
   const opened = testCut(100);
   opened.sequence.captionTracks.push(createCaptionTrack({ name: 'Said', cues: [0, 50].map((start) => ({ id: `said ${start}`, start, duration: 20, text: 'Hello' })) }));

@@ -13,7 +13,7 @@ import { dialogRegistry } from '../../core/registry/dialogs';
 import type { Selection } from '../../core/state/selection';
 import { activeSequence, mutate } from '../../core/store/edits';
 import { selectClips, selectCue, setSelection } from '../../core/store/selection';
-import { getState } from '../../core/store/store';
+import { getState, set } from '../../core/store/store';
 import { openContextMenu, openDialog } from '../../core/store/windows';
 import { seek } from '../../media/transport';
 import { cursorFor } from './cursor';
@@ -163,6 +163,7 @@ export function useLaneEvents() {
       } else if (thing?.kind === 'cue') {
         if (event.shiftKey) gather(thing.cue.id, 'cue');
         else selectCue(thing.cue.id);
+        set({ captionTrackId: thing.trackId });
       } else {
         setSelection({ clipIds: [], focusedClipId: null, layerIds: [], transitionIds: [], cueIds: [] });
         drawMarquee(event);
@@ -215,6 +216,7 @@ export function useLaneEvents() {
         case 'cue': {
           const { id: cueId } = thing.cue;
           if (!getState().selection.cueIds.includes(cueId)) selectCue(cueId);
+          set({ captionTrackId: thing.trackId });
           openContextMenu('caption-cue', event, { cueId, trackId: thing.trackId, frame });
           break;
         }
