@@ -52,6 +52,9 @@ test('a press selects a picture with its sound; a rectangle selects what it cros
   expect(selected()).toBe('b audio,b video,c audio,c video');
   await drag(at(50, 'V2'));
   expect(selected()).toBe('');
+  set({ tool: 'track-select-forward' });
+  await drag(at(130, 'V1'));
+  expect([selected(), getState().selection.focusedClipId]).toEqual(['b video,c video', 'b video']);
 });
 
 test('who comes by keyboard selects a picture with its sound, too, and gathers several with Shift', async () => {
@@ -158,7 +161,7 @@ test('the menu of a picture is for its sound too, and for all that are selected'
   expect([selected(), getState().selection]).toMatchObject(['a audio,a video', { focusedClipId: 'a video', transitionIds: [] }]);
   await drag(at(20, 'V2'), at(150, 'A1'));
   openMenu(130);
-  expect(selected()).toBe('a audio,a video,b audio,b video');
+  expect([selected(), getState().selection.focusedClipId]).toEqual(['a audio,a video,b audio,b video', 'b video']);
 });
 
 test('the wheel scrolls along the film or the tracks, and zooms with Ctrl', async () => {

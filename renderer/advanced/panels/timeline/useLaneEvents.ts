@@ -56,6 +56,7 @@ function withPartners(id: string): string[] {
 function selectFrom({ clip, track }: ClipThing, isForward: boolean, everywhere: boolean): void {
   const tracks = everywhere ? allTracks(activeSequence()!) : [track];
   selectClips(tracks.flatMap(({ clips }) => clips.filter(({ start }) => (isForward ? start >= clip.start : start <= clip.start)).map(({ id }) => id)));
+  setSelection({ focusedClipId: clip.id });
 }
 
 /** Shows what a clip plays of its item in the source monitor. */
@@ -208,7 +209,7 @@ export function useLaneEvents() {
           const { clip, track } = thing;
           const { id: clipId, itemId } = clip;
           if (!getState().selection.clipIds.includes(clipId)) selectClips(withPartners(clipId));
-          setSelection({ layerIds: layersOf(clipId), transitionIds: [], cueIds: [] });
+          setSelection({ focusedClipId: clipId, layerIds: layersOf(clipId), transitionIds: [], cueIds: [] });
           openContextMenu('timeline-clip', event, { clipId, trackId: track.id, itemId });
           break;
         }
