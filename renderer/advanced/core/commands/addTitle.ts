@@ -6,7 +6,7 @@ import { placeTitle } from '../../../model/titles/placeTitle';
 import { graphicFromTemplate, graphicTemplateById } from '../../../model/titles/templates';
 import { targetBin } from '../project/targetBin';
 import { mutate } from '../store/edits';
-import { setSelection } from '../store/selection';
+import { selectClips, setSelection } from '../store/selection';
 import { set } from '../store/store';
 import { revealPanel } from '../workspace/revealPanel';
 import { requireSequence } from './subjects';
@@ -22,7 +22,8 @@ export function typeInto(layerId: string): void {
 /** Lets Essential Graphics edit a title that a clip shows, beginning with one layer. */
 export function editTitle(clipId: string, documentId: string, layerId: string | undefined): void {
   set({ graphicsTarget: { clipId, documentId } });
-  setSelection({ clipIds: [clipId], focusedClipId: clipId, layerIds: layerId === undefined ? [] : [layerId] });
+  selectClips([clipId]);
+  setSelection({ layerIds: layerId === undefined ? [] : [layerId] });
 }
 
 /** Adds a title, made for the frame's size, as one step, and edits it from then on. Answers its clip's id. */

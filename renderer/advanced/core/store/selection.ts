@@ -11,19 +11,19 @@ export const clearSelection = (): void => set({ selection: emptySelection() });
 /** Selects a caption and nothing else of the film: Delete means it, and no clip that was selected before. */
 export const selectCue = (id: string): void => setSelection({ clipIds: [], focusedClipId: null, layerIds: [], transitionIds: [], cueIds: [id] });
 
-/** Selects clips, or adds them to those that are selected. The last one gets the focus. */
+/**
+ * Selects clips, or adds them to those that are selected, and neither transitions nor captions: panels and Delete would take those
+ * instead. The last clip gets the focus.
+ */
 export function selectClips(clipIds: readonly string[], add = false): void {
   set(({ selection }) => {
     const all = add ? [...new Set([...selection.clipIds, ...clipIds])] : [...clipIds];
-    return { selection: { ...selection, clipIds: all, focusedClipId: all.at(-1) ?? null } };
+    return { selection: { ...selection, clipIds: all, focusedClipId: all.at(-1) ?? null, transitionIds: [], cueIds: [] } };
   });
 }
 
-/**
- * Selects clips that are given in the order of their tracks, and neither transitions nor captions: panels and Delete would take those
- * instead. The first clip gets the focus: of a picture and its sound, the picture.
- */
+/** Selects clips that are given in the order of their tracks. The first one gets the focus: of a picture and its sound, the picture. */
 export function selectInOrder(clipIds: readonly string[]): void {
   selectClips(clipIds);
-  setSelection({ focusedClipId: clipIds[0] ?? null, transitionIds: [], cueIds: [] });
+  setSelection({ focusedClipId: clipIds[0] ?? null });
 }

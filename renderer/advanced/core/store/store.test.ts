@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { editTitle } from '../commands/addTitle';
 import { setStatus, toast } from './notices';
-import { selectClips, selectInOrder } from './selection';
+import { selectClips, selectInOrder, setSelection } from './selection';
 import { getState, subscribe } from './store';
 import { closeDialog, enterTrimMode, exitTrimMode, openContextMenu, openDialog, updateTrimMode } from './windows';
 
@@ -38,6 +39,14 @@ test('the clip selected last has the focus, also when it was selected before', (
   expect(getState().selection).toMatchObject({ clipIds: ['a', 'b', 'c'], focusedClipId: 'c' });
   selectClips([]);
   expect(getState().selection.focusedClipId).toBeNull();
+});
+
+test('a clip that is selected anywhere takes the place of a transition and a caption, in the panels too', () => {
+  for (const select of [() => selectClips(['a']), () => editTitle('a', 'title', undefined)]) {
+    setSelection({ clipIds: [], transitionIds: ['dissolve'], cueIds: ['said'] });
+    select();
+    expect(getState().selection).toMatchObject({ clipIds: ['a'], transitionIds: [], cueIds: [] });
+  }
 });
 
 test('clips that are selected at once stay in their order, for what begins with the first, which has the focus', () => {
