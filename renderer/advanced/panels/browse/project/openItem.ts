@@ -22,11 +22,13 @@ function openCaptions({ name, captionTrackId }: ProjectItem): void {
   revealPanel('captions');
 }
 
-/** Bins open in the panel, sequences in the timeline, captions in theirs, everything else in the source monitor. */
+/** Bins open in the panel, sequences in the timeline, captions in theirs, everything else in the source monitor. The keys go along. */
 export function openItem(item: ProjectItem): void {
   const { id, kind, sequenceId } = item;
   if (kind === 'bin' || kind === 'search-bin') set({ currentBinId: id });
-  else if (kind === 'sequence' && sequenceId !== undefined) openSequence(sequenceId);
-  else if (kind === 'captions') openCaptions(item);
+  else if (kind === 'sequence' && sequenceId !== undefined) {
+    openSequence(sequenceId);
+    revealPanel('timeline');
+  } else if (kind === 'captions') openCaptions(item);
   else openInSource(id);
 }

@@ -91,7 +91,9 @@ test('rows are selected with the mouse and the keyboard, and opened where they b
   set({ projectView: 'list' });
 
   await userEvent.dblClick(nameOf('Rough cut'));
-  expect([getState().project.activeSequenceId, getState().history.undoLabel]).toEqual(['other', t('Open Sequence')]);
+  expect([getState().project.activeSequenceId, getState().history.undoLabel, getState().focusedPanel]).toEqual(['other', t('Open Sequence'), 'timeline']);
+  clearPage();
+  await showPanel('project');
   set({ source: { ...getState().source, inPoint: 5, openItemIds: ['take', 'second take'] }, playback: { playing: true, rate: 1, target: 'source' } });
   await userEvent.dblClick(nameOf('Second take.mov'));
   expect(getState()).toMatchObject({
