@@ -1,10 +1,11 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
-import { flattenMulticam } from '../../../model/timeline/flattenMulticam';
+import { cameraClips, flattenMulticam } from '../../../model/timeline/flattenMulticam';
 import { openClips } from '../../../model/timeline/lookup';
 import { enableMulticam } from '../../../model/timeline/multicamAngles';
 import { formDialog } from '../../controls';
 import { focusedClip, selectedClips } from '../../core/commands/subjects';
 import type { DialogViews } from '../../core/registry/dialogs';
+import { activeSequence } from '../../core/store/edits';
 import { getState } from '../../core/store/store';
 
 /** Cameras that have a number key. */
@@ -35,17 +36,19 @@ export default {
       return chosen.length > 0;
     },
   }),
-  'multicam-flatten': formDialog<{ switches: number }>({
+  'multicam-flatten': formDialog<{ cameras: number }>({
     title: t('Flatten Multi-Camera Clip'),
     values() {
-      const multicam = selectedClips().find((clip) => clip.multicam)?.multicam;
-      return multicam ? { switches: multicam.switches.length } : t('Select a multi-camera clip first.');
+      const sequence = activeSequence();
+      const clip = selectedClips().find(({ multicam }) => multicam);
+      // Switches behind the clip's end are kept for a longer one, and make no cut.
+      return sequence && clip ? { cameras: cameraClips(getState().project, sequence, clip).length } : t('Select a multi-camera clip first.');
     },
-    rows: ({ switches }) => [
+    rows: ({ cameras }) => [
       {
         note: t(
           'Flattening bakes the recorded camera switches into ordinary cuts. The multi-camera clip becomes {value} clip(s) and the switches can no longer be changed.',
-          { value: switches },
+          { value: cameras },
         ),
       },
     ],

@@ -5,6 +5,7 @@ import type { Sequence } from '../../../../src/core/model/sequence';
 import { createMulticamSequence } from '../../../model/timeline/multicamSequence';
 import { clearPage } from '../../../ui/testing';
 import { dispatch } from '../../core/registry/commands';
+import { mutate } from '../../core/store/edits';
 import { setSelection } from '../../core/store/selection';
 import { getState, set } from '../../core/store/store';
 import { openDialog } from '../../core/store/windows';
@@ -67,8 +68,15 @@ test('a multi-camera clip is switched, and becomes a clip for each switch', asyn
   setSelection({ clipIds: ['V1 0', 'A1 0'], focusedClipId: 'A1 0' });
   await dispatch('multicam.selectCamera2');
   expect(cut().videoTracks[0]!.clips[0]!.multicam!.switches.at(-1)!.angle).toBe(1);
+  // One that a cut left behind the clip's end.
+  mutate('Setup', (_, sequence) => { sequence!.videoTracks[0]!.clips[0]!.multicam!.switches.push({ time: 9999, angle: 0 }); });
+  const others = cut().videoTracks[0]!.clips.length - 1;
   await dispatch('clip.multiCamera.flatten');
+  const said = page.getByText(/becomes \d+ clip/);
+  await expect.element(said).toBeVisible();
+  const [count] = /\d+/.exec(said.element().textContent!)!;
   await confirm();
+  expect(Number(count)).toBe(cut().videoTracks[0]!.clips.length - others);
   expect(enabled()).toEqual([]);
 });
 
