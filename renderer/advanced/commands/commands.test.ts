@@ -289,15 +289,17 @@ test('of a picture and its sound, panels show the picture, whatever selected the
   }
 });
 
-test('number keys switch the cameras of the clip that is seen, whichever was selected before', async () => {
+test('number keys switch the cameras of the clip that is seen, whichever was selected before, and once more do nothing', async () => {
   const cameras = (id: string, start: number) => clip(id, start, start + 50, { multicam: { angle: 0, angleCount: 2, switches: [{ time: 0, angle: 0 }] } });
   open({ V1: [cameras('a', 0), cameras('b', 50)] });
   selectClips(['a']);
   for (const frame of [30, 60]) {
     setPlayhead(frame);
     await dispatch('multicam.selectCamera2');
+    await dispatch('multicam.selectCamera2');
   }
   expect(activeSequence()!.videoTracks[0]!.clips.map(({ multicam }) => multicam!.switches.slice(1))).toEqual([[{ time: 30, angle: 1 }], [{ time: 10, angle: 1 }]]);
+  expect(steps()).toBe(2);
 });
 
 test('a speed is eased only at its keyframe; elsewhere there is no step, also for a clip with its sound', async () => {

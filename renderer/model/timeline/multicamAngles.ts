@@ -16,8 +16,10 @@ export function switchCameraAngle({ sequence }: EditContext, clipId: string, fra
   if (!clip?.multicam) return editResult(t('Multi-Camera'));
   const { multicam } = clip;
   const time = Math.max(0, frame - clip.start);
-  const others = multicam.switches.filter((other) => other.time !== time);
   const chosen = { time, angle: Math.max(0, Math.min(multicam.angleCount - 1, angle)) };
+  // The same key once more is no edit, and so nothing to undo.
+  if (multicam.switches.some((other) => other.time === time && other.angle === chosen.angle)) return editResult(t('Camera Switch'));
+  const others = multicam.switches.filter((other) => other.time !== time);
   multicam.switches = [...others, chosen].sort((a, b) => a.time - b.time);
   multicam.angle = multicam.switches[0]!.angle;
   return editResult(t('Camera Switch'));
