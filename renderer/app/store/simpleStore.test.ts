@@ -84,6 +84,13 @@ test('of a film whose shots were all linked at once, one goes with its own sound
   expect(lanesOf(store.get().project!)).toEqual({ Video: 'a 0-100, c 100-180', Voice: 'a 0-100, c 100-180' });
 });
 
+test('pictures that are off since the advanced editor soloed others are plainly hidden, and can be shown again', () => {
+  const film = testFilm(100);
+  seqOf(film).videoTracks[0]!.solo = true;
+  store.open(film, null);
+  expect(seqOf(store.get().project!).videoTracks.map(({ hidden, solo }) => hidden || solo)).toEqual([false, true, true]);
+});
+
 test('unsaved work goes to the journal, and after the first save into the file without a version', async () => {
   const project = newProject('Untitled', '16:9');
   store.open(project, null);

@@ -11,7 +11,7 @@ import type { OpenProject, ProjectTexts, SavedEditor } from '../../model/saving/
 import { ProjectSaver } from '../../model/saving/projectSaver';
 import { discardRecoveryCopy } from '../../model/saving/recoveryCopies';
 import { keepHandwork } from '../../model/simple/handwork';
-import { filmLength, seqOf } from '../../model/simple/lanes';
+import { endPictureSolo, filmLength, seqOf } from '../../model/simple/lanes';
 import { normalise } from '../../model/simple/normalise';
 import { ensureFilm, nameShape } from '../../model/simple/project';
 import type { Edit } from '../../model/store/edit';
@@ -66,6 +66,12 @@ const clipIdsOf = (project: Project): Set<string> => new Set(
 /** A frame of the film, or its last one where it has become shorter. */
 const within = (project: Project, frame: number): number => Math.max(0, Math.min(frame, filmLength(seqOf(project)) - 1));
 
+/** Puts what only the advanced editor knows in words of this one. */
+function takeOver(project: Project): void {
+  separateShots(seqOf(project));
+  endPictureSolo(seqOf(project));
+}
+
 /** Holds the window's state outside the advanced editor, and edits the open project in labelled steps. */
 export class SimpleStore implements Store<SimpleState>, SavedEditor {
   private readonly store = createStore(initialState());
@@ -104,7 +110,7 @@ export class SimpleStore implements Store<SimpleState>, SavedEditor {
     this.history = new UndoHistory(200);
     reserveIds(given);
     // Frozen now, so that the first edit needn't.
-    const project = freeze(applyEdit(given, ensureFilm, nameShape, (draft) => separateShots(seqOf(draft)), keepHandwork, normalise)!, true);
+    const project = freeze(applyEdit(given, ensureFilm, nameShape, takeOver, keepHandwork, normalise)!, true);
     this.history.prepareOpened(project);
     this.set({
       screen: 'editor',

@@ -34,7 +34,8 @@ export const LaneHead = memo(({ id, kind, lane, icon, hidden, muted, locked }: L
   <div className="timeline-head" data-coach={kind === 'main' ? 'timeline' : undefined}>
     <Icon name={icon} size={16} />
     <span className="mv-cut" dir="auto">{lane}</span>
-    {kind === 'text' || kind === 'overlay' ? (
+    {/* The advanced editor hides the main lane, too. */}
+    {kind === 'text' || kind === 'overlay' || hidden ? (
       <IconButton
         size="sm" icon="eye" iconSize={15} pressed={hidden} onClick={() => flip(t('Hide lane'), id, 'hidden')}
         label={hidden ? t('Show {lane}', { lane }) : t('Hide {lane}', { lane })}

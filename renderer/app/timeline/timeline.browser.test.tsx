@@ -175,6 +175,14 @@ test('Ctrl chooses several, a locked lane keeps its clips, and an empty place le
   expect([selectedNames(), main()]).toEqual([[], 'a 0-100, b 100-160, c 160-200']);
 });
 
+test('a film that the advanced editor has hidden can be shown again', () => {
+  const project = testFilm(100);
+  mainTrack(seqOf(project)).hidden = true;
+  open(project);
+  document.querySelector<HTMLElement>('[aria-label="Show Video"]')!.click();
+  expect(mainTrack(film()).hidden).toBe(false);
+});
+
 test('the keyboard selects, opens the menu and selects cuts', async () => {
   const project = testFilm(100, 60);
   addItem(project, testItem(project, 'photo', { length: 0 }));

@@ -66,6 +66,11 @@ export function addMissingLanes(sequence: Sequence): void {
   }
 }
 
+/** Hides the pictures that are off since others are soloed: here, where no lane can be, nobody could end that. */
+export function endPictureSolo({ videoTracks }: Sequence): void {
+  if (videoTracks.some(({ solo }) => solo)) for (const track of videoTracks) Object.assign(track, { hidden: track.hidden || !track.solo, solo: false });
+}
+
 /** Adds a text lane above all others, with the settings of the one below it. */
 export function newTextLane(sequence: Sequence, name?: string): Track {
   const { videoTracks } = sequence;
