@@ -48,8 +48,10 @@ export function addAndSelect(label: string, add: (project: Project) => readonly 
   if (isAdded) simpleStore.set({ selection, cut: null });
 }
 
-/** Adds items to the end of the film, as one step. */
+/** Adds items to the end of the film, as one step. What was selected before isn't any more: Delete would take that. */
 export function addToTimeline(items: readonly ProjectItem[], label = t('Add to timeline')): boolean {
-  return items.length > 0 && commitAdding(label, (project) =>
+  const isAdded = items.length > 0 && commitAdding(label, (project) =>
     items.flatMap(({ id }) => project.items[id] ?? []).map((item) => addItem(project, item)));
+  if (isAdded) simpleStore.set({ selection: [], cut: null });
+  return isAdded;
 }

@@ -209,6 +209,14 @@ test('what is added to a locked lane leaves it alone and says why', () => {
   expect(simpleStore.get()).toMatchObject({ undoLabel: 'Lock', toast: { text: 'This lane is locked. Unlock it first.' } });
 });
 
+test('once files came in behind the film, Delete doesn\'t take what was selected before', () => {
+  open(testFilm(100, 100));
+  const project = simpleStore.get().project!;
+  simpleStore.set({ selection: [mainTrack(seqOf(project)).clips[0]!.id] });
+  addToTimeline([project.items.a!, project.items.b!]);
+  expect(simpleStore.get().selection).toEqual([]);
+});
+
 test('the tour of first use ends with Escape, for good', async () => {
   open(newProject('Film', '16:9'), { onboardingDone: false });
   await expect.poll(dialog).toContain('1 of 3');

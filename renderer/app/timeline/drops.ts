@@ -92,7 +92,7 @@ function planItems(magnet: Magnet, ids: readonly string[], { lane, frame }: Drop
       const made = ids.flatMap((id) => project.items[id] ?? []).map((item) =>
         addItem(project, item, isForSound || isSoundOnly(item) ? { frame: snapped ?? frame, trackId } : { index: next++ }));
       isRefused = made.some(({ length }) => length === 0);
-      selection = made.length === 1 ? made.flatMap((clips) => clips.slice(0, 1).map(({ id }) => id)) : [];
+      selection = made.flatMap((clips) => clips.slice(0, 1).map(({ id }) => id));
       return made.some(({ length }) => length > 0);
     },
     after: () => {

@@ -17,6 +17,8 @@ import type { Point } from '../../ui/testing';
 import { clearPage, drag, mouse, pointOn, show } from '../../ui/testing';
 import { forgetFilmMedia } from '../player/filmMedia';
 import { simpleStore } from '../store/simpleStore';
+import { dropFiles } from './drops';
+import { lanesOf } from './lanes';
 import { Timeline } from './Timeline';
 
 /** Two pixels a frame. */
@@ -106,6 +108,14 @@ test('Split cuts the selected clip, or the film where the playhead has moved on'
   simpleStore.set({ playhead: 130 });
   await split();
   expect(main()).toBe('a 0-50, a 50-100@50, b 100-130, b 130-160@30, c 160-200');
+});
+
+test('files that are dropped on a lane are selected, so that Delete takes them and not what was selected before', async () => {
+  open(testFilm(100, 50, 70));
+  simpleStore.set({ selection: [mainTrack(film()).clips[2]!.id] });
+  const lane = lanesOf(film()).find(({ kind }) => kind === 'main')!;
+  await dropFiles(['/media/a.mp4', '/media/b.mp4'], { lane, frame: 0 });
+  expect(selectedNames()).toEqual([boxes()[0]!.ariaLabel, boxes()[1]!.ariaLabel]);
 });
 
 test('Escape, a step of three pixels and a clip\'s own place change nothing', async () => {
