@@ -23,7 +23,7 @@ const SERVICE_REQUESTS: readonly string[] = [
   'helper',
   ...names('project:', 'save read opened autosave recoverable discardAutosave versions backups readVersion'),
   ...names('project:', 'defaultDir trash rename collect proxyDir'),
-  ...names('media:', 'url fingerprint search expand missing changed'),
+  ...names('media:', 'url fingerprint search expand missing changed replaced'),
   ...names('clipboard:', 'files clear'),
   ...names('export:', 'open write close defaultDir'),
   ...names('exports:', 'list add'),

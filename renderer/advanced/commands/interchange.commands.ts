@@ -4,6 +4,8 @@ import { SoundMixer } from '../../audio/soundMixer';
 import { openMediaUrl } from '../../bridge/files';
 import { hostErrorMessage } from '../../bridge/host';
 import { invokeMain } from '../../bridge/invoke';
+import type { MediaFile } from '../../media/reading/replacedFiles';
+import { linkFile } from '../../media/reading/replacedFiles';
 import { soundReader } from '../../media/reading/soundService';
 import { makeItemsOffline } from '../../model/housekeeping/offlineItems';
 import { usualLabel } from '../../model/timeline/items';
@@ -23,8 +25,6 @@ import { leftBehind } from '../interchange/shared/leftBehind';
 import { readOtio } from '../interchange/timelines/readOtio';
 import { hasFile } from '../interchange/timelines/writeFcpxml';
 import { headTransitions, writeOtio } from '../interchange/timelines/writeOtio';
-import { linkFile } from '../media/ingest/itemFiles';
-import type { MediaFile } from '../media/ingest/readMediaFile';
 import { readMediaFile } from '../media/ingest/readMediaFile';
 
 const AAF = { name: 'AAF', extensions: ['aaf'] };

@@ -1,4 +1,6 @@
 import { t } from '../../../packages/app-core/i18n/translator';
+import type { MediaFile } from '../../media/reading/replacedFiles';
+import { linkFile } from '../../media/reading/replacedFiles';
 import { makeItemsOffline } from '../../model/housekeeping/offlineItems';
 import { workOn } from '../core/commands/laterWork';
 import type { Commands } from '../core/registry/commands';
@@ -7,8 +9,6 @@ import { setStatus } from '../core/store/notices';
 import { getState } from '../core/store/store';
 import { forgetAllOutdated } from '../media/export/previews/renderPreviews';
 import { clearMediaCaches } from '../media/files';
-import { linkFile } from '../media/ingest/itemFiles';
-import type { MediaFile } from '../media/ingest/readMediaFile';
 import { FILES_AT_ONCE, readMediaFile } from '../media/ingest/readMediaFile';
 
 /** Looks into every file again: some may have changed, gone or come back. */

@@ -1,6 +1,7 @@
 import { LARGEST_LOOK_FILE } from '../../../src/core/color/lookFile';
 import { faultIn } from '../../bridge/faults';
 import { invokeMain } from '../../bridge/invoke';
+import { followingFiles } from '../../media/reading/replacedFiles';
 import { lutFile, registerLutFile } from '../../render/files/lutFiles';
 import { otherFilesOf } from '../../render/files/projectFiles';
 import { host } from '../core/host/hostAdapter';
@@ -8,7 +9,6 @@ import { projectCheckpoint, touchProject } from '../core/store/edits';
 import { getState, subscribe } from '../core/store/store';
 import { forgetAllOutdated } from './export/previews/renderPreviews';
 import { clearMediaCaches } from './files';
-import { linkFile } from './ingest/itemFiles';
 import { readMediaFile } from './ingest/readMediaFile';
 import { lookAtFilesAgain } from './playback/players';
 
@@ -21,18 +21,6 @@ async function readTable(path: string): Promise<void> {
   }
 }
 
-/** A proxy shows what its film was. Where that holds something else now, it is seen itself, until somebody makes another proxy. */
-async function followFilms(changed: readonly string[]): Promise<void> {
-  const { session } = projectCheckpoint();
-  const films = Object.values(getState().project.items).flatMap(({ media, proxyPath }) => (media && proxyPath && changed.includes(media.path) ? media.path : []));
-  for (const path of new Set(films)) {
-    // Whoever still writes it is waited for: it will have changed again.
-    const file = await readMediaFile(path).catch(() => undefined);
-    if (projectCheckpoint().session !== session) return;
-    if (file) touchProject((project) => { for (const { id, media } of Object.values(project.items)) if (media?.path === path) linkFile(project, id, file); });
-  }
-}
-
 /** Reads files anew that were written anew since this last looked, as by somebody who worked on a shot in another program. */
 async function followFiles(): Promise<void> {
   const { session } = projectCheckpoint();
@@ -40,9 +28,11 @@ async function followFiles(): Promise<void> {
   const media = Object.values(project.items).flatMap((item) => [item.media?.path ?? [], item.proxyPath ?? []].flat());
   const files = [...media, ...otherFilesOf(project)];
   const changed = files.length > 0 ? await invokeMain<string[]>('media:changed', [...new Set(files)]) : [];
-  if (changed.length === 0 || projectCheckpoint().session !== session) return;
+  const follow = await followingFiles(project, changed, readMediaFile);
+  if (projectCheckpoint().session !== session) return;
+  if (follow) touchProject(follow);
+  if (changed.length === 0 && !follow) return;
   for (const path of changed.filter(lutFile)) await readTable(path);
-  await followFilms(changed);
   await clearMediaCaches();
   lookAtFilesAgain();
   await forgetAllOutdated();

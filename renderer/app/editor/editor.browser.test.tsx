@@ -177,9 +177,14 @@ test('files that the preview can\'t play are told of together, and prepared with
 
 test('a film that was written anew is seen itself: its editing copy shows the older one', async () => {
   const project = testFilm(100, 100);
-  for (const id of ['a', 'b']) project.items[id]!.proxyPath = `/copies/${id}.movri-proxy.webm`;
+  for (const id of ['a', 'b']) {
+    project.items[id]!.proxyPath = `/copies/${id}.movri-proxy.webm`;
+    project.items[id]!.media!.fingerprint = '9:old';
+  }
   let changed: string[] = [];
-  pretendMain({ 'media:missing': () => [], 'media:changed': () => changed, 'media:url': () => addressOf('numbered.mp4') });
+  pretendMain({
+    'media:missing': () => [], 'media:changed': () => changed, 'media:url': () => addressOf('numbered.mp4'), 'media:fingerprint': () => ['9:new'],
+  });
   open(project);
   const copies = () => ['a', 'b'].map((id) => simpleStore.get().project!.items[id]!.proxyPath !== undefined);
   await expect.poll(copies).toEqual([true, true]);

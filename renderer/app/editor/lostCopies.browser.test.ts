@@ -1,10 +1,11 @@
 import { afterEach, expect, test } from 'vitest';
 import { parseProjectFile, serializeProject } from '../../../src/core/project/file';
 import { pretendMain } from '../../bridge/testing';
+import { mediaReaderFor } from '../../media/reading/mediaReaders';
 import { addressOf } from '../../media/testing/files';
 import { testFilm, testItem } from '../../model/simple/testFilm';
 import { simpleStore } from '../store/simpleStore';
-import { followCopies } from './lostCopies';
+import { followCopies, followReplacedFiles } from './lostCopies';
 import { filesToPrepare, prepareProxy } from './prepareProxy';
 
 afterEach(() => simpleStore.close());
@@ -39,6 +40,25 @@ test('a proxy that somebody attached gives way while its disk is away, also over
   simpleStore.open(saved, '/film.movrivid');
   await followCopies(new Set());
   expect(seen()).toBe('/disk/film_proxy.mp4');
+  expect([simpleStore.get().dirty, simpleStore.get().undoLabel]).toEqual([false, undefined]);
+});
+
+test('a film in whose place another was put keeps its own shape, and no copy of the old one plays', async () => {
+  pretendMain({
+    'media:url': addressOf, 'media:replaced': (files: [string, string][]) => files.flatMap(([path, fingerprint]) => (fingerprint === '5:new' ? [] : path)),
+    'media:fingerprint': (paths: string[]) => paths.map(() => '5:new'),
+  });
+  const project = testFilm(100);
+  const item = testItem(project, 'turned.mp4', { length: 900 });
+  Object.assign(item, { proxyPath: '/copies/old.webm' });
+  Object.assign(item.media!, { path: 'turned.mp4', fingerprint: '9:old' });
+  simpleStore.open(project, '/film.movrivid');
+  await followReplacedFiles([]);
+  const { facts: { width, height } } = await mediaReaderFor('turned.mp4');
+  const now = simpleStore.get().project!.items[item.id]!;
+  expect(width).toBeLessThan(height);
+  expect(now).toMatchObject({ media: { fingerprint: '5:new', video: { width, height } } });
+  expect([now.proxyPath, now.durationFrames! < 900]).toEqual([undefined, true]);
   expect([simpleStore.get().dirty, simpleStore.get().undoLabel]).toEqual([false, undefined]);
 });
 

@@ -1,14 +1,14 @@
 import { useEffect, useMemo } from 'react';
 import { faultIn } from '../../bridge/faults';
 import { invokeMain } from '../../bridge/invoke';
-import { copiesOf, outdatedCopies } from '../../media/reading/lostCopies';
+import { copiesOf } from '../../media/reading/lostCopies';
 import { isForeignPhoto } from '../../model/media/media';
 import { createStore } from '../../model/store/store';
 import { forgetFilmMedia } from '../player/filmMedia';
 import { getPreview, unreadFiles } from '../player/preview';
 import { simpleStore } from '../store/simpleStore';
 import { useStore } from '../store/useStore';
-import { followCopies } from './lostCopies';
+import { followCopies, followReplacedFiles } from './lostCopies';
 
 /** Files that are there, but give the picture nothing. */
 export const damagedFiles = createStore<{ paths: readonly string[] }>({ paths: [] });
@@ -23,6 +23,8 @@ export function useMissingFiles(): void {
     () => [...new Set(Object.values(items ?? {}).flatMap((item) => [item.media?.path ?? [], copiesOf(item)].flat()))].sort().join('\n'),
     [items],
   );
+  // Changes when a step is taken back that knew another file of the same name.
+  const known = useMemo(() => Object.values(items ?? {}).map((item) => item.media?.fingerprint).join(), [items]);
   useEffect(() => {
     let shown = true;
     const look = async () => {
@@ -39,8 +41,8 @@ export function useMissingFiles(): void {
       }
       // Photos that only a copy can show wait for it.
       damagedFiles.set({ paths: unreadFiles.get().paths.filter((path) => !absent.includes(path) && !isForeignPhoto(path)) });
-      const { project } = simpleStore.get();
-      await followCopies(new Set([...absent, ...project ? outdatedCopies(project, changed) : []]));
+      await followCopies(new Set(absent));
+      await followReplacedFiles(changed);
     };
     const lookQuietly = () => void look().catch(faultIn('Looking for missing files'));
     lookQuietly();
@@ -51,5 +53,5 @@ export function useMissingFiles(): void {
       end();
       window.removeEventListener('focus', lookQuietly);
     };
-  }, [list]);
+  }, [list, known]);
 }

@@ -21,10 +21,6 @@ const OWN_COPY = /\.movri-proxy\b/;
 /** The files that play in the place of an item's own, or will again. */
 export const copiesOf = ({ proxyPath, absentProxy }: ProjectItem): string[] => [proxyPath ?? [], absentProxy ?? []].flat();
 
-/** The program's own copies of films that were written anew since: they show what those were. */
-export const outdatedCopies = ({ items }: Project, changed: readonly string[]): string[] => Object.values(items).flatMap(({ media, proxyPath }) => (
-  media && proxyPath && OWN_COPY.test(proxyPath) && changed.includes(media.path) ? proxyPath : []));
-
 /**
  * How a project lets go of copies that are absent, so that originals are seen in their place, and takes back attached proxies that
  * are there again; nothing when it has none of these. `absent` has to cover the copies of all items.

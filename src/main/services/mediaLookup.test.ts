@@ -75,3 +75,8 @@ test('a file that was written anew has changed once', async () => {
   write('film.mp4', 'longer');
   expect([await changed(), await changed()]).toEqual([[film], []]);
 });
+
+test('a file in whose place another was put has another size than its fingerprint says', async () => {
+  const [film, other] = [write('film.mp4', 'a'), write('other.mp4', 'bb')];
+  expect(await ask('media:replaced', [[film, '5:ab'], [other, '2:cd'], ['/gone.mp4', '1:ef'], 7])).toEqual([film]);
+});

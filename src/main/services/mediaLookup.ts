@@ -1,7 +1,7 @@
 import { stat } from 'node:fs/promises';
 import type { MainContext } from '../context';
 import type { RequestHandlers } from '../requests';
-import { exists, listOf } from './checks';
+import { exists, listOf, textOf } from './checks';
 import { fingerprintOf } from './fingerprint';
 import { expandMedia } from './mediaWalk';
 import { searchMedia } from './relink';
@@ -40,6 +40,15 @@ export function mediaLookupServices({ desktop }: MainContext): RequestHandlers {
         states.set(file, state);
       }
       return changed;
+    },
+    /** Which files, given with their fingerprints, have another size by now: somebody put others in their places. */
+    'media:replaced': async (files) => {
+      const replaced: string[] = [];
+      for (const [file, fingerprint] of listOf(files).slice(0, MOST).map(listOf)) {
+        const facts = typeof file === 'string' && await stat(file).catch(() => null);
+        if (typeof file === 'string' && facts && facts.size !== Number.parseInt(textOf(fingerprint), 10)) replaced.push(file);
+      }
+      return replaced;
     },
     // Files copied earlier must not shadow clips copied now, however soon these are pasted. Without a clipboard there are none.
     'clipboard:files': async () => {

@@ -1,14 +1,14 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { ProjectItem } from '../../../../src/core/model/project';
 import { hostErrorMessage } from '../../../bridge/host';
+import type { MediaFile } from '../../../media/reading/replacedFiles';
+import { linkFile } from '../../../media/reading/replacedFiles';
 import { showsFile } from '../../../model/editing/sourceItem';
 import { formDialog } from '../../controls';
 import { workOn } from '../../core/commands/laterWork';
 import { meantItem } from '../../core/commands/subjects';
 import type { DialogViews } from '../../core/registry/dialogs';
 import { toast } from '../../core/store/notices';
-import { linkFile } from '../../media/ingest/itemFiles';
-import type { MediaFile } from '../../media/ingest/readMediaFile';
 import { readMediaFile } from '../../media/ingest/readMediaFile';
 
 interface Replacement {

@@ -10,7 +10,7 @@ import { host } from '../../core/host/hostAdapter';
 import { projectCheckpoint } from '../../core/store/edits';
 import { setStatus, toast } from '../../core/store/notices';
 import { getState } from '../../core/store/store';
-import { linkFile } from './itemFiles';
+import { linkFile } from '../../../media/reading/replacedFiles';
 import { copySettings, knownFolder, makeProxies } from './makeProxies';
 import { readMediaFile } from './readMediaFile';
 

@@ -2,7 +2,8 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Project } from '../../../../src/core/model/project';
 import { hostErrorMessage } from '../../../bridge/host';
 import { setProxy } from '../../../media/reading/lostCopies';
-import { setItemMedia } from '../../../model/editing/setItemMedia';
+import type { MediaFile } from '../../../media/reading/replacedFiles';
+import { linkFile } from '../../../media/reading/replacedFiles';
 import { withOtherFiles } from '../../../model/housekeeping/namedFiles';
 import { isMissing } from '../../../model/housekeeping/offlineItems';
 import { filesBeside } from '../../../model/saving/filesBeside';
@@ -11,23 +12,7 @@ import { workOn } from '../../core/commands/laterWork';
 import { host } from '../../core/host/hostAdapter';
 import { toast } from '../../core/store/notices';
 import { getState } from '../../core/store/store';
-import type { MediaFile } from './readMediaFile';
 import { readMediaFile } from './readMediaFile';
-
-/** Gives an item a file that was just read. Its proxy stays as long as it is the same footage. False for an item that is gone. */
-export function linkFile(project: Project, itemId: string, { media, proxyPath }: MediaFile): boolean {
-  const item = project.items[itemId];
-  if (!item) return false;
-  const before = item.media?.fingerprint;
-  const isOther = before !== undefined && before !== media.fingerprint;
-  setItemMedia(project, itemId, { ...media });
-  if (item.kind === 'offline') item.kind = 'media';
-  const proxy = proxyPath ?? (isOther ? undefined : item.proxyPath);
-  if (proxy) setProxy(item, proxy);
-  else delete item.proxyPath;
-  if (isOther) delete item.absentProxy;
-  return true;
-}
 
 /** The other items that lost the same file as this one: its subclips and copies. */
 function othersOfLostFile(itemId: string): string[] {

@@ -6,14 +6,9 @@ import { invokeMain } from '../../../bridge/invoke';
 import { copyPhoto } from '../../../bridge/mediaJob';
 import { MediaReader } from '../../../media/reading/mediaReader';
 import { photoSize } from '../../../media/reading/photo';
+import type { MediaFile } from '../../../media/reading/replacedFiles';
 import { isForeignPhoto, kindOf } from '../../../model/media/media';
 import { host } from '../../core/host/hostAdapter';
-
-/** What a file holds, and the copy by which alone it can be seen. */
-export interface MediaFile {
-  media: MediaInfo;
-  proxyPath?: string;
-}
 
 /** Files that whoever reads many looks into at the same time. */
 export const FILES_AT_ONCE = 6;

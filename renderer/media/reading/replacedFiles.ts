@@ -1,0 +1,51 @@
+import type { MediaInfo } from '../../../src/core/model/media';
+import type { Project } from '../../../src/core/model/project';
+import { invokeMain } from '../../bridge/invoke';
+import { setItemMedia } from '../../model/editing/setItemMedia';
+import { setProxy } from './lostCopies';
+
+/** What a file holds, and the copy by which alone it can be seen. */
+export interface MediaFile {
+  media: MediaInfo;
+  proxyPath?: string;
+}
+
+/** Gives an item a file that was just read. Its proxy stays as long as it is the same footage. False for an item that is gone. */
+export function linkFile(project: Project, itemId: string, { media, proxyPath }: MediaFile): boolean {
+  const item = project.items[itemId];
+  if (!item) return false;
+  const before = item.media?.fingerprint;
+  const isOther = before !== undefined && before !== media.fingerprint;
+  setItemMedia(project, itemId, { ...media });
+  if (item.kind === 'offline') item.kind = 'media';
+  const proxy = proxyPath ?? (isOther ? undefined : item.proxyPath);
+  if (proxy) setProxy(item, proxy);
+  else delete item.proxyPath;
+  if (isOther) delete item.absentProxy;
+  return true;
+}
+
+/**
+ * How a project follows files in whose places others were put, as by somebody who exported a shot anew: by the old one's shape the
+ * new picture would be squeezed, and an old copy would play in its place. `changed` files that were written anew may be as large as
+ * they were. Nothing when there are none. What can't be read yet, as while it is written, stays as it was.
+ */
+export async function followingFiles(
+  { items }: Project, changed: readonly string[], read: (path: string) => Promise<MediaFile>,
+): Promise<((draft: Project) => void) | undefined> {
+  const known = Object.values(items).flatMap(({ media, offline }) => (media?.fingerprint && !offline ? [[media.path, media.fingerprint] as const] : []));
+  const replaced = known.length > 0 ? await invokeMain<string[]>('media:replaced', known) : [];
+  const rewritten = known.flatMap(([path]) => (changed.includes(path) ? path : []));
+  const files = new Map<string, MediaFile>();
+  for (const path of new Set([...replaced, ...rewritten])) {
+    const file = await read(path).catch(() => undefined);
+    if (file?.media.fingerprint) files.set(path, file);
+  }
+  if (files.size === 0) return undefined;
+  return (draft) => {
+    for (const { id, media, offline } of Object.values(draft.items)) {
+      const file = media?.fingerprint && !offline ? files.get(media.path) : undefined;
+      if (file && file.media.fingerprint !== media!.fingerprint) linkFile(draft, id, file);
+    }
+  };
+}
