@@ -24,10 +24,10 @@ export const projectMixer = new SoundMixer(readSound);
 export async function clearMediaCaches(): Promise<void> {
   projectFrames.dispose();
   projectMixer.dispose();
+  forgetReaders();
   forgetThumbnails();
   forgetSoundLevels();
   forgetCameraCopies();
-  forgetReaders();
   await host.media.releaseDecoders();
 }
 

@@ -17,9 +17,9 @@ export const filmMixer = new SoundMixer(soundReader(openMediaUrl));
 export function forgetFilmMedia(): void {
   filmFrames.dispose();
   filmMixer.dispose();
+  forgetReaders();
   forgetThumbnails();
   forgetSoundLevels();
-  forgetReaders();
 }
 
 // Both belong to the film and are emptied when it goes, before the next one is drawn; never when a player closes.

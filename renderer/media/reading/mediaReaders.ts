@@ -10,10 +10,9 @@ export async function openReader(path: string): Promise<MediaReader> {
   return MediaReader.open(url);
 }
 
-/** Lets every file be opened anew. */
+/** Lets every file be opened anew. Whoever reads one comes to an end, after which it closes by itself: a picture in the making would never come. */
 export function forgetReaders(): void {
   forgetSounds();
-  for (const opening of readers.values()) opening.then((reader) => reader.dispose(), () => undefined);
   readers.clear();
 }
 
@@ -23,6 +22,6 @@ export function mediaReaderFor(path: string): Promise<MediaReader> {
   if (known) return known;
   const opening = openReader(path);
   readers.set(path, opening);
-  opening.catch(() => readers.delete(path));
+  opening.catch(() => { if (readers.get(path) === opening) readers.delete(path); });
   return opening;
 }

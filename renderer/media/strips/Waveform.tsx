@@ -2,6 +2,7 @@ import { memo } from 'react';
 import type { Clip } from '../../../src/core/model/clip';
 import { hasSpeedRamp, rampPosition } from '../../model/time/speedRamp';
 import { useLoaded } from '../../ui';
+import { useStripKey } from './drawnAnew';
 import type { Part } from './FilmStrip';
 import './strips.css';
 import type { SoundLevels } from './soundLevels';
@@ -69,7 +70,7 @@ interface WaveformProps extends Part {
 /** How loud a clip is, bar by bar. Only what is in the visible part of the box is drawn. */
 export function Waveform({ path, clip, width, fps, from, to }: WaveformProps) {
   const { inPoint, duration, speed } = clip;
-  const levels = useLoaded(path, () => requestSoundLevels(path));
+  const levels = useLoaded(useStripKey(path), () => requestSoundLevels(path));
   if (!levels) return null;
   const bars = Math.max(1, Math.floor(width / BAR));
   const start = inPoint * LEVELS_PER_SECOND / fps;

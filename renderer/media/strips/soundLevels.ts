@@ -1,5 +1,6 @@
 import { mediaReaderFor } from '../reading/mediaReaders';
 import { readPeaks } from '../reading/soundService';
+import { drawStripsAnew } from './drawnAnew';
 import type { Queued } from './workQueue';
 import { WorkQueue } from './workQueue';
 
@@ -72,7 +73,10 @@ async function levelsOf(path: string): Promise<SoundLevels | null> {
 /** Null for a file without sound that can be decoded. */
 export const requestSoundLevels = (path: string): Queued<SoundLevels | null> => queue.ask(path, () => levelsOf(path));
 
-export const forgetSoundLevels = (): void => queue.clear();
+export function forgetSoundLevels(): void {
+  queue.clear();
+  drawStripsAnew();
+}
 
 /** Those that are there already; undefined when they have to be asked for. */
 export const knownSoundLevels = (path: string): SoundLevels | null | undefined => queue.known(path);

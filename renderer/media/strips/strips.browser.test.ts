@@ -4,11 +4,12 @@ import { createClip } from '../../../src/core/model/clip';
 import { pretendMain } from '../../bridge/testing';
 import { addTestItem, testClip, testTimeline } from '../../model/timeline/testTimeline';
 import { clearPage, show } from '../../ui/testing';
+import { forgetReaders } from '../reading/mediaReaders';
 import { addressOf } from '../testing/files';
 import { FilmStrip } from './FilmStrip';
 import { usePictureSize } from './pictureSize';
 import { requestSoundLevels } from './soundLevels';
-import { drawThumbnail, thumbnailAt } from './thumbnails';
+import { drawThumbnail, forgetThumbnails, thumbnailAt } from './thumbnails';
 
 beforeEach(() => { pretendMain({ 'media:url': addressOf }); });
 
@@ -44,6 +45,24 @@ test('where a strip has no picture of its own yet, the nearest known one stands'
   const strip = show(createElement(FilmStrip, { clip, pictureAt, width: 384, from: 0, to: 384 }));
   const pictures = [...strip.querySelectorAll('i')].map((tile) => tile.style.backgroundImage);
   expect(pictures).toEqual([early, early, late, late].map((picture) => `url("${picture}")`));
+  clearPage();
+});
+
+test('a strip in sight shows what its file has become', async () => {
+  const clip = createClip({ kind: 'video', duration: 60 });
+  const strip = show(createElement(FilmStrip, { clip, pictureAt: () => ({ path: 'replaced.mp4', seconds: 1 }), width: 192, from: 0, to: 192 }));
+  const shown = () => strip.querySelector('i')?.style.backgroundImage;
+  const pictureOf = async (name: string) => {
+    pretendMain({ 'media:url': () => addressOf(name) });
+    forgetReaders();
+    forgetThumbnails();
+    return `url("${await thumbnailAt('replaced.mp4')}")`;
+  };
+  const before = await pictureOf('numbered.mp4');
+  await expect.poll(shown).toBe(before);
+  const after = await pictureOf('turned.mp4');
+  expect(after).not.toBe(before);
+  await expect.poll(shown).toBe(after);
   clearPage();
 });
 

@@ -4,6 +4,7 @@ import { kindOf } from '../../model/media/media';
 import { useLoaded } from '../../ui';
 import { mediaReaderFor } from '../reading/mediaReaders';
 import { decodePhoto } from '../reading/photo';
+import { drawStripsAnew, useStripKey } from './drawnAnew';
 import { Moments } from './moments';
 import type { Queued } from './workQueue';
 import { WorkQueue } from './workQueue';
@@ -74,13 +75,14 @@ export const requestThumbnail = (path: string, seconds: number): Queued<string |
 export function forgetThumbnails(): void {
   queue.clear();
   made.clear();
+  drawStripsAnew();
 }
 
 export const thumbnailAt = (path: string, seconds = 1): Promise<string | null> => requestThumbnail(path, seconds).value;
 
 /** The same for a component; null until it is there. Pictures that nobody looks at any more are not made. */
 export const useThumbnail = (path: string | null | undefined, seconds = 1): string | null =>
-  useLoaded(path ? `${path}@${seconds.toFixed(2)}` : null, () => requestThumbnail(path ?? '', seconds));
+  useLoaded(useStripKey(path ? `${path}@${seconds.toFixed(2)}` : null), () => requestThumbnail(path ?? '', seconds));
 
 const watch = (watcher: () => void) => {
   watchers.add(watcher);

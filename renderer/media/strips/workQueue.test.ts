@@ -35,6 +35,18 @@ test('what was asked for longest ago goes once there is no more room, and is mad
   expect(await ask('bb')).toBe('bb');
 });
 
+test('what is forgotten is made anew, also while it is being made, whoever lets go of the old one', async () => {
+  const queue = new WorkQueue<string>(1, { bytes: 100, sizeOf: ({ length }) => length });
+  let finish: (made: string) => void = () => undefined;
+  const old = queue.ask('a', () => new Promise((resolve) => { finish = resolve; }));
+  await Promise.resolve();
+  queue.clear();
+  const fresh = queue.ask('a', () => Promise.resolve('new'));
+  old.drop();
+  finish('old');
+  expect([await old.value, await fresh.value, queue.known('a')]).toEqual(['old', 'new', 'new']);
+});
+
 test('a queue that rests begins its work later, all that may run at once', async () => {
   const queue = new WorkQueue<string>(2, { bytes: 100, sizeOf: ({ length }) => length });
   const begun: string[] = [];

@@ -54,11 +54,12 @@ export class WorkQueue<Result> {
       this.waiting.delete(key);
       this.waiting.set(key, known);
     }
-    let isWanted = true;
+    let job = this.waiting.get(key);
     const drop = () => {
-      const job = isWanted ? this.waiting.get(key) : undefined;
-      isWanted = false;
-      if (!job || --job.wanted > 0) return;
+      // After `clear`, others may wait for the same thing anew.
+      const dropped = job === this.waiting.get(key) ? job : undefined;
+      job = undefined;
+      if (!dropped || --dropped.wanted > 0) return;
       this.waiting.delete(key);
       this.entries.delete(key);
     };
@@ -74,9 +75,9 @@ export class WorkQueue<Result> {
     }, milliseconds);
   }
 
-  /** Forgets what is done, so that it is done anew for whoever asks next. */
+  /** Forgets what is done or has begun, so that it is done anew for whoever asks next. */
   clear(): void {
-    for (const [key, { result }] of this.entries) if (result !== undefined) this.entries.delete(key);
+    for (const key of this.entries.keys()) if (!this.waiting.has(key)) this.entries.delete(key);
     this.bytes = 0;
   }
 
@@ -91,6 +92,10 @@ export class WorkQueue<Result> {
   private enqueue(key: string, work: () => Promise<Result | null>): Entry<Result> {
     const entry: Entry<Result> = { bytes: 0, promise: new Promise((resolve) => {
       const keep = (result: Result | null) => {
+        if (this.entries.get(key) !== entry) {
+          resolve(result);
+          return;
+        }
         entry.result = result;
         entry.bytes = result === null ? 0 : this.room.sizeOf(result);
         this.bytes += entry.bytes;
@@ -99,7 +104,7 @@ export class WorkQueue<Result> {
         resolve(result);
       };
       const fail = () => {
-        this.entries.delete(key);
+        if (this.entries.get(key) === entry) this.entries.delete(key);
         resolve(null);
       };
       this.waiting.set(key, { wanted: 1, run: () => work().then(keep, fail) });
