@@ -2,7 +2,7 @@ import { useRef, useState } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
-import { setText, sizeForWords } from '../../model/simple/titles/simpleText';
+import { fullTextSize, setText, sizeForWords } from '../../model/simple/titles/simpleText';
 import { TextArea } from '../../ui';
 import { TEXT_FIELD_ID } from '../editing/commands';
 import { simpleStore } from '../store/simpleStore';
@@ -15,14 +15,13 @@ interface WordsFieldProps {
   project: Project;
   clip: Clip;
   text: string;
-  size: number;
 }
 
 /**
  * A title's words. The picture shows what is typed at once; a pause or whatever is done next makes a step of it. Long words
  * make the title smaller, so that it stays within the frame.
  */
-export function WordsField({ project, clip, text, size }: WordsFieldProps) {
+export function WordsField({ project, clip, text }: WordsFieldProps) {
   /** Of the title when somebody came to type. Absent for one that ran out of the frame: it was meant to. */
   const [fullSize, setFullSize] = useState<number>();
   const [typed, setTyped] = useState<string | null>(null);
@@ -30,7 +29,7 @@ export function WordsField({ project, clip, text, size }: WordsFieldProps) {
   const { onPreview, onCommit } = livePicture<string>(clip, t('Edit text'), (draft, words, film) => setText(film, draft, {
     text: words, ...fullSize !== undefined && { size: sizeForWords(film, draft, words, fullSize) },
   }));
-  const begin = () => setFullSize(sizeForWords(project, clip, text, size) < size ? undefined : size);
+  const begin = () => setFullSize(fullTextSize(project, clip));
   const type = (words: string) => {
     letGo.current?.();
     setTyped(words);

@@ -270,6 +270,14 @@ test('a title that grows while it is typed stays within the frame, and has its s
   await field.fill('The long way home');
   simpleStore.applyPendingEdits();
   expect(size()).toBe(before);
+  // Also for whoever comes back to it later.
+  await field.fill('The long way home over the ridge and down again to the sea');
+  simpleStore.applyPendingEdits();
+  (document.activeElement as HTMLElement).blur();
+  expect(size()).toBeLessThan(before * 0.8);
+  await field.fill('The long way home');
+  simpleStore.applyPendingEdits();
+  expect(size()).toBe(before);
 });
 
 test('lines are aligned where the title stands', async () => {

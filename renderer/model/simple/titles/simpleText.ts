@@ -31,6 +31,22 @@ export function sizeForWords(project: Project, clip: Clip, text: string, size: n
   return props ? fittingTextSize({ ...props, text, size }, graphic.width, graphic.height) : size;
 }
 
+/**
+ * The size that a title has where its words leave room for it: one that is exactly as large as they allow was made smaller by them, and
+ * has its style's. Nothing for one that runs out of the frame: it was meant to.
+ */
+export function fullTextSize(project: Project, clip: Clip): number | undefined {
+  const graphic = textDoc(project, clip);
+  const props = graphic && textPropsOf(graphic);
+  if (!props) return undefined;
+  const { width, height } = graphic;
+  const largest = fittingTextSize({ ...props, size: LARGEST_TEXT }, width, height);
+  if (props.size !== largest) return props.size < largest ? props.size : undefined;
+  const style = TEXT_STYLES.find(({ name }) => name === graphic.name);
+  const size = style?.props.size ?? TEXT_DEFAULTS.size;
+  return Math.max(props.size, fittingTextSize({ ...props, text: '', size }, width, height, style?.lineLength));
+}
+
 /** What a new title of a style says. */
 export function defaultTextOf({ group }: TextPreset): string {
   if (group === 'lower') return t('Name Surname');
