@@ -3,6 +3,9 @@ import { flushSync } from 'react-dom';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { createMarker } from '../../../../src/core/model/clip';
+import { pretendMain } from '../../../bridge/testing';
+import { forgetThumbnails } from '../../../media/strips/thumbnails';
+import { addTestItem } from '../../../model/timeline/testTimeline';
 import { applyTransition } from '../../../model/timeline/transitions';
 import { createGraphic, createLayer } from '../../../model/titles/graphic';
 import { placeTitle } from '../../../model/titles/placeTitle';
@@ -296,4 +299,30 @@ test('clips without their item, transitions of an unknown kind and keyframes out
   expect(selected()).toBe('a audio,a video');
   await dispatch('edit.clear');
   expect([film().videoTracks[0]!.clips.length, film().audioTracks[0]!.clips.length]).toEqual([1, 1]);
+});
+
+test('pictures on the clips follow a file that was replaced', async () => {
+  const cut = testCut(100);
+  addTestItem(cut, { id: 'photo', media: { path: 'photo.png', fileName: 'photo.png', container: 'png', sizeBytes: 1, durationSeconds: 0, audio: [] } });
+  Object.assign(cut.sequence.videoTracks[0]!.clips[0]!, { itemId: 'photo' });
+  openTimeline(cut);
+  const replaceBy = (colour: string) => {
+    const canvas = Object.assign(document.createElement('canvas'), { width: 40, height: 30 });
+    const context = canvas.getContext('2d')!;
+    context.fillStyle = colour;
+    context.fillRect(0, 0, 40, 30);
+    pretendMain({ 'media:url': () => canvas.toDataURL() });
+    forgetThumbnails();
+  };
+  const colourAt = (frame: number) => {
+    const drawn = document.querySelector<HTMLCanvasElement>('canvas.mv-drawn')!;
+    const { x, y } = at(frame, 'V1');
+    const { left, top } = drawn.getBoundingClientRect();
+    const [red = 0, , blue = 0] = drawn.getContext('2d')!.getImageData((x - left) * devicePixelRatio, (y - top) * devicePixelRatio, 1, 1).data;
+    return Math.abs(red - blue) < 60 ? 'neither' : red > blue ? 'red' : 'blue';
+  };
+  for (const colour of ['red', 'blue', 'red']) {
+    replaceBy(colour);
+    await expect.poll(() => colourAt(5)).toBe(colour);
+  }
 });

@@ -1,4 +1,5 @@
 import { useCallback } from 'react';
+import { onStripsDrawnAnew } from '../../../media/strips/drawnAnew';
 import type { Selection } from '../../core/state/selection';
 import { activeOf, shownProject } from '../../core/store/edits';
 import { getState, subscribe } from '../../core/store/store';
@@ -61,7 +62,7 @@ export function useLanesPicture(): (canvas: HTMLCanvasElement | null) => (() => 
     const theme = new MutationObserver(lookAgain);
     theme.observe(document.documentElement, { attributes: true });
     document.fonts.addEventListener('loadingdone', lookAgain);
-    const ends = [subscribe(wake), stage.subscribe(wake)];
+    const ends = [subscribe(wake), stage.subscribe(wake), onStripsDrawnAnew(lookAgain)];
     wake();
     return () => {
       for (const end of ends) end();

@@ -1,3 +1,4 @@
+import { onStripsDrawnAnew } from '../../../../media/strips/drawnAnew';
 import { Moments } from '../../../../media/strips/moments';
 import { requestThumbnail } from '../../../../media/strips/thumbnails';
 import type { Queued } from '../../../../media/strips/workQueue';
@@ -37,6 +38,11 @@ const keyAt = (look: string, seconds: number) => `${seconds.toFixed(2)} ${look}`
 const keyOf = (request: StripRequest) => keyAt(lookOf(request), request.seconds);
 
 const made = new Moments((look, seconds) => queue.known(keyAt(look, seconds)));
+
+onStripsDrawnAnew(() => {
+  queue.clear();
+  made.clear();
+});
 
 async function spriteOf(request: StripRequest): Promise<Sprite | null> {
   const { path, seconds, height, ground, opacity, place } = request;
