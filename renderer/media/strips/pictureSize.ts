@@ -5,6 +5,7 @@ import { openMediaUrl } from '../../bridge/files';
 import { clipFrameSource } from '../../model/frameGraph/frameSource';
 import { useLoaded } from '../../ui';
 import { photoSize } from '../reading/photo';
+import { useStripKey } from './drawnAnew';
 
 export interface PictureSize {
   width: number;
@@ -12,17 +13,18 @@ export interface PictureSize {
 }
 
 const UNKNOWN: PictureSize = { width: 1920, height: 1080 };
+/** By their strips' keys. */
 const photos = new Map<string, Promise<PictureSize>>();
 
 const measure = async (path: string): Promise<PictureSize> => photoSize(await openMediaUrl(path));
 
 /** The size of a photo, which projects don't know. */
-async function photoSizeOf(path: string): Promise<PictureSize> {
-  const known = photos.get(path) ?? measure(path);
-  photos.set(path, known);
+async function photoSizeOf(path: string, key: string): Promise<PictureSize> {
+  const known = photos.get(key) ?? measure(path);
+  photos.set(key, known);
   return known.catch(() => {
     // Its drive may come back.
-    photos.delete(path);
+    photos.delete(key);
     return UNKNOWN;
   });
 }
@@ -31,7 +33,8 @@ async function photoSizeOf(path: string): Promise<PictureSize> {
 export function usePictureSize(project: Project, sequence: Sequence, clip: Clip): PictureSize | null {
   const { width, height, path, proxyPath = path, nestedSequenceId } = clipFrameSource(project, sequence, clip, clip.start) ?? {};
   const known = width && height && (path ?? nestedSequenceId) ? { width, height } : undefined;
-  const ofPhoto = useLoaded(known ? null : proxyPath ?? null, () => ({ value: photoSizeOf(proxyPath!) }));
+  const key = useStripKey(known ? null : proxyPath ?? null);
+  const ofPhoto = useLoaded(key, () => ({ value: photoSizeOf(proxyPath!, key!) }));
   // Counted in pixels of the sequence.
   const { num, den } = sequence.settings.pixelAspect;
   return known ? { ...known, width: known.width * num / den } : ofPhoto;

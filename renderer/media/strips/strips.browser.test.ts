@@ -76,7 +76,7 @@ test('a sound has 200 levels a second, and a silent film none', async () => {
   expect(await requestSoundLevels('turned.mp4').value).toBeNull();
 });
 
-test('the size of a photo is known once its drive is back', async () => {
+test('the size of a photo is known once its drive is back, and when another photo is in its place', async () => {
   const context = testTimeline({ V1: [testClip(0, 50, { itemId: 'photo' })] });
   addTestItem(context, { id: 'photo', media: { path: 'photo.png', fileName: 'photo.png', container: 'png', sizeBytes: 1, durationSeconds: 0, audio: [] } });
   const Size = () => {
@@ -93,4 +93,7 @@ test('the size of a photo is known once its drive is back', async () => {
   };
   const photo = Object.assign(document.createElement('canvas'), { width: 40, height: 30 }).toDataURL();
   expect([await sizeShown(null), await sizeShown(photo)]).toEqual(['1920 × 1080', '40 × 30']);
+  const other = Object.assign(document.createElement('canvas'), { width: 30, height: 50 }).toDataURL();
+  forgetThumbnails();
+  expect(await sizeShown(other)).toBe('30 × 50');
 });
