@@ -449,7 +449,7 @@ test('a mistake in an effect silences its clip alone, and is reported with its n
   vi.unstubAllGlobals();
 });
 
-test('a mixer that was closed, as after files were written anew, reads all of them again', async () => {
+test.each(['lookAgain', 'dispose'] as const)('after files were written anew, %s has all of them read again', async (forget) => {
   let level = 0.1;
   const own = mixerHere(recordings({ tone: () => level }));
   const film = filmOf([[{ duration: 60 }]]);
@@ -457,7 +457,7 @@ test('a mixer that was closed, as after files were written anew, reads all of th
   const heard = async () => peakOf((await own.render(film, 0, 30))!.channels[0]!);
   const before = await heard();
   level = 0.2;
-  own.dispose();
+  own[forget]();
   expect(await heard()).toBeCloseTo(2 * before, 5);
   own.dispose();
 });

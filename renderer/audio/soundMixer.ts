@@ -32,7 +32,7 @@ export interface MixOptions {
 /** A film at the rate of the mix that it is heard in. */
 interface Listening extends Film, Required<MixOptions> {
   sampleRate: number;
-  /** Rises when files have come back, without which something may have been mixed. */
+  /** Rises when files have come back or were written anew: what was mixed before that may sound otherwise. */
   looks: number;
   /** The sequences that play this one. */
   around: readonly Sequence[];
@@ -96,12 +96,12 @@ export class SoundMixer {
     return channels.length ? { channels, sampleRate } : null;
   }
 
-  /** Mixes anew from now on what may lack files: they have come back. */
+  /** Reads all files anew from now on: some have come back or were written anew. What is being mixed comes to its end. */
   lookAgain(): void {
     this.looks += 1;
   }
 
-  /** Ends the workers and forgets what was mixed. Whatever is asked for later starts new ones, which read all files anew. */
+  /** Ends the workers and forgets what was mixed. Whatever is asked for later starts new ones. */
   dispose(): void {
     this.windows = newWindows();
     this.end(this.team, new DOMException('The sound mixer was closed.', 'AbortError'));
@@ -142,7 +142,7 @@ export class SoundMixer {
   }
 
   private async mix(heard: Listening, from: number, to: number, reach: Reach): Promise<Float32Array[]> {
-    const { project, sequence, sampleRate, strict, hardEdges } = heard;
+    const { project, sequence, sampleRate, strict, hardEdges, looks } = heard;
     const { timebase } = sequence.settings;
     const frame = samplesPerFrame(sampleRate, timebase);
     const frameBefore = (seconds: number) => Math.max(0, Math.floor((from - seconds * sampleRate) / frame));
@@ -168,12 +168,12 @@ export class SoundMixer {
       const strips = graph.strips.filter((_, track) => track % workers.length === i);
       const ids = new Set(strips.map((strip) => strip.trackId));
       const sources = graph.sources.filter((source) => ids.has(source.trackId));
-      return sources.length ? worker.ask({ graph: { ...graph, strips, sources }, from: leadIn, strict, clipBytes: this.clipBytes }) : [];
+      return sources.length ? worker.ask({ graph: { ...graph, strips, sources }, from: leadIn, strict, clipBytes: this.clipBytes, looks }) : [];
     }));
     if (fed.flat().every((samples) => samples.length === 0)) return [];
     const startSample = graph.startSample + leadIn;
     const rest = { ...graph, startFrame: joined, startSample, lengthSamples: graph.lengthSamples - leadIn, strips: [], sources: [] };
-    return workers[0]!.ask({ graph: rest, fed, from: from - startSample, length: to - from }, fed.flat());
+    return workers[0]!.ask({ graph: rest, fed, from: from - startSample, length: to - from, looks }, fed.flat());
   }
 
   /** The worker asks for a nested sequence as if it were a file. One that plays itself is silent. */

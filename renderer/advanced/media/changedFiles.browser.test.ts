@@ -1,11 +1,12 @@
 import { expect, test } from 'vitest';
 import { addressOf } from '../../media/testing/files';
-import { addTestItem, testTimeline } from '../../model/timeline/testTimeline';
+import { addTestItem, testClip, testTimeline } from '../../model/timeline/testTimeline';
 import { lutFile, registerLutFile } from '../../render/files/lutFiles';
 import { mutate } from '../core/store/edits';
 import { getState } from '../core/store/store';
 import { openForTest } from '../core/testing';
 import { followChangedFiles } from './changedFiles';
+import { clearMediaCaches, projectMixer } from './files';
 
 /** A colour table that makes all one grey. */
 const cube = (grey: number) => `LUT_3D_SIZE 2\n${`${grey} ${grey} ${grey}\n`.repeat(8)}`;
@@ -75,4 +76,14 @@ test('a film that was written anew is seen itself: its proxy shows the older one
   // Its time alone tells nothing.
   expect([await proxyAfter('1:a'), await proxyAfter('2:b')]).toEqual(['/proxy.mp4', undefined]);
   end();
+});
+
+test('a film that plays while files are read anew is heard without a hole', async () => {
+  const context = testTimeline({ A1: [testClip(0, 50, { kind: 'audio', itemId: 'shot' })] });
+  const audio = [{ index: 0, codec: 'opus', channels: 1, sampleRate: 48_000, layout: 'mono', durationSeconds: 1 }];
+  addTestItem(context, { id: 'shot', media: { path: 'voice.webm', fileName: 'voice.webm', container: 'webm', sizeBytes: 1, durationSeconds: 1, audio } });
+  openForTest(context.project, { 'media:url': addressOf, 'sx:media.releaseDecoders': () => null });
+  const mixing = projectMixer.render(context, 0, 20);
+  await clearMediaCaches();
+  expect((await mixing)?.channels[0]!.some((sample) => sample !== 0)).toBe(true);
 });

@@ -23,7 +23,7 @@ export const projectMixer = new SoundMixer(readSound);
 /** Forgets all that was read of files, which may have changed. What is shown afterwards is read anew. */
 export async function clearMediaCaches(): Promise<void> {
   projectFrames.dispose();
-  projectMixer.dispose();
+  projectMixer.lookAgain();
   forgetReaders();
   forgetThumbnails();
   forgetSoundLevels();

@@ -16,7 +16,7 @@ export const filmMixer = new SoundMixer(soundReader(openMediaUrl));
 /** Forgets all that was read of files which have changed since. What is shown afterwards is read anew. */
 export function forgetFilmMedia(): void {
   filmFrames.dispose();
-  filmMixer.dispose();
+  filmMixer.lookAgain();
   forgetReaders();
   forgetThumbnails();
   forgetSoundLevels();

@@ -25,7 +25,8 @@ export interface FinishJob {
   length: number;
 }
 
-export type MixJob = StripsJob | FinishJob;
+/** `looks`: rises whenever files may be others than before. */
+export type MixJob = (StripsJob | FinishJob) & { looks: number };
 
 /** A mistake of a sound effect, told to the window. */
 export interface MixFault {
@@ -85,6 +86,14 @@ class MixRenderer {
 /** Mixes for the other end of a port, and asks it for the sound of files. */
 export function serveMixes(port: Port): void {
   const read: ReadSound = (request) => calls.ask(request).catch((error: Error) => { throw new UnreadableSound(error.message); });
-  const renderer = new MixRenderer(read, (fault) => void calls.ask(fault));
-  const calls = new PortCalls<SoundRequest | MixFault, MixJob>(port, (job) => renderer.run(job));
+  const newRenderer = () => new MixRenderer(read, (fault) => void calls.ask(fault));
+  let renderer = newRenderer();
+  let looks = 0;
+  const calls = new PortCalls<SoundRequest | MixFault, MixJob>(port, (job) => {
+    if (job.looks > looks) {
+      ({ looks } = job);
+      renderer = newRenderer();
+    }
+    return renderer.run(job);
+  });
 }
