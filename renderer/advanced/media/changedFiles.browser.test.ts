@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { addressOf } from '../../media/testing/files';
 import { addTestItem, testClip, testTimeline } from '../../model/timeline/testTimeline';
 import { lutFile, registerLutFile } from '../../render/files/lutFiles';
-import { mutate } from '../core/store/edits';
+import { mutate, replaceProject } from '../core/store/edits';
 import { getState } from '../core/store/store';
 import { openForTest } from '../core/testing';
 import { followChangedFiles } from './changedFiles';
@@ -75,6 +75,25 @@ test('a film that was written anew is seen itself: its proxy shows the older one
   };
   // Its time alone tells nothing.
   expect([await proxyAfter('1:a'), await proxyAfter('2:b')]).toEqual(['/proxy.mp4', undefined]);
+  end();
+});
+
+test('what was written anew while another project was opened is read anew for that', async () => {
+  const context = testTimeline({});
+  addTestItem(context, { id: 'shot', media: { path: '/shot.mov', fileName: 'shot.mov', container: 'mov', sizeBytes: 1, durationSeconds: 4, audio: [] } });
+  let changed = ['/shot.mov'];
+  let readAnew = 0;
+  openForTest(context.project, {
+    'media:changed': () => {
+      const told = changed;
+      changed = [];
+      if (told.length > 0) replaceProject({ ...context.project, id: 'other' });
+      return told;
+    },
+    'sx:media.releaseDecoders': () => { readAnew++; },
+  });
+  const end = followChangedFiles();
+  await expect.poll(() => readAnew).toBe(1);
   end();
 });
 

@@ -29,11 +29,11 @@ async function followFiles(): Promise<void> {
   const files = [...media, ...otherFilesOf(project)];
   const changed = files.length > 0 ? await invokeMain<string[]>('media:changed', [...new Set(files)]) : [];
   const follow = await followingFiles(project, changed, readMediaFile);
-  if (projectCheckpoint().session !== session) return;
-  if (follow) touchProject(follow);
   if (changed.length === 0 && !follow) return;
+  // That is told only once: also when another project was opened meanwhile.
   for (const path of changed.filter(lutFile)) await readTable(path);
   await clearMediaCaches();
+  if (follow && projectCheckpoint().session === session) touchProject(follow);
   lookAtFilesAgain();
   await forgetAllOutdated();
 }

@@ -182,8 +182,17 @@ test('a film that was written anew is seen itself: its editing copy shows the ol
     project.items[id]!.media!.fingerprint = '9:old';
   }
   let changed: string[] = [];
+  let meanwhile = () => {};
   pretendMain({
-    'media:missing': () => [], 'media:changed': () => changed, 'media:url': () => addressOf('numbered.mp4'), 'media:fingerprint': () => ['9:new'],
+    'media:missing': () => [],
+    'media:changed': async () => {
+      const told = changed;
+      changed = [];
+      if (told.length > 0) meanwhile();
+      await new Promise((wait) => { setTimeout(wait, 50); });
+      return told;
+    },
+    'media:url': () => addressOf('numbered.mp4'), 'media:fingerprint': () => ['9:new'],
   });
   open(project);
   const copies = () => ['a', 'b'].map((id) => simpleStore.get().project!.items[id]!.proxyPath !== undefined);
@@ -191,6 +200,11 @@ test('a film that was written anew is seen itself: its editing copy shows the ol
   changed = [project.items.a!.media!.path];
   window.dispatchEvent(new Event('focus'));
   await expect.poll(copies).toEqual([false, true]);
+  // Files that come in at that moment are looked for by themselves.
+  meanwhile = () => simpleStore.commit('Import', (draft) => addItem(draft, testItem(draft, 'c')));
+  changed = [project.items.b!.media!.path];
+  window.dispatchEvent(new Event('focus'));
+  await expect.poll(copies).toEqual([false, false]);
 });
 
 test('a photo that has to be prepared is not called damaged before that, other files that give no picture are', async () => {

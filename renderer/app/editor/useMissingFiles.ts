@@ -34,15 +34,16 @@ export function useMissingFiles(): void {
       const missing = absent.filter((path) => originals.has(path));
       if (missing.join('|') !== simpleStore.get().missing.join('|')) simpleStore.set({ missing });
       const changed = list ? await invokeMain<string[]>('media:changed', list.split('\n')) : [];
-      if (!shown) return;
+      // That is told only once: also when the list is another one by now.
       if (changed.length > 0) {
         forgetFilmMedia();
         getPreview()?.lookAgain();
       }
+      await followReplacedFiles(changed);
+      if (!shown) return;
       // Photos that only a copy can show wait for it.
       damagedFiles.set({ paths: unreadFiles.get().paths.filter((path) => !absent.includes(path) && !isForeignPhoto(path)) });
       await followCopies(new Set(absent));
-      await followReplacedFiles(changed);
     };
     const lookQuietly = () => void look().catch(faultIn('Looking for missing files'));
     lookQuietly();
