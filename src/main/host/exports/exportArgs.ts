@@ -39,9 +39,10 @@ function containerOf({ format, muxer }: ExportSettings): string {
 /** The encoder of embedded captions; nothing where the film can't hold any. */
 export const captionCodecOf = (settings: ExportSettings): string | undefined => CAPTION_CODECS[containerOf(settings)];
 
-/** What .mov calls languages that it doesn't know by their usual letters. */
+/** What .mov calls languages that it doesn't know by their usual letters: FFmpeg looks for these, with their spaces. */
 const MOV_LANGUAGES: Readonly<Record<string, string>> = {
-  deu: 'ger', ell: 'gre', fas: 'per', isl: 'ice', msa: 'may', nld: 'dut', nno: 'nor', nob: 'nor', swe: 'sve', zho: 'chi',
+  deu: 'ger', ell: 'gre', eus: 'baq', fas: 'per', gle: 'iri', hrv: 'hr ', isl: 'ice', msa: 'may', nld: 'dut', nno: 'nor', nob: 'nor',
+  srp: 'sr ', swe: 'sve', zho: 'chi',
 };
 
 /** The language of the embedded captions, as the film has to name it. */

@@ -595,15 +595,16 @@ test('captions lie in the film or beside it', async (running) => {
     writeFileSync(`${request.path}.srt`, '1\n00:00:00,100 --> 00:00:00,300\nBefore sunrise\n');
     return `${request.path}.srt`;
   };
-  const embedded: [string, string | undefined, string, string][] = [
-    ['h264', 'mp4', 'mov_text', 'deu'], ['prores', undefined, 'mov_text', 'ger'], ['webm', undefined, 'webvtt', 'deu'],
+  const embedded: [string, string | undefined, string, string, string][] = [
+    ['h264', 'mp4', 'mov_text', 'deu', 'deu'], ['prores', undefined, 'mov_text', 'deu', 'ger'], ['prores', undefined, 'mov_text', 'hrv', 'hr '],
+    ['webm', undefined, 'webvtt', 'deu', 'deu'],
   ];
-  for (const [format, muxer, codec, language] of embedded) {
-    await studio.exported({ ...applyFormat(defaultExportSettings(), format), width: 256, height: 144, muxer, captions: { mode: 'embed', language: 'deu' } }, { answer });
+  for (const [format, muxer, codec, language, named] of embedded) {
+    await studio.exported({ ...applyFormat(defaultExportSettings(), format), width: 256, height: 144, muxer, captions: { mode: 'embed', language } }, { answer });
     const film = studio.at(`film${formatById(format).extension}`);
     const { codec_name: name, tags } = (await probed(film)).subtitle!;
     expect([name, (tags as unknown as { language: string }).language, (await ffmpeg('-i', film, '-map', '0:s', '-f', 'srt')).toString()])
-      .toEqual([codec, language, expect.stringMatching(/00:00:00,1\d\d --> 00:00:00,3\d\d\r?\nBefore sunrise/)]);
+      .toEqual([codec, named, expect.stringMatching(/00:00:00,1\d\d --> 00:00:00,3\d\d\r?\nBefore sunrise/)]);
   }
   await studio.exported({ outputPath: studio.at('Take 1.2.mp4'), captions: { mode: 'sidecar' } }, { answer });
   expect(studio.files).toContain('Take 1.2.srt');
