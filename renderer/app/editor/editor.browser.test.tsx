@@ -207,6 +207,26 @@ test('a film that was written anew is seen itself: its editing copy shows the ol
   await expect.poll(copies).toEqual([false, false]);
 });
 
+test('a film that another program is still writing is looked at when the window comes forward, not all the time', async () => {
+  const project = testFilm(100);
+  Object.assign(project.items.a!.media!, { path: '/media/growing.mkv', fingerprint: '0:0' });
+  let size = 0;
+  pretendMain({
+    'media:missing': () => [], 'media:changed': (paths: string[]) => paths, 'media:url': () => addressOf('numbered.mp4'),
+    'media:fingerprint': () => [`${++size}:0`],
+  });
+  open(project);
+  const known = () => simpleStore.get().project!.items.a!.media!.fingerprint;
+  const rest = () => new Promise((wait) => { setTimeout(wait, 500); });
+  await expect.poll(known).not.toBe('0:0');
+  await rest();
+  const seen = known();
+  await rest();
+  expect(known()).toBe(seen);
+  window.dispatchEvent(new Event('focus'));
+  await expect.poll(known).not.toBe(seen);
+});
+
 test('a photo that has to be prepared is not called damaged before that, other files that give no picture are', async () => {
   const project = testFilm(100);
   const photo = testItem(project, 'photo', { length: 0 });

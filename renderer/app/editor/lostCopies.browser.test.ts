@@ -44,9 +44,10 @@ test('a proxy that somebody attached gives way while its disk is away, also over
 });
 
 test('a film in whose place another was put keeps its own shape, and no copy of the old one plays', async () => {
+  const file = { fingerprint: '5:new' };
   pretendMain({
-    'media:url': addressOf, 'media:replaced': (files: [string, string][]) => files.flatMap(([path, fingerprint]) => (fingerprint === '5:new' ? [] : path)),
-    'media:fingerprint': (paths: string[]) => paths.map(() => '5:new'),
+    'media:url': addressOf, 'media:replaced': (files: [string, string][]) => files.flatMap(([path, fingerprint]) => (fingerprint === file.fingerprint ? [] : path)),
+    'media:fingerprint': (paths: string[]) => paths.map(() => file.fingerprint),
   });
   const project = testFilm(100);
   const item = testItem(project, 'turned.mp4', { length: 900 });
@@ -60,6 +61,11 @@ test('a film in whose place another was put keeps its own shape, and no copy of 
   expect(now).toMatchObject({ media: { fingerprint: '5:new', video: { width, height } } });
   expect([now.proxyPath, now.durationFrames! < 900]).toEqual([undefined, true]);
   expect([simpleStore.get().dirty, simpleStore.get().undoLabel]).toEqual([false, undefined]);
+  simpleStore.commit('Rename', ({ items }) => { items[item.id]!.name = 'Boat'; });
+  Object.assign(file, { fingerprint: '6:newer' });
+  await followReplacedFiles([]);
+  simpleStore.undo();
+  expect(simpleStore.get().project!.items[item.id]).toMatchObject({ name: item.name, media: file });
 });
 
 test('a copy that becomes ready while its film is with the other editor is there when that comes back', async () => {

@@ -23,8 +23,6 @@ export function useMissingFiles(): void {
     () => [...new Set(Object.values(items ?? {}).flatMap((item) => [item.media?.path ?? [], copiesOf(item)].flat()))].sort().join('\n'),
     [items],
   );
-  // Changes when a step is taken back that knew another file of the same name.
-  const known = useMemo(() => Object.values(items ?? {}).map((item) => item.media?.fingerprint).join(), [items]);
   useEffect(() => {
     let shown = true;
     const look = async () => {
@@ -54,5 +52,5 @@ export function useMissingFiles(): void {
       end();
       window.removeEventListener('focus', lookQuietly);
     };
-  }, [list, known]);
+  }, [list]);
 }

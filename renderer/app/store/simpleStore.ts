@@ -141,6 +141,7 @@ export class SimpleStore implements Store<SimpleState>, SavedEditor {
     const edited = applyEdit(project, edit, normalise);
     if (!edited) return false;
     this.history.push(project, label);
+    this.history.finish(edited);
     this.history.prepareSoon(edited);
     this.set({ project: edited, dirty: true, playhead: within(edited, playhead), ...this.labels() });
     this.saver.changed();
