@@ -14,11 +14,16 @@ import { animateTitles } from './titles/animateText';
 export function refitClips(before: Project, after: Project): Project {
   const [was, is] = [before, after].map(({ sequences, activeSequenceId }) => sequences[activeSequenceId ?? '']);
   if (!is || (was?.videoTracks === is.videoTracks && was.audioTracks === is.audioTracks)) return after;
-  const faded = allTracks(is).some(({ clips }) => clips.some(isFaded));
-  const lengths = new Map(faded && was ? allTracks(was).flatMap(({ clips }) => clips.map(({ id, duration }) => [id, duration])) : []);
+  const [tracksBefore, tracks] = [was ? allTracks(was) : [], allTracks(is)];
+  // Only of tracks that the edit touched: films have thousands of clips.
+  const lengths = new Map<string, number>();
+  for (const track of tracksBefore) {
+    if (!tracks.includes(track)) for (const clip of track.clips) if (isFaded(clip)) lengths.set(clip.id, clip.duration);
+  }
   return applyEdit(after, (draft) => {
     animateTitles(draft, after);
-    allTracks(is).forEach(({ clips }, lane) => clips.forEach((clip, at) => {
+    if (lengths.size === 0) return;
+    tracks.forEach((track, lane) => tracksBefore.includes(track) || track.clips.forEach((clip, at) => {
       if (!isFaded(clip) || (lengths.get(clip.id) ?? clip.duration) === clip.duration) return;
       if (isSame(presentFades(is, clip), getFades(clip))) fitFades(is, clip, () => allTracks(seqOf(draft))[lane]!.clips[at]!);
     }));
