@@ -22,9 +22,10 @@ export function normalise(project: Project): void {
   if (!project.movri?.shape && !advancedEdited(project)) project.movri = { ...project.movri, advancedEdited: true };
   let now = forReading(sequence);
   if (!advancedEdited(project) && compact(sequence, now)) now = forReading(sequence);
-  const { items, graphics } = project;
+  const { items, graphics, sequences } = project;
   separateHalves(project, now);
-  animateTitles(project, { ...project, items: forReading(items), graphics: forReading(graphics), sequences: { [now.id]: now } });
+  const read = Object.values(sequences).map((each) => [each.id, each.id === now.id ? now : forReading(each)]);
+  animateTitles(project, { ...project, items: forReading(items), graphics: forReading(graphics), sequences: Object.fromEntries(read) });
   // What the advanced editor left looks the same here, whatever was put before it there.
   fitKenBurns(sequence, now, !advancedEdited(project));
   const tracks = allTracks(sequence);

@@ -92,6 +92,10 @@ test('a title of the simple editor comes and goes at its clip\'s ends, whatever 
   mutate('Again', (_, sequence) => { sequence!.videoTracks[2]!.clips.push(createClip({ itemId: title.itemId, start: 400, duration: 200 })); });
   resize(80);
   expect(opacity()).toEqual([0, inOut, 200 - inOut, 200]);
+
+  const teaser = addSequence('Teaser');
+  mutate('The title here, too', ({ sequences }) => { sequences[teaser.id]!.videoTracks[0]!.clips.push(createClip({ itemId: title.itemId, duration: 40 })); });
+  expect(opacity(), 'the longer one is in another sequence').toEqual([0, inOut, 200 - inOut, 200]);
 });
 
 test('a fade of the simple editor ends with its clip, whatever length that gets, unless it was changed by hand', () => {

@@ -2,6 +2,7 @@ import type { Keyframe } from '../../../../src/core/model/animation';
 import type { Clip } from '../../../../src/core/model/clip';
 import type { Graphic, GraphicLayer, TitleAnimation } from '../../../../src/core/model/graphics';
 import type { Project } from '../../../../src/core/model/project';
+import type { Sequence, SequenceSettings } from '../../../../src/core/model/sequence';
 import type { Rational } from '../../../../src/core/time/rational';
 import { secondsToFrames } from '../../../../src/core/time/rational';
 import { forReading } from '../../timeline/reading';
@@ -72,11 +73,10 @@ function timingOf({ items }: Project, clip: Clip, timebase: Rational): { duratio
 }
 
 /** Gives the layer that animates the keyframes that its settings ask for, at the present length of its clip. */
-export function writeAnimation(project: Project, clip: Clip): void {
+export function writeAnimation(project: Project, clip: Clip, { timebase } = seqOf(project).settings): void {
   const graphic = textDoc(project, clip);
   const layer = graphic && primaryLayerOf(graphic);
   if (!layer) return;
-  const { timebase } = seqOf(project).settings;
   const { duration, rate } = timingOf(project, clip, timebase);
   layer.keyframes = animationKeyframes(layer, animationOf(graphic), duration, rate);
   if (graphic.movri) graphic.movri.madeFor = duration;
@@ -87,11 +87,11 @@ export function writeAnimation(project: Project, clip: Clip): void {
  * Whether a title still comes and goes as the simple editor made it, and not as someone animated it by hand. With an intro or an
  * outro of its own, it fits its clip by itself.
  */
-export function followsItsAnimation(project: Project, clip: Clip): boolean {
+export function followsItsAnimation(project: Project, clip: Clip, { timebase } = seqOf(project).settings): boolean {
   const graphic = textDoc(project, clip);
   const layer = graphic && primaryLayerOf(graphic);
   if (!layer || !graphic.movri || graphic.responsiveTime.introDuration + graphic.responsiveTime.outroDuration > 0) return false;
-  const { duration, rate } = timingOf(project, clip, seqOf(project).settings.timebase);
+  const { duration, rate } = timingOf(project, clip, timebase);
   return sameKeyframes(layer.keyframes, animationKeyframes(layer, graphic.movri, graphic.movri.madeFor ?? duration, rate));
 }
 
@@ -114,24 +114,32 @@ export function editAnimated(
   if (follows) writeAnimation(project, clip);
 }
 
+/** Of each title that comes and goes, the clip that shows it longest. */
+function longestShown(project: Project, sequences: readonly Sequence[]): Map<Graphic, { clip: Clip; settings: SequenceSettings; duration: number }> {
+  const longest: ReturnType<typeof longestShown> = new Map();
+  for (const { videoTracks, settings } of sequences) {
+    // The advanced editor puts titles on every track.
+    for (const { clips } of videoTracks) {
+      for (const clip of clips) {
+        const graphic = textDoc(project, clip);
+        if (!graphic?.movri) continue;
+        const { duration } = timingOf(project, clip, settings.timebase);
+        if (duration > (longest.get(graphic)?.duration ?? 0)) longest.set(graphic, { clip, settings, duration });
+      }
+    }
+  }
+  return longest;
+}
+
 /**
- * Fits the titles' animations to their clips' present lengths, quick where nothing changed. One that several clips share goes by
- * the longest of them, where it would otherwise be gone too soon. `now` is the project as it reads.
+ * Fits the titles' animations to their clips' present lengths, quick where nothing changed. One that several clips share, also of
+ * other sequences, goes by the longest of them, where it would otherwise be gone too soon. `now` is the project as it reads.
  */
 export function animateTitles(project: Project, now: Project = forReading(project)): void {
-  const { timebase } = seqOf(now).settings;
-  const longest = new Map<Graphic, { duration: number; lane: number; at: number }>();
-  // The advanced editor puts titles on every track.
-  seqOf(now).videoTracks.forEach(({ clips }, lane) => clips.forEach((clip, at) => {
-    const graphic = textDoc(now, clip);
-    if (!graphic?.movri) return;
-    const { duration } = timingOf(now, clip, timebase);
-    if (duration > (longest.get(graphic)?.duration ?? 0)) longest.set(graphic, { duration, lane, at });
-  }));
-  for (const [{ movri }, { duration, lane, at }] of longest) {
-    if (movri!.madeFor === duration) continue;
-    const clip = seqOf(project).videoTracks[lane]!.clips[at]!;
+  const due = (sequences: readonly Sequence[]) => [...longestShown(now, sequences)].filter(([{ movri }, { duration }]) => movri!.madeFor !== duration);
+  if (due([seqOf(now)]).length === 0) return;
+  for (const [, { clip, settings }] of due(Object.values(now.sequences))) {
     // What was animated by hand stays.
-    if (followsItsAnimation(project, clip)) writeAnimation(project, clip);
+    if (followsItsAnimation(now, clip, settings)) writeAnimation(project, clip, settings);
   }
 }
