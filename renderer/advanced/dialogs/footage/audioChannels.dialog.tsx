@@ -30,7 +30,7 @@ export default {
       const { clipIds } = getState().selection;
       if (!focusedItems()?.length) return sequence !== null && setChannelFormat({ project, sequence }, clipIds, audioChannels);
       const items = selectedItems().filter(itemHasAudio);
-      for (const { id, interpret } of items) project.items[id]!.interpret = { ...interpret, audioChannels };
+      for (const { id } of items) (project.items[id]!.interpret ??= {}).audioChannels = audioChannels;
       return items.length > 0;
     },
   }),

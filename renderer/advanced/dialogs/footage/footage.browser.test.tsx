@@ -246,8 +246,12 @@ test('from the Project panel, the channels of its items are changed, and no clip
   });
   await userEvent.selectOptions(page.getByLabelText('Clip Channel Format'), 'Mono');
   await userEvent.click(button('OK'));
-  const { items } = getState().project;
-  expect(['take', 'second take'].map((id) => items[id]!.interpret?.audioChannels)).toEqual([undefined, 'mono']);
+  const { project } = getState();
+  expect(['take', 'second take'].map((id) => project.items[id]!.interpret?.audioChannels)).toEqual([undefined, 'mono']);
+  await dispatch('clip.modify.audioChannels');
+  await userEvent.selectOptions(page.getByLabelText('Clip Channel Format'), 'Mono');
+  await userEvent.click(button('OK'));
+  expect(getState().project, 'the same once more is no step').toBe(project);
   setSelection({ clipIds: [] });
   expect(commandEnabled('clip.modify.audioChannels')).toBe(true);
 });
