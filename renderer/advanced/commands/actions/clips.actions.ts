@@ -3,9 +3,8 @@ import { getTransition } from '../../../../src/core/catalogue/transitionRegistry
 import type { Clip } from '../../../../src/core/model/clip';
 import type { EffectInstance } from '../../../../src/core/model/effects';
 import { deleteEffects, resetEffect } from '../../../model/editing/clipEffects';
-import { TIME_REMAPPING } from '../../../model/time/speedRamp';
 import { allTracks, findClip } from '../../../model/timeline/lookup';
-import { bendTogether } from '../../../model/timeline/timeRemapping';
+import { changeEffect } from '../../../model/timeline/timeRemapping';
 import { removeTransition, setTransitionAlignment } from '../../../model/timeline/transitions';
 import type { ActionSubject, ContextAction, ContextActions } from '../../core/registry/actions';
 import { activeSequence, mutate } from '../../core/store/edits';
@@ -33,9 +32,7 @@ const onEffect = (label: string, edit: (clip: Clip, effect: EffectInstance) => u
   run: (subject) => mutate(label, (_, sequence) => {
     const clip = sequence && findClip(sequence, clipIdOf(subject));
     const effect = clip?.effects.find(({ id }) => id === subject.id('effectInstanceId'));
-    if (!clip || !effect) return false;
-    // Its sound shares the speed.
-    return effect.effectId === TIME_REMAPPING ? bendTogether(sequence, clip, () => edit(clip, effect)) : edit(clip, effect);
+    return clip && effect ? changeEffect(sequence, clip, effect, () => edit(clip, effect)) : false;
   }),
   isEnabled: (_, subject) => subject.id('effectInstanceId') !== undefined,
 });

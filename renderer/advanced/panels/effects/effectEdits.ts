@@ -5,7 +5,7 @@ import { fixedEffectOf, storedFixedEffect } from '../../../model/editing/clipEff
 import { writeParam } from '../../../model/editing/writeParam';
 import { TIME_REMAPPING } from '../../../model/time/speedRamp';
 import { findClip } from '../../../model/timeline/lookup';
-import { bendTogether, speedKeyTime } from '../../../model/timeline/timeRemapping';
+import { changeEffect, speedKeyTime } from '../../../model/timeline/timeRemapping';
 import type { ProjectEdit } from '../../core/store/edits';
 import { getState } from '../../core/store/store';
 
@@ -30,11 +30,10 @@ export function effectEdit(
     if (!clip) return false;
     const stored = instanceId === undefined ? fixedEffectOf(clip, effectId) : clip.effects.find(({ id }) => id === instanceId);
     const effect = stored ?? (instanceId === undefined && !isStored ? storedFixedEffect(clip, effectId) : undefined);
-    const isSpeed = effectId === TIME_REMAPPING;
-    const time = playhead - clip.start;
     if (!effect) return false;
-    const result = isSpeed ? bendTogether(sequence, clip, () => edit(effect, clip, speedKeyTime(clip, time))) : edit(effect, clip, time);
-    return result !== false;
+    const passed = playhead - clip.start;
+    const time = effectId === TIME_REMAPPING ? speedKeyTime(clip, passed) : passed;
+    return changeEffect(sequence, clip, effect, () => edit(effect, clip, time)) !== false;
   };
 }
 
