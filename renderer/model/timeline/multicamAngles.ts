@@ -1,4 +1,5 @@
 import { t } from '../../../packages/app-core/i18n/translator';
+import { countUpTo } from '../../../src/core/model/bisect';
 import type { Clip, ClipSpeed, MulticamInfo } from '../../../src/core/model/clip';
 import { turnedTime } from '../time/speedRamp';
 import type { EditContext, EditResult } from './edit';
@@ -27,9 +28,9 @@ export function switchCameraAngle({ sequence }: EditContext, clipId: string, fra
 
 /** The angle shown at a frame of the sequence, from 0. */
 export function multicamAngleAt(clip: Clip, frame: number): number {
-  const { multicam } = clip;
-  const last = multicam?.switches.findLast(({ time }) => time <= frame - clip.start);
-  return (last ?? multicam?.switches[0])?.angle ?? 0;
+  const { switches = [] } = clip.multicam ?? {};
+  const shown = countUpTo(switches, frame - clip.start, ({ time }) => time);
+  return switches[Math.max(0, shown - 1)]?.angle ?? 0;
 }
 
 /** The cameras of a clip that begins `offset` frames later than this one, so that each switch stays with its picture. */
