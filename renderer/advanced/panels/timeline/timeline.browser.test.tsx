@@ -67,7 +67,7 @@ test('who comes by keyboard selects a picture with its sound, too, and gathers s
   await userEvent.keyboard('{Enter}');
   expect([selected(), getState().selection.focusedClipId]).toEqual(['b audio,b video', 'b video']);
   await userEvent.keyboard('{Shift>}{Enter}{/Shift}');
-  expect(selected()).toBe('');
+  expect([selected(), getState().selection.focusedClipId], 'nor do effects go to it').toEqual(['', null]);
   await userEvent.keyboard('{Shift>}{Enter}{/Shift}{Tab}');
   expect([selected(), document.activeElement?.getAttribute('data-thing')]).toEqual(['b audio,b video', 'c video']);
   await userEvent.keyboard('{Shift>}{Enter}{/Shift}');

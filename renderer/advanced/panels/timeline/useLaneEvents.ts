@@ -84,7 +84,7 @@ function gather(id: string, kind?: string): Selection {
   const flip = (selected: readonly string[], ids: readonly string[]) => (
     selected.includes(id) ? selected.filter((other) => !ids.includes(other)) : [...selected, ...ids]
   );
-  if (kind === 'clip') setSelection({ clipIds: flip(clipIds, withPartners(id)), focusedClipId: id, transitionIds: [], cueIds: [] });
+  if (kind === 'clip') selectClips(flip(clipIds, withPartners(id)));
   else if (kind === 'cue') setSelection({ cueIds: flip(cueIds, [id]), clipIds: [], focusedClipId: null, transitionIds: [] });
   return getState().selection;
 }
