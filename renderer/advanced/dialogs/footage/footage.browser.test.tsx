@@ -211,17 +211,16 @@ test('peaks are measured when that is asked for or needed, and the gain that the
 });
 
 test('a value that is changed while peaks are measured has its own gain', async () => {
-  await open('clip.audio.audioGain', undefined, { 'media:url': async () => {
-    await new Promise((resolve) => setTimeout(resolve, 1500));
-    return addressOf('numbered.mp4');
-  } });
+  let goOn = (): void => undefined;
+  const isTyped = new Promise<void>((resolve) => { goOn = resolve; });
+  await open('clip.audio.audioGain', undefined, { 'media:url': () => isTyped.then(() => addressOf('numbered.mp4')) });
   setSelection({ clipIds: ['A1 0'] });
   await userEvent.click(page.getByRole('radio', { name: 'Normalize Max Peak to' }));
   await userEvent.click(button('Measure peaks'));
   await userEvent.click(page.getByLabelText('Normalize Max Peak to', { exact: true }).last());
   await userEvent.keyboard('{Control>}a{/Control}-6{Tab}');
   const measured = () => getState().toasts.flatMap(({ text }) => /Measured peak: applying (.*) dB/.exec(text)?.[1] ?? []).map(Number);
-  expect(measured()).toEqual([]);
+  goOn();
   await expect.poll(measured, { timeout: 10_000 }).toHaveLength(1);
   await userEvent.click(button('OK'));
   await expect.poll(() => cut().audioTracks[0]!.clips[0]!.gainDb).toBeCloseTo(measured()[0]! - 6, 0);
