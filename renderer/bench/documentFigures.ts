@@ -3,8 +3,10 @@ import type { Project } from '../../src/core/model/project';
 import type { Sequence } from '../../src/core/model/sequence';
 import { parseProjectFile, serializeProject } from '../../src/core/project/file';
 import { UndoHistory } from '../model/history/undoHistory';
+import { refitClips } from '../model/simple/refit';
 import { applyEdit } from '../model/store/edit';
 import { allTracks } from '../model/timeline/lookup';
+import { fitNestedClips } from '../model/timeline/nestedLengths';
 import { rippleTracks } from '../model/timeline/ripple';
 import { longFilm } from './longFilm';
 
@@ -37,7 +39,9 @@ export function documentFigures(): DocumentFigure[] {
   });
   const edit = (label: string, change: (sequence: Sequence) => void) => {
     const before = project!;
-    project = applyEdit(before, (draft) => change(draft.sequences[draft.activeSequenceId!]!));
+    const after = applyEdit(before, (draft) => change(draft.sequences[draft.activeSequenceId!]!))!;
+    // As the advanced editor does after each edit.
+    project = refitClips(before, fitNestedClips(before, after));
     history.push(before, label, 0);
   };
   let step = 0;
