@@ -10,7 +10,7 @@ import { addTestItem, testClip, testTimeline } from '../timeline/testTimeline';
 import { trimClip } from '../timeline/trim';
 import { createGraphic, createLayer } from './graphic';
 import { keyframeTime } from './responsive';
-import { noteExtension, titleMoment } from './titleMoment';
+import { noteLength, titleMoment } from './titleMoment';
 
 /** A title of a hundred frames from frame 100 on. */
 function timeline() {
@@ -58,7 +58,7 @@ test.each([
   const graphic = createGraphic('names');
   graphic.layers = [createLayer('text', { keyframes: { opacity: [0, lastKey].map((time) => ({ time, value: 100, interpolation: 'linear' })) } })];
   for (const outroDuration of [10, 20]) {
-    noteExtension(project, graphic, clip, rational(25));
+    noteLength(project, graphic, clip, rational(25));
     graphic.responsiveTime.outroDuration = outroDuration;
   }
   for (const [at, time] of Object.entries(times)) {

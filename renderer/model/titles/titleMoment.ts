@@ -42,25 +42,18 @@ export function titleMoment(project: Project, item: ProjectItem, clip: Clip, fra
   };
 }
 
-/** Notes for how many of its own frames a title's keyframes are made. */
-function noteFrames(item: ProjectItem, frames: number, timebase: Rational): void {
-  Object.assign(item, { durationFrames: Math.round(frames), frameRate: { ...titleRate(item, timebase) } });
-}
-
-/** Notes that a title's keyframes are made for as long as a clip shows it now. */
-export const noteLength = (item: ProjectItem, clip: Clip, timebase: Rational): void => noteFrames(item, titleLength(item, clip, timebase), timebase);
-
 /**
- * To be called before a title gets an intro or an outro, which let its keyframes count by the length that they were made for. That is
- * its item's, but for titles of the simple editor, which note theirs; where some lie behind it, its clip was extended first, and
- * they were made for as long as it is now.
+ * To be called before a title gets an intro or an outro, which let its keyframes count by the length that they were made for, as its
+ * item has it. Titles of the simple editor note theirs; where some keyframes lie behind it, the clip was extended first, and they were
+ * made for as long as it is now.
  */
-export function noteExtension(project: Project, { layers, movri, responsiveTime: { introDuration, outroDuration } }: Graphic, clip: Clip, timebase: Rational): void {
+export function noteLength(project: Project, { layers, movri, responsiveTime: { introDuration, outroDuration } }: Graphic, clip: Clip, timebase: Rational): void {
   const item = itemOf(project, clip.itemId);
   if (!item || introDuration + outroDuration > 0) return;
-  const itemLength = itemDurationFrames(project, item, titleRate(item, timebase));
-  const madeFor = movri?.madeFor ?? itemLength;
+  const rate = titleRate(item, timebase);
+  const known = itemDurationFrames(project, item, rate);
+  const madeFor = movri?.madeFor ?? known;
   const keyframes = flattenLayers(layers).flatMap((layer) => Object.values(layer.keyframes ?? {}).flat());
-  if (keyframes.some(({ time }) => time > madeFor)) noteLength(item, clip, timebase);
-  else if (madeFor !== itemLength) noteFrames(item, madeFor, timebase);
+  const length = keyframes.some(({ time }) => time > madeFor) ? titleLength(item, clip, timebase) : madeFor;
+  if (length !== known) Object.assign(item, { durationFrames: Math.round(length), frameRate: { ...rate } });
 }

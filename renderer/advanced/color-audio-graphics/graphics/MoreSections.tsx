@@ -3,7 +3,7 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Graphic, GraphicLayer, Responsive, RollSettings } from '../../../../src/core/model/graphics';
 import type { Project } from '../../../../src/core/model/project';
 import { applyTextStyle, saveTextStyle } from '../../../model/titles/textStyles';
-import { noteExtension } from '../../../model/titles/titleMoment';
+import { noteLength } from '../../../model/titles/titleMoment';
 import { Button, Checkbox, Section, SelectField, SliderRow } from '../../../ui';
 import { editedTitleClip } from '../../core/commands/subjects';
 import { activeSequence, followed, mutate } from '../../core/store/edits';
@@ -91,7 +91,7 @@ const Frames = ({ label, value, max, edit, graphicId }: FramesProps) => (
 
 function changeTime(project: Project, graphic: Graphic, change: Partial<Graphic['responsiveTime']>): void {
   const clip = editedTitleClip();
-  if (clip) noteExtension(project, graphic, clip, activeSequence()!.settings.timebase);
+  if (clip) noteLength(project, graphic, clip, activeSequence()!.settings.timebase);
   Object.assign(graphic.responsiveTime, change);
 }
 

@@ -6,7 +6,7 @@ import type { Sequence, SequenceSettings } from '../../../../src/core/model/sequ
 import type { Rational } from '../../../../src/core/time/rational';
 import { secondsToFrames } from '../../../../src/core/time/rational';
 import { forReading } from '../../timeline/reading';
-import { noteLength, titleLength, titleRate } from '../../titles/titleMoment';
+import { titleLength, titleRate } from '../../titles/titleMoment';
 import { seqOf } from '../lanes';
 import { primaryLayerOf, textDoc } from './simpleGraphic';
 import type { SimpleAnimation } from './textPresets';
@@ -80,7 +80,6 @@ export function writeAnimation(project: Project, clip: Clip, { timebase } = seqO
   const { duration, rate } = timingOf(project, clip, timebase);
   layer.keyframes = animationKeyframes(layer, animationOf(graphic), duration, rate);
   if (graphic.movri) graphic.movri.madeFor = duration;
-  noteLength(project.items[clip.itemId!]!, clip, timebase);
 }
 
 /**

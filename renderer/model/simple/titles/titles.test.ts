@@ -14,9 +14,8 @@ import { clipAt } from '../../timeline/lookup';
 import { groupLayers } from '../../titles/layerTree';
 import { createLayer } from '../../titles/graphic';
 import { layoutGraphic } from '../../titles/layout';
-import { noteExtension } from '../../titles/titleMoment';
 import { roughTextWidth } from '../../titles/textWidth';
-import { titleMoment } from '../../titles/titleMoment';
+import { noteLength, titleMoment } from '../../titles/titleMoment';
 import { split } from '../cut';
 import { setShape } from '../fit';
 import { seqOf } from '../lanes';
@@ -174,6 +173,14 @@ test('fitting animations anew changes nothing where nothing changed, and spares 
   expect(layerOf(finishDraft(draft), clips[1]!)).toMatchObject({ text: 'New', position: [0.2, 0.5], keyframes: { rotation: [{ value: 5 }] } });
 });
 
+test('a title that is moved leaves the project\'s items as they are: with others, all sound would be mixed anew', () => {
+  const project = film();
+  addText(project, 'title-clean', 0);
+  const draft = createDraft(project);
+  setText(draft, seqOf(draft).videoTracks[2]!.clips[0]!, { x: 0.2 });
+  expect(finishDraft(draft).items).toBe(project.items);
+});
+
 test('what a title is called follows its words in the advanced editor, too, unless somebody named it', () => {
   const project = film();
   const clips = [addText(project, 'title-clean', 0), addText(project, 'title-clean', 200)];
@@ -200,7 +207,7 @@ test('a title that got an outro in the advanced editor still comes and goes in i
   });
   const asMade = [0, 1, 1, 0.5];
   resize(60);
-  noteExtension(project, textDoc(project, clip)!, clip, rational(30));
+  noteLength(project, textDoc(project, clip)!, clip, rational(30));
   textDoc(project, clip)!.responsiveTime = { introDuration: 15, outroDuration: 15 };
   expect(shown()).toEqual(asMade);
   resize(90);
