@@ -44,9 +44,8 @@ export const extraVoiceTracks = (sequence: Sequence): Track[] => sequence.audioT
 
 /** Whether a lane is silent: by itself, or since others are soloed. What the main lane shows is heard on the voice lane. */
 export function isLaneMuted(sequence: Sequence, lane: Track): boolean {
-  const { id } = lane.kind === 'audio' ? lane : voiceTrack(sequence);
-  const soloed = sequence.audioTracks.filter(({ solo }) => solo);
-  return lane.muted || (soloed.length > 0 && soloed.every((track) => track.id !== id));
+  const heard = lane.kind === 'audio' ? lane : voiceTrack(sequence);
+  return lane.muted || (!heard.solo && sequence.audioTracks.some(({ solo }) => solo));
 }
 
 /** Silences a lane, or lets it be heard. There is no soloing here: it ends when a lane is to be heard that it silences. */
