@@ -31,26 +31,27 @@ function chosenClip({ project, selection }: Pick<SimpleState, 'project' | 'selec
   return pictures.get(id ?? '');
 }
 
-/** One step that changes the chosen clip, or others after its example. */
-function changeChosen<Change>(action: string, change: Change, commit: (id: string, action: string, change: Change) => boolean): void {
+/** Does something with the chosen clip, and shows it. */
+function withChosen(act: (clipId: string) => void): void {
   const chosen = chosenClip(simpleStore.get());
   if (!chosen) {
     simpleStore.toast('info', t('Select a clip in the timeline first.'));
     return;
   }
-  commit(chosen.id, action, change);
+  act(chosen.id);
   showClip(chosen.id);
 }
 
-const applyLook = (id: string) => changeChosen(t('Apply look'), (clip: Clip) => setLook(clip, id), commitOnClip);
+const applyLook = (id: string) => withChosen((clipId) => commitOnClip(clipId, t('Apply look'), (clip) => setLook(clip, id)));
 
-const toggleEffect = ({ id, on }: (typeof FX)[number]) => changeChosen(t('Apply effect'), (clip: Clip) => setFx(clip, id, !on(clip)), commitOnClip);
+const toggleEffect = ({ id, on }: (typeof FX)[number]) =>
+  withChosen((clipId) => commitOnClip(clipId, t('Apply effect'), (clip) => setFx(clip, id, !on(clip))));
 
-const applyToAll = (shown: Shown) => changeChosen(t('Apply to all clips'), (clip: Clip, chosen: Clip) => {
+const applyToAll = (shown: Shown) => withChosen((clipId) => commitOnOthers(clipId, t('Apply to all clips'), (clip, chosen) => {
   const look = getLook(chosen);
   if (shown === 'looks') setLook(clip, look.id, look.strength);
   else for (const { id, on } of FX) setFx(clip, id, on(chosen));
-}, commitOnOthers);
+}));
 
 /** Looks and effects, shown on the chosen clip or on the film. */
 export function FiltersPanel() {

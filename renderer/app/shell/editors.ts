@@ -117,9 +117,9 @@ export const openInEditor = (handed: HandedProject): Promise<void> => show(hande
 
 /** Hands the open project to the other editor. Tools that work on it here end by that. */
 export async function setMode(mode: EditingMode): Promise<void> {
-  if (isAdvancedInFront() === (mode === 'advanced')) return;
   try {
     await keepVoice();
+    if (isAdvancedInFront() === (mode === 'advanced')) return;
     const endsTool = isToolAtWork();
     await show(mode, () => {
       const handed = editorInFront().takeProject();
