@@ -58,8 +58,9 @@ export function clipboardFromSelection({ sequence }: EditContext, clipIds: reado
     .filter(({ id }) => chosen.has(id))
     .map((clip) => ({ clip: deepCopy(clip), trackKind: track.kind, trackIndex: track.index })));
   const film = forReading(sequence).videoTracks.find((track) => track.clips.length > 0);
-  const captions = film?.clips.filter(({ id }) => chosen.has(id)).flatMap((clip) => captionsOf(forReading(sequence), [clip.start, clipEnd(clip)]));
-  return { ...contentOf(clips, sequence.settings.timebase), ...captions?.length && { captions } };
+  const scenes = rangesOf(film?.clips.filter(({ id }) => chosen.has(id)) ?? []);
+  const captions = scenes.flatMap((scene) => captionsOf(forReading(sequence), scene));
+  return { ...contentOf(clips, sequence.settings.timebase), ...captions.length && { captions } };
 }
 
 /** Where the copied clips of one kind go: from the first targeted track up, or where they were, as far as there are tracks. */

@@ -3,7 +3,7 @@ import { newId } from '../../../src/core/model/ids';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { byStart } from './cutting';
 import type { FrameRange } from './gaps';
-import { rangesOf } from './partLinks';
+import { fillRange } from './gaps';
 
 /** Where a frame of the film is after an edit. */
 type Place = (frame: number) => number;
@@ -42,13 +42,14 @@ export const captionsBetween = ({ captionTracks }: Sequence, from: number, to: n
  * From where on the film moves when tracks change in a range and what follows them moves. Through a title that goes, a shot below
  * it goes on: so do its captions and markers. What was cut out with its sound is no title, unless that shot has its own.
  */
-export function filmMovesFrom({ videoTracks }: Sequence, tracks: readonly Track[], [from, to]: FrameRange): number {
+export function filmMovesFrom({ videoTracks }: Sequence, tracks: readonly Track[], range: FrameRange): number {
+  const [, to] = range;
   const lowest = videoTracks.findIndex((track) => tracks.includes(track));
   // Sounds alone that follow each other may be what is said.
   if (lowest < 0 && tracks.some(({ clips }) => clips.some(({ start }) => start >= to))) return to;
   const isSilent = tracks.every(({ kind }) => kind === 'video');
-  const below = videoTracks.slice(0, lowest < 0 ? undefined : lowest).find(({ clips }) =>
-    rangesOf(clips.filter(({ linkId }) => isSilent || linkId)).some(([start, end]) => start <= from && end >= to && end > from));
+  const below = videoTracks.slice(0, lowest < 0 ? undefined : lowest).find(({ clips }) => (
+    fillRange(clips.filter(({ linkId }) => isSilent || linkId), range)));
   if (!below) return to;
   const next = below.syncLock && !below.locked ? below.clips.find(({ start }) => start >= to) : undefined;
   return next?.start ?? Infinity;

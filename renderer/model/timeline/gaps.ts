@@ -17,6 +17,12 @@ export function mergedRanges(ranges: readonly FrameRange[]): FrameRange[] {
   return merged;
 }
 
+/** Whether clips in order of their starts go on through a range, one after the other. */
+export function fillRange(clips: readonly Clip[], [from, to]: FrameRange): boolean {
+  const reached = clips.reduce((frame, clip) => (clip.start <= frame ? Math.max(frame, clipEnd(clip)) : frame), from);
+  return reached > from && reached >= to;
+}
+
 /** What clips in order of their starts leave free, from frame 0 to the last one. */
 function rangesBetween(clips: readonly Clip[]): FrameRange[] {
   const gaps: FrameRange[] = [];

@@ -5,7 +5,7 @@ import { clearRange, shiftMarkers } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult, inOutRange } from './edit';
 import type { FrameRange } from './gaps';
-import { closingBehind, mergedRanges, sequenceGaps, trackGaps } from './gaps';
+import { closingBehind, fillRange, mergedRanges, sequenceGaps, trackGaps } from './gaps';
 import { relinkPieces } from './links';
 import { allTracks, clipEnd, editedTracks, syncLockedTracks, trackById } from './lookup';
 import { partLinks } from './partLinks';
@@ -73,11 +73,10 @@ function separateHoles(holes: readonly Hole[]): Hole[] {
  * Whether the hole is only in what lay over the film, or sounded in it: below, a picture goes on through all of it, with others
  * to follow. Whatever gaps come between those are none of the hole's business.
  */
-function isAboveFilm({ videoTracks }: Sequence, { range: [from, to], tracks }: Hole): boolean {
+function isAboveFilm({ videoTracks }: Sequence, { range, tracks }: Hole): boolean {
   const lowest = videoTracks.findIndex((track) => tracks.includes(track));
   const below = videoTracks.slice(0, lowest < 0 ? undefined : lowest).filter(({ syncLock, locked }) => syncLock && !locked);
-  return below.some(({ clips }) => clips.some(({ start }) => start >= to)
-    && mergedRanges(clips.map((clip) => [clip.start, clipEnd(clip)])).some(([start, end]) => start <= from && to <= end));
+  return below.some(({ clips }) => clips.some(({ start }) => start >= range[1]) && fillRange(clips, range));
 }
 
 /** Closes a hole on its tracks and the sync-locked ones, by as much as all of them allow. False when a gap is left before what follows. */

@@ -11,9 +11,9 @@ import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
 import type { FrameRange } from './gaps';
 import { handles, sourceAhead } from './handles';
-import { linkedGroup, linkPartners, relinkPieces } from './links';
+import { bondsIn, linkedGroup, linkPartners, relinkPieces } from './links';
 import type { PlacedClip } from './lookup';
-import { allTracks, clipEnd, findClip, placedClip, syncLockedTracks } from './lookup';
+import { allTracks, clipEnd, placedClip, syncLockedTracks } from './lookup';
 import { stretchSwitches } from './multicamAngles';
 import { takeOver, trackEdit } from './plainTracks';
 import { gapStays, rippleLimit, withLinked, withSyncLocked } from './ripple';
@@ -174,11 +174,14 @@ function followersOf(sequence: Sequence, ids: readonly string[]): Map<string, Tr
  * of the film it would cover all of it. A picture and its sound keep their order: the first of them leads the other.
  */
 function lastFirst(sequence: Sequence, ids: readonly string[]): string[] {
-  const shots = ids.flatMap((id) => {
-    const clip = findClip(sequence, id);
-    return clip ? { id, start: linkPartners(sequence, clip)[0]!.start } : [];
-  });
-  return shots.sort((a, b) => b.start - a.start).map(({ id }) => id);
+  const tracks = allTracks(sequence);
+  const clips = tracks.flatMap((track) => track.clips);
+  const bondOf = bondsIn(tracks);
+  const shotOf = (clip: Clip) => bondOf(clip) || clip.id;
+  // Of each shot that of its first clip, which comes last here.
+  const starts = new Map(clips.toReversed().map((clip) => [shotOf(clip), clip.start]));
+  const startOf = new Map(clips.map((clip) => [clip.id, starts.get(shotOf(clip))!]));
+  return ids.filter((id) => startOf.has(id)).sort((a, b) => startOf.get(b)! - startOf.get(a)!);
 }
 
 /** Gives clips another speed, length or direction. */
