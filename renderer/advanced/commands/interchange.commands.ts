@@ -4,7 +4,6 @@ import { SoundMixer } from '../../audio/soundMixer';
 import { openMediaUrl } from '../../bridge/files';
 import { hostErrorMessage } from '../../bridge/host';
 import { invokeMain } from '../../bridge/invoke';
-import type { MediaFile } from '../../media/reading/replacedFiles';
 import { linkFile } from '../../media/reading/replacedFiles';
 import { soundReader } from '../../media/reading/soundService';
 import { makeItemsOffline } from '../../model/housekeeping/offlineItems';
@@ -25,7 +24,8 @@ import { leftBehind } from '../interchange/shared/leftBehind';
 import { readOtio } from '../interchange/timelines/readOtio';
 import { hasFile } from '../interchange/timelines/writeFcpxml';
 import { headTransitions, writeOtio } from '../interchange/timelines/writeOtio';
-import { readMediaFile } from '../media/ingest/readMediaFile';
+import type { MediaFile } from '../../media/reading/readMediaFile';
+import { readMediaFile } from '../../media/reading/readMediaFile';
 
 const AAF = { name: 'AAF', extensions: ['aaf'] };
 const OTIO = { name: 'OpenTimelineIO', extensions: ['otio'] };

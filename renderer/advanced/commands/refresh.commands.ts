@@ -1,5 +1,4 @@
 import { t } from '../../../packages/app-core/i18n/translator';
-import type { MediaFile } from '../../media/reading/replacedFiles';
 import { linkFile } from '../../media/reading/replacedFiles';
 import { makeItemsOffline } from '../../model/housekeeping/offlineItems';
 import { workOn } from '../core/commands/laterWork';
@@ -9,7 +8,8 @@ import { setStatus } from '../core/store/notices';
 import { getState } from '../core/store/store';
 import { forgetAllOutdated } from '../media/export/previews/renderPreviews';
 import { clearMediaCaches } from '../media/files';
-import { FILES_AT_ONCE, readMediaFile } from '../media/ingest/readMediaFile';
+import type { MediaFile } from '../../media/reading/readMediaFile';
+import { FILES_AT_ONCE, readMediaFile } from '../../media/reading/readMediaFile';
 
 /** Looks into every file again: some may have changed, gone or come back. */
 const refreshProject = () => workOn('file.refreshAllProjects', async (place) => {

@@ -9,7 +9,6 @@ import { projectCheckpoint, touchProject } from '../core/store/edits';
 import { getState, subscribe } from '../core/store/store';
 import { forgetAllOutdated } from './export/previews/renderPreviews';
 import { clearMediaCaches } from './files';
-import { readMediaFile } from './ingest/readMediaFile';
 import { lookAtFilesAgain } from './playback/players';
 
 /** Reads a colour table anew. One that can't be read, as while it is written, stays as it was. */
@@ -28,7 +27,7 @@ async function followFiles(): Promise<void> {
   const media = Object.values(project.items).flatMap((item) => [item.media?.path ?? [], item.proxyPath ?? []].flat());
   const files = [...media, ...otherFilesOf(project)];
   const changed = files.length > 0 ? await invokeMain<string[]>('media:changed', [...new Set(files)]) : [];
-  const follow = await followingFiles(project, changed, readMediaFile);
+  const follow = await followingFiles(project, changed);
   if (changed.length === 0 && !follow) return;
   // That is told only once: also when another project was opened meanwhile.
   for (const path of changed.filter(lutFile)) await readTable(path);

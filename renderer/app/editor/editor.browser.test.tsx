@@ -193,6 +193,7 @@ test('a film that was written anew is seen itself: its editing copy shows the ol
       return told;
     },
     'media:url': () => addressOf('numbered.mp4'), 'media:fingerprint': () => ['9:new'],
+    'sx:media.probe': () => project.items.a!.media,
   });
   open(project);
   const copies = () => ['a', 'b'].map((id) => simpleStore.get().project!.items[id]!.proxyPath !== undefined);
@@ -213,7 +214,7 @@ test('a film that another program is still writing is looked at when the window 
   let size = 0;
   pretendMain({
     'media:missing': () => [], 'media:changed': (paths: string[]) => paths, 'media:url': () => addressOf('numbered.mp4'),
-    'media:fingerprint': () => [`${++size}:0`],
+    'media:fingerprint': () => [`${++size}:0`], 'sx:media.probe': () => project.items.a!.media,
   });
   open(project);
   const known = () => simpleStore.get().project!.items.a!.media!.fingerprint;

@@ -1,5 +1,6 @@
 import { afterEach, expect, test } from 'vitest';
 import { parseProjectFile, serializeProject } from '../../../src/core/project/file';
+import { rational } from '../../../src/core/time/rational';
 import { pretendMain } from '../../bridge/testing';
 import { mediaReaderFor } from '../../media/reading/mediaReaders';
 import { addressOf } from '../../media/testing/files';
@@ -43,9 +44,13 @@ test('a proxy that somebody attached gives way while its disk is away, also over
   expect([simpleStore.get().dirty, simpleStore.get().undoLabel]).toEqual([false, undefined]);
 });
 
-test('a film in whose place another was put keeps its own shape, and no copy of the old one plays', async () => {
+test('a film in whose place another was put keeps its own shape and all of its sounds, and no copy of the old one plays', async () => {
+  const { facts: { width, height } } = await mediaReaderFor('turned.mp4');
+  const sound = { index: 1, codec: 'pcm', channels: 1, sampleRate: 48_000, layout: 'mono', durationSeconds: 1 };
+  const found = { durationSeconds: 1, startTimecode: '10:00:00:00', audio: [sound, { ...sound, index: 2 }] };
   const file = { fingerprint: '5:new' };
   pretendMain({
+    'sx:media.probe': ([path]: [string]) => ({ ...testItem(testFilm(), path).media, ...found, path, video: { width, height, frameRate: rational(25), durationSeconds: 1 } }),
     'media:url': addressOf, 'media:replaced': (files: [string, string][]) => files.flatMap(([path, fingerprint]) => (fingerprint === file.fingerprint ? [] : path)),
     'media:fingerprint': (paths: string[]) => paths.map(() => file.fingerprint),
   });
@@ -55,10 +60,9 @@ test('a film in whose place another was put keeps its own shape, and no copy of 
   Object.assign(item.media!, { path: 'turned.mp4', fingerprint: '9:old' });
   simpleStore.open(project, '/film.movrivid');
   await followReplacedFiles([]);
-  const { facts: { width, height } } = await mediaReaderFor('turned.mp4');
   const now = simpleStore.get().project!.items[item.id]!;
   expect(width).toBeLessThan(height);
-  expect(now).toMatchObject({ media: { fingerprint: '5:new', video: { width, height } } });
+  expect(now).toMatchObject({ media: { ...found, fingerprint: '5:new', video: { width, height } } });
   expect([now.proxyPath, now.durationFrames! < 900]).toEqual([undefined, true]);
   expect([simpleStore.get().dirty, simpleStore.get().undoLabel]).toEqual([false, undefined]);
   simpleStore.commit('Rename', ({ items }) => { items[item.id]!.name = 'Boat'; });

@@ -1,8 +1,6 @@
 import type { Project } from '../../../src/core/model/project';
 import { followingCopies } from '../../media/reading/lostCopies';
-import { mediaSource } from '../../media/reading/mediaSource';
 import { followingFiles } from '../../media/reading/replacedFiles';
-import { readFile } from '../../model/media/media';
 import { applyEdit } from '../../model/store/edit';
 import { simpleStore } from '../store/simpleStore';
 
@@ -23,4 +21,4 @@ export const followCopies = (absent: ReadonlySet<string>): Promise<void> => foll
 
 /** Takes over the shape and the length of files in whose places others were put. `changed`: those that were written anew meanwhile. */
 export const followReplacedFiles = (changed: readonly string[]): Promise<void> =>
-  follow((project) => followingFiles(project, changed, async (path) => ({ media: await readFile(path, mediaSource) })));
+  follow((project) => followingFiles(project, changed));

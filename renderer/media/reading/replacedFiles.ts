@@ -1,14 +1,9 @@
-import type { MediaInfo } from '../../../src/core/model/media';
 import type { Project } from '../../../src/core/model/project';
 import { invokeMain } from '../../bridge/invoke';
 import { setItemMedia } from '../../model/editing/setItemMedia';
 import { setProxy } from './lostCopies';
-
-/** What a file holds, and the copy by which alone it can be seen. */
-export interface MediaFile {
-  media: MediaInfo;
-  proxyPath?: string;
-}
+import type { MediaFile } from './readMediaFile';
+import { readMediaFile } from './readMediaFile';
 
 /** Gives an item a file that was just read. Its proxy stays as long as it is the same footage. False for an item that is gone. */
 export function linkFile(project: Project, itemId: string, { media, proxyPath }: MediaFile): boolean {
@@ -30,15 +25,13 @@ export function linkFile(project: Project, itemId: string, { media, proxyPath }:
  * new picture would be squeezed, and an old copy would play in its place. `changed` files that were written anew may be as large as
  * they were. Nothing when there are none. What can't be read yet, as while it is written, stays as it was.
  */
-export async function followingFiles(
-  { items }: Project, changed: readonly string[], read: (path: string) => Promise<MediaFile>,
-): Promise<((draft: Project) => void) | undefined> {
+export async function followingFiles({ items }: Project, changed: readonly string[]): Promise<((draft: Project) => void) | undefined> {
   const known = Object.values(items).flatMap(({ media, offline }) => (media?.fingerprint && !offline ? [[media.path, media.fingerprint] as const] : []));
   const replaced = known.length > 0 ? await invokeMain<string[]>('media:replaced', known) : [];
   const rewritten = known.flatMap(([path]) => (changed.includes(path) ? path : []));
   const files = new Map<string, MediaFile>();
   for (const path of new Set([...replaced, ...rewritten])) {
-    const file = await read(path).catch(() => undefined);
+    const file = await readMediaFile(path).catch(() => undefined);
     if (file?.media.fingerprint) files.set(path, file);
   }
   if (files.size === 0) return undefined;

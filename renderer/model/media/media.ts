@@ -92,10 +92,10 @@ function fileInfo(path: string, facts: MediaFacts): Partial<MediaInfo> {
   return info;
 }
 
-async function readInfo(path: string, { readFacts }: MediaSource): Promise<MediaInfo> {
+async function readItem(path: string, parentId: string, { readFacts }: MediaSource): Promise<ProjectItem> {
   const fileName = path.split(/[\\/]/).at(-1) ?? path;
   const info = kindOf(path) === 'photo' ? photoInfo(path) : fileInfo(path, await readFacts(path));
-  return {
+  const media: MediaInfo = {
     path,
     fileName,
     container: fileName.split('.').at(-1) ?? fileName,
@@ -105,30 +105,10 @@ async function readInfo(path: string, { readFacts }: MediaSource): Promise<Media
     audio: [],
     ...info,
   };
-}
-
-/** By their fingerprints, moved files are found again. Without these only that search suffers. */
-async function addFingerprints(files: readonly MediaInfo[], { fingerprints }: MediaSource): Promise<void> {
-  const found = await fingerprints(files.map(({ path }) => path)).catch(() => []);
-  for (const [i, media] of files.entries()) {
-    const fingerprint = found[i];
-    if (fingerprint) Object.assign(media, { fingerprint, sizeBytes: Number.parseInt(fingerprint, 10) });
-  }
-}
-
-/** Looks into a file that takes another one's place. */
-export async function readFile(path: string, source: MediaSource): Promise<MediaInfo> {
-  const media = await readInfo(path, source);
-  await addFingerprints([media], source);
-  return media;
-}
-
-async function readItem(path: string, parentId: string, source: MediaSource): Promise<ProjectItem> {
-  const media = await readInfo(path, source);
   return {
     id: newId('item'),
     kind: 'media',
-    name: media.fileName,
+    name: fileName,
     parentId,
     durationFrames: Math.max(1, Math.round(media.durationSeconds * FPS)),
     frameRate: rational(FPS),
@@ -165,7 +145,12 @@ export async function readMedia(project: Project, paths: readonly string[], sour
       else result.failed.push({ path: files[n]!, reason: item.reason instanceof Error ? item.reason.message : String(item.reason) });
     }
   }
-  await addFingerprints(result.added.map(({ media }) => media!), source);
+  // Without fingerprints only the search for moved files suffers.
+  const fingerprints = await source.fingerprints(result.added.map(({ media }) => media!.path)).catch(() => []);
+  for (const [i, { media }] of result.added.entries()) {
+    const fingerprint = fingerprints[i];
+    if (fingerprint) Object.assign(media!, { fingerprint, sizeBytes: Number.parseInt(fingerprint, 10) });
+  }
   return result;
 }
 

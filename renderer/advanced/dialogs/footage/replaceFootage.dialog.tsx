@@ -1,7 +1,6 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { ProjectItem } from '../../../../src/core/model/project';
 import { hostErrorMessage } from '../../../bridge/host';
-import type { MediaFile } from '../../../media/reading/replacedFiles';
 import { linkFile } from '../../../media/reading/replacedFiles';
 import { showsFile } from '../../../model/editing/sourceItem';
 import { formDialog } from '../../controls';
@@ -9,7 +8,8 @@ import { workOn } from '../../core/commands/laterWork';
 import { meantItem } from '../../core/commands/subjects';
 import type { DialogViews } from '../../core/registry/dialogs';
 import { toast } from '../../core/store/notices';
-import { readMediaFile } from '../../media/ingest/readMediaFile';
+import type { MediaFile } from '../../../media/reading/readMediaFile';
+import { readMediaFile } from '../../../media/reading/readMediaFile';
 
 interface Replacement {
   item: ProjectItem;

@@ -18,7 +18,7 @@ import { getState } from '../../core/store/store';
 import { writeWhole } from '../../interchange/shared/files';
 import { currentRanges } from '../../media/export/previews/renderedRanges';
 import { rangeRenderHash } from '../../media/export/previews/renderHash';
-import { readMediaFile } from '../../media/ingest/readMediaFile';
+import { readMediaFile } from '../../../media/reading/readMediaFile';
 import { proResOf } from './proResOf';
 
 /** What a file was made of, or nothing when that failed, which is told. */

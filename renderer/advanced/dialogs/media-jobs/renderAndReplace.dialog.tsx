@@ -13,7 +13,7 @@ import type { DialogViews } from '../../core/registry/dialogs';
 import { activeSequence } from '../../core/store/edits';
 import { toast } from '../../core/store/notices';
 import { getState } from '../../core/store/store';
-import { readMediaFile } from '../../media/ingest/readMediaFile';
+import { readMediaFile } from '../../../media/reading/readMediaFile';
 import { proResOf } from './proResOf';
 
 interface Rendering {

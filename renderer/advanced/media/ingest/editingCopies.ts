@@ -4,7 +4,7 @@ import { copiesOf, followingCopies, setProxy } from '../../../media/reading/lost
 import { isForeignPhoto } from '../../../model/media/media';
 import { projectCheckpoint, touchProject } from '../../core/store/edits';
 import { getState, subscribe } from '../../core/store/store';
-import { copyForeignPhoto } from './readMediaFile';
+import { copyForeignPhoto } from '../../../media/reading/readMediaFile';
 
 /** Lets originals be seen whose copies are gone, as after a move to another computer, until those are back. False when nothing changed. */
 async function followLostCopies(): Promise<boolean> {

@@ -19,7 +19,7 @@ import { LARGEST_CAPTION_FILE, readCaptionFile } from '../../interchange/caption
 import { binForFolders, foldersOf } from './folderBins';
 import { ingest } from './ingest';
 import { createPreferredItem } from './preferredItem';
-import { FILES_AT_ONCE, readMediaFile } from './readMediaFile';
+import { FILES_AT_ONCE, readMediaFile } from '../../../media/reading/readMediaFile';
 
 /** Timed Text also ends in .xml, which no medium does. */
 const CAPTION_FILES = [...captionImportExtensions, 'xml'];

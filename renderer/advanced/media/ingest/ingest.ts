@@ -12,7 +12,7 @@ import { setStatus, toast } from '../../core/store/notices';
 import { getState } from '../../core/store/store';
 import { linkFile } from '../../../media/reading/replacedFiles';
 import { copySettings, knownFolder, makeProxies } from './makeProxies';
-import { readMediaFile } from './readMediaFile';
+import { readMediaFile } from '../../../media/reading/readMediaFile';
 
 const USUAL = 'prores-proxy';
 

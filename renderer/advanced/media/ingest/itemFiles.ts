@@ -2,7 +2,6 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Project } from '../../../../src/core/model/project';
 import { hostErrorMessage } from '../../../bridge/host';
 import { setProxy } from '../../../media/reading/lostCopies';
-import type { MediaFile } from '../../../media/reading/replacedFiles';
 import { linkFile } from '../../../media/reading/replacedFiles';
 import { withOtherFiles } from '../../../model/housekeeping/namedFiles';
 import { isMissing } from '../../../model/housekeeping/offlineItems';
@@ -12,7 +11,8 @@ import { workOn } from '../../core/commands/laterWork';
 import { host } from '../../core/host/hostAdapter';
 import { toast } from '../../core/store/notices';
 import { getState } from '../../core/store/store';
-import { readMediaFile } from './readMediaFile';
+import type { MediaFile } from '../../../media/reading/readMediaFile';
+import { readMediaFile } from '../../../media/reading/readMediaFile';
 
 /** The other items that lost the same file as this one: its subclips and copies. */
 function othersOfLostFile(itemId: string): string[] {

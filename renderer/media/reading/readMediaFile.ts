@@ -1,17 +1,23 @@
-import { t } from '../../../../packages/app-core/i18n/translator';
-import type { MediaInfo } from '../../../../src/core/model/media';
-import { secondsToFrames } from '../../../../src/core/time/rational';
-import { baseName, openMediaUrl } from '../../../bridge/files';
-import { invokeMain } from '../../../bridge/invoke';
-import { copyPhoto } from '../../../bridge/mediaJob';
-import { MediaReader } from '../../../media/reading/mediaReader';
-import { photoSize } from '../../../media/reading/photo';
-import type { MediaFile } from '../../../media/reading/replacedFiles';
-import { isForeignPhoto, kindOf } from '../../../model/media/media';
-import { host } from '../../core/host/hostAdapter';
+import { t } from '../../../packages/app-core/i18n/translator';
+import type { MediaInfo } from '../../../src/core/model/media';
+import { secondsToFrames } from '../../../src/core/time/rational';
+import { baseName, openMediaUrl } from '../../bridge/files';
+import { invokeMain } from '../../bridge/invoke';
+import { copyPhoto } from '../../bridge/mediaJob';
+import { isForeignPhoto, kindOf } from '../../model/media/media';
+import { MediaReader } from './mediaReader';
+import { photoSize } from './photo';
+
+/** What a file holds, and the copy by which alone it can be seen. */
+export interface MediaFile {
+  media: MediaInfo;
+  proxyPath?: string;
+}
 
 /** Files that whoever reads many looks into at the same time. */
 export const FILES_AT_ONCE = 6;
+
+const probe = (path: string): Promise<MediaInfo> => invokeMain('sx:media.probe', [path]);
 
 /** Seconds below which a silent picture is a photo. */
 const MOMENT = 0.05;
@@ -48,14 +54,14 @@ export async function copyForeignPhoto(path: string): Promise<string> {
 /** A photo that FFmpeg can't read either is described by its copy. */
 async function readPhotoByCopy(path: string): Promise<MediaFile> {
   const proxyPath = await copyForeignPhoto(path);
-  const copy = await readPhoto(await host.media.probe(proxyPath));
+  const copy = await readPhoto(await probe(proxyPath));
   return { media: { ...copy, path, fileName: baseName(path), container: 'heif', ...await fingerprintOf(path) }, proxyPath };
 }
 
 /** Looks into a file for an item. Fails with the reason when there is no media in it. */
 export async function readMediaFile(path: string): Promise<MediaFile> {
   if (isForeignPhoto(path)) return readPhotoByCopy(path);
-  const found = await host.media.probe(path);
+  const found = await probe(path);
   if (!found.video && found.audio.length === 0) throw new Error(t('There is neither picture nor sound in it.'));
   const [media, fingerprint] = await Promise.all([isPhoto(found) ? readPhoto(found) : readFilm(found), fingerprintOf(path)]);
   return { media: { ...media, ...fingerprint } };
