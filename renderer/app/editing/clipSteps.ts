@@ -22,11 +22,12 @@ export const commitOnClip = (id: string, action: string, change: ClipChange): bo
   return clip ? [clip, ...linked(sequence, clip)].map((each) => trackOf(sequence, each.id)) : [];
 });
 
-/** One step that changes the other clips of the main lane after the example of one, wherever that lies. */
+/** One step that changes the other clips of the main lane, if there are any, after the example of one, wherever that lies. */
 export const commitOnOthers = (id: string, action: string, change: (other: Clip, example: Clip) => void): boolean => commitOnLanes(action, (project) => {
   const sequence = seqOf(project);
   const example = clipById(sequence, id);
   if (!example || mainTrack(sequence).locked) return false;
-  for (const other of mainTrack(sequence).clips) if (other.id !== id) change(other, example);
-  return true;
+  const others = mainTrack(sequence).clips.filter((clip) => clip.id !== id);
+  for (const other of others) change(other, example);
+  return others.length > 0;
 }, (sequence) => [mainTrack(sequence)]);

@@ -229,4 +229,9 @@ test('looks and effects go to the selected clip, and from there to all', async (
   await button('Apply to all clips').click();
   await option('Glow').click();
   expect(effects()).toEqual(['glow', '']);
+
+  simpleStore.open(testFilm(100), null);
+  simpleStore.set({ library: 'filters', selection: [main()[0]!.id] });
+  await button('Apply to all clips').click();
+  expect(simpleStore.get().undoLabel).toBeUndefined();
 });
