@@ -4,6 +4,7 @@ import type { Sequence, Track } from '../../src/core/model/sequence';
 import { reportFault } from '../bridge/faults';
 import { baseName } from '../bridge/files';
 import { soundRevision } from '../model/frameGraph/revisions';
+import { soundOfCamera } from '../model/timeline/multicamSound';
 import type { Reach } from './effects/reach';
 import { busReach, mixReach, trackReach } from './mix/busReach';
 import { ByteCache, bytesOfChannels } from './mix/byteCache';
@@ -158,7 +159,7 @@ export class SoundMixer {
         source.edges = [];
         source.clip.hasHardEdges = true;
       }
-      if (source.nestedSequenceId) source.path = this.pathOfNested(heard, source.nestedSequenceId);
+      if (source.nestedSequenceId) source.path = this.pathOfNested(heard, source.nestedSequenceId, source.camera);
     }
     const joined = frameBefore(buses.before);
     const leadIn = sampleAt(joined, sampleRate, timebase) - graph.startSample;
@@ -177,11 +178,11 @@ export class SoundMixer {
   }
 
   /** The worker asks for a nested sequence as if it were a file. One that plays itself is silent. */
-  private pathOfNested({ sequence, around, ...heard }: Listening, id: string): string | undefined {
+  private pathOfNested({ sequence, around, ...heard }: Listening, id: string, camera?: number): string | undefined {
     const outer = [...around, sequence];
     const nested = heard.project.sequences[id];
     if (!nested || outer.some((other) => other.id === id)) return undefined;
-    const listening = { ...heard, sequence: nested, around: outer };
+    const listening = { ...heard, sequence: soundOfCamera(nested, camera), around: outer };
     const path = nameOf(listening);
     this.nested.delete(path);
     this.nested.set(path, listening);

@@ -58,6 +58,8 @@ export interface MixSource {
   path?: string;
   /** The clip plays another sequence. Whoever mixes gives it a path under which its sound is answered. */
   nestedSequenceId?: string;
+  /** The only one of its cameras that is heard. Absent: all. */
+  camera?: number;
   /** Where the part begins in the range. */
   offsetSamples: number;
   durationSamples: number;

@@ -3,6 +3,7 @@ import { momentOf, SLACK } from '../../model/time/moment';
 import { sourceMoment } from '../../model/time/sourceMoment';
 import { hasSpeedRamp } from '../../model/time/speedRamp';
 import { clipEnd } from '../../model/timeline/lookup';
+import { cameraParts } from '../../model/timeline/multicamSound';
 import { chainAt, clipEffects } from './effectChain';
 
 /** All that decides how a clip's source sounds, apart from where in it the clip is. */
@@ -17,7 +18,7 @@ function isOneSound(left: Clip, right: Clip): boolean {
   const cut = right.start;
   return clipEnd(left) === cut && left.enabled && right.enabled && left.itemId === right.itemId
     && Math.abs(sourceAt(left, cut) - sourceAt(right, cut)) < SLACK
-    && manner(left, left.duration) === manner(right, 0);
+    && cameraParts(left).at(-1)!.camera === cameraParts(right)[0]!.camera && manner(left, left.duration) === manner(right, 0);
 }
 
 /** What was found for frozen clips, which don't change: by the left one, the right one that goes on with its sound or doesn't. */

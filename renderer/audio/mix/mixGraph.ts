@@ -4,6 +4,8 @@ import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { nestedSequenceOf } from '../../model/frameGraph/revisions';
 import { fileOf, itemOf } from '../../model/time/shownClip';
 import { clipEnd } from '../../model/timeline/lookup';
+import type { CameraPart } from '../../model/timeline/multicamSound';
+import { cameraParts } from '../../model/timeline/multicamSound';
 import type { EffectChainEntry, MixGraph, MixSource, MixStrip, SourceChannels } from '../types';
 import { sampleEnvelope } from './automation';
 import { clipEdges, levelEnvelope, transitionEnvelope } from './clipLevels';
@@ -58,8 +60,9 @@ export function buildMixGraph(
     lengthSamples: range.sampleAt(range.end) - startSample,
     sources: sequence.audioTracks.flatMap((track) => {
       const first = firstOf(track);
-      return track.clips.flatMap((clip, at) => (
-        clip.enabled && !silenced.has(ownSound(clip)) && clipEnd(clip) > first && clip.start < range.end ? mixSource(project, sequence, track, at, range, first) : []));
+      const isNeeded = ({ start, end }: CameraPart) => end > first && start < range.end;
+      return track.clips.flatMap((clip, at) => (clip.enabled && !silenced.has(ownSound(clip)) && isNeeded({ start: clip.start, end: clipEnd(clip) })
+        ? cameraParts(clip).filter(isNeeded).map((part) => mixSource(project, sequence, track, at, part, range, first)) : []));
     }),
     strips: mixStrips(sequence, range),
     submixes: sequence.submixes.map(({ id, volumeDb, pan, muted, outputId, inserts }) =>
@@ -68,13 +71,13 @@ export function buildMixGraph(
   };
 }
 
-function mixSource(project: Project, sequence: Sequence, track: Track, at: number, range: MixRange, neededFrom: number): MixSource {
+function mixSource(project: Project, sequence: Sequence, track: Track, at: number, part: CameraPart, range: MixRange, neededFrom: number): MixSource {
   const clip = track.clips[at]!;
   const run = runAround(track.clips, at);
   const [first, last] = [run[0]!, run.at(-1)!];
   const item = itemOf(project, clip.itemId);
-  const start = Math.max(clip.start, neededFrom);
-  const end = Math.min(clipEnd(clip), range.end);
+  const start = Math.max(part.start, neededFrom);
+  const end = Math.min(part.end, range.end);
   const [from, to, runStart] = [start, end, first.start].map(range.sampleAt) as [number, number, number];
   const offsetSamples = from - runStart;
   const lengthSamples = range.sampleAt(clipEnd(last)) - runStart;
@@ -87,6 +90,7 @@ function mixSource(project: Project, sequence: Sequence, track: Track, at: numbe
     trackId: track.id,
     path,
     nestedSequenceId: nestedSequenceOf(project, clip),
+    ...part.camera !== undefined && { camera: part.camera },
     offsetSamples: from - range.sampleAt(range.start),
     durationSamples: to - from,
     speed: sourceSpeed(clip, item, timebase),
@@ -96,12 +100,18 @@ function mixSource(project: Project, sequence: Sequence, track: Track, at: numbe
     channelMap: clip.channelMap,
     levelEnvelope: levelEnvelope(clip, start, end),
     transitionEnvelope: transitionEnvelope(track, clip, start, end),
-    edges: clipEdges(track, at).map(({ frame, ...edge }) => ({ ...edge, at: range.sampleAt(frame) - from })),
+    edges: [...clipEdges(track, at), ...cameraEdges(clip, part)].map(({ frame, ...edge }) => ({ ...edge, at: range.sampleAt(frame) - from })),
     effects: channels.isField ? leavingField(effects) : effects,
     channels,
     clip: { offsetSamples, lengthSamples, ...sourcePath(run, item, timebase, range.sampleRate) },
   };
 }
+
+/** Where one camera's sound gives way to another's inside a clip. */
+const cameraEdges = (clip: Clip, { start, end }: CameraPart): ReturnType<typeof clipEdges> => [
+  ...start > clip.start ? [{ side: 'start', frame: start, gain: 0 } as const] : [],
+  ...end < clipEnd(clip) ? [{ side: 'end', frame: end, gain: 0 } as const] : [],
+];
 
 /** Two channels go on from where the field was turned last. */
 function leavingField(effects: readonly EffectChainEntry[]): EffectChainEntry[] {

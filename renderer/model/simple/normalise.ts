@@ -1,5 +1,6 @@
 import type { Project } from '../../../src/core/model/project';
 import { allTracks } from '../timeline/lookup';
+import { followCameras } from '../timeline/multicamSound';
 import { forReading } from '../timeline/reading';
 import { compact } from './arrange';
 import { applyDucking } from './ducking';
@@ -33,4 +34,5 @@ export function normalise(project: Project): void {
     for (const [at, clip] of clips.entries()) fitFades(sequence, clip, () => tracks[i]!.clips[at]!);
   }
   applyDucking(sequence, now);
+  followCameras(sequence);
 }

@@ -13,12 +13,13 @@ import { momentOf, shownFrame, standingPosition } from '../time/moment';
 import type { ShownClip } from '../time/shownClip';
 import { shownClip } from '../time/shownClip';
 import { hasSpeedRamp, TIME_REMAPPING } from '../time/speedRamp';
-import { continueEffects, sortClips } from './cutting';
+import { continueEffects, sortClips, splitClipAt } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
-import { relinkPieces } from './links';
-import { clipEnd, placedClip } from './lookup';
+import { linkPartners, relinkPieces } from './links';
+import { clipEnd, openClips, placedClip } from './lookup';
 import { multicamAngleAt } from './multicamAngles';
+import { cameraParts } from './multicamSound';
 import { forReading } from './reading';
 import { setSpeedKeyframe } from './timeRemapping';
 import { reconcileTransitions } from './transitionUpkeep';
@@ -119,15 +120,21 @@ export const cameraClips = (project: Project, sequence: Sequence, clip: Clip): C
 /** Replaces a multi-camera clip by ordinary clips of the cameras that it shows. */
 export function flattenMulticam(context: EditContext, clipId: string): EditResult {
   const placed = placedClip(context.sequence, clipId);
-  if (!placed?.clip.multicam || placed.track.locked) return editResult(t('Flatten'));
+  if (!placed?.clip.multicam || placed.clip.kind === 'audio' || placed.track.locked) return editResult(t('Flatten'));
   const { track } = placed;
   const created = cameraClips(forReading(context.project), forReading(context.sequence), forReading(placed.clip));
   // The first one keeps the link to the sound.
   const [first = [], ...others] = created;
+  const sounds = openClips(context.sequence, linkPartners(context.sequence, placed.clip).map(({ id }) => id)).filter(({ clip }) => clip.kind === 'audio');
   track.clips = track.clips.flatMap((other) => (other.id === clipId ? first : other));
   relinkPieces(context.sequence, () => {
     track.clips = [...track.clips, ...others];
     sortClips(track);
+    // A sound that followed the cameras is cut with them, so that each keeps its own.
+    for (const { clip, track: below } of sounds) {
+      for (const { start } of cameraParts(clip).toReversed()) splitClipAt(below, clip, start);
+      reconcileTransitions(below);
+    }
   });
   reconcileTransitions(track);
   return { ...editResult(t('Flatten Multi-Camera Clip')), created };

@@ -20,7 +20,7 @@ export interface MulticamOptions {
   ignoreHours?: boolean;
   /** Frames by item id, for "audio". */
   audioOffsets?: Record<string, number>;
-  /** "camera-1": only the first camera is heard. */
+  /** "camera-1": only the first camera is heard; "switch-audio": the one that is seen. */
   audio?: string;
   /** What the tracks are called after. Absent: as in any sequence. */
   cameraNames?: 'auto' | 'clip-names' | 'timecode';
@@ -110,6 +110,7 @@ export function createMulticamSequence(
     }
   }
   if (options.audio === 'camera-1') for (const track of sequence.audioTracks.slice(1)) track.muted = true;
+  if (options.audio === 'switch-audio') sequence.switchesSound = true;
   sequence.multicamSourceId = sequence.id;
   return { sequence, item: addSequence(context, sequence, sequenceDuration(sequence)) };
 }

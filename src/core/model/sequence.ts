@@ -159,6 +159,8 @@ export interface Sequence {
   workAreaEnd?: number;
   /** A multi-camera source sequence: its own id. */
   multicamSourceId?: string;
+  /** Of its cameras only the one that is seen is heard. */
+  switchesSound?: boolean;
   splitMarks?: { videoIn?: number; videoOut?: number; audioIn?: number; audioOut?: number };
 }
 

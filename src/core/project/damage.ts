@@ -88,7 +88,7 @@ export const sequence = record({
     ...each(text, 'id name format stream language'), styleId: id, ...each(number, 'maxLineLength minDurationSeconds gapFrames lines'),
   })),
   renderedRanges: list(record({ file: text, ...each(number, 'start end') }, { hash: text })),
-  ...each(frames, 'playhead inPoint outPoint workAreaStart workAreaEnd'), ...each(number, 'zoom scroll'),
+  ...each(frames, 'playhead inPoint outPoint workAreaStart workAreaEnd'), ...each(number, 'zoom scroll'), switchesSound: flag,
   display: record({}, { videoThumbnails: text }), splitMarks: record({}, each(number, 'videoIn videoOut audioIn audioOut')),
 });
 

@@ -66,7 +66,7 @@ export const cameraClipAt = (sequence: Sequence | null, frame: number): Clip | u
 /** The multi-camera clip whose cameras are meant: of those under the playhead a selected one, else the first. */
 export function cameraClip(): Clip | undefined {
   const { playhead } = getState();
-  return selectedClips().find((clip) => clip.multicam && clip.start <= playhead && playhead < clipEnd(clip)) ?? cameraClipAt(activeSequence(), playhead);
+  return selectedClips().find((clip) => clip.kind !== 'audio' && clip.multicam && clip.start <= playhead && playhead < clipEnd(clip)) ?? cameraClipAt(activeSequence(), playhead);
 }
 
 /** The selected items of the project, in the order in which they were selected. Dialogs for a single one take the first. */

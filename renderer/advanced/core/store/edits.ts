@@ -11,6 +11,7 @@ import { refitClips } from '../../../model/simple/refit';
 import { applyEdit } from '../../../model/store/edit';
 import { applyHeldEdits } from '../../../model/store/heldEdits';
 import { addItemToBin, fileSequences } from '../../../model/timeline/items';
+import { followCameras } from '../../../model/timeline/multicamSound';
 import { fitNestedClips } from '../../../model/timeline/nestedLengths';
 import { emptySelection } from '../state/selection';
 import type { AppState } from './appState';
@@ -56,7 +57,10 @@ function tryEdit(edit: ProjectEdit): { before: Project; after: Project } | undef
   const before = currentProject();
   isEditing = true;
   try {
-    const after = applyEdit(before, (draft) => edit(draft, activeOf(draft)));
+    const after = applyEdit(before, (draft) => edit(draft, activeOf(draft)), (draft) => {
+      const sequence = activeOf(draft);
+      if (sequence) followCameras(sequence);
+    });
     return after && { before, after };
   } finally {
     isEditing = false;

@@ -1,4 +1,5 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
+import type { Clip } from '../../../../src/core/model/clip';
 import { cameraClips, flattenMulticam } from '../../../model/timeline/flattenMulticam';
 import { openClips } from '../../../model/timeline/lookup';
 import { enableMulticam } from '../../../model/timeline/multicamAngles';
@@ -28,10 +29,11 @@ export default {
       { note: t('This clip has {angles} camera angles. Number keys 1–{value} switch angles during playback.', { angles, value: Math.min(KEYS, angles) }) },
     ],
     undo: t('Enable Multi-Camera'),
-    edit({ items }, sequence, { angles }) {
+    edit({ items, sequences }, sequence, { angles }) {
       const clips = sequence ? openClips(sequence, getState().selection.clipIds).map(({ clip }) => clip) : [];
+      const camerasOf = ({ itemId = '' }: Clip) => sequences[items[itemId]?.sequenceId ?? ''];
       // Sound goes on as the cameras' sequence mixes it, and cameras that were switched already stay so.
-      const chosen = clips.filter(({ kind, itemId, multicam }) => kind !== 'audio' && items[itemId ?? '']?.sequenceId && multicam?.angleCount !== angles);
+      const chosen = clips.filter((clip) => (clip.kind === 'audio' ? camerasOf(clip)?.switchesSound : camerasOf(clip)) && clip.multicam?.angleCount !== angles);
       for (const clip of chosen) enableMulticam(clip, angles);
       return chosen.length > 0;
     },
@@ -40,7 +42,7 @@ export default {
     title: t('Flatten Multi-Camera Clip'),
     values() {
       const sequence = activeSequence();
-      const clip = selectedClips().find(({ multicam }) => multicam);
+      const clip = selectedClips().find(({ kind, multicam }) => kind !== 'audio' && multicam);
       // Switches behind the clip's end are kept for a longer one, and make no cut.
       return sequence && clip ? { cameras: cameraClips(getState().project, sequence, clip).length } : t('Select a multi-camera clip first.');
     },

@@ -2,8 +2,10 @@ import type { Clip } from '../../../../src/core/model/clip';
 import { newId } from '../../../../src/core/model/ids';
 import type { Project } from '../../../../src/core/model/project';
 import type { Sequence, Track } from '../../../../src/core/model/sequence';
+import { continuedPiece } from '../../../model/timeline/cutting';
 import { cameraClips } from '../../../model/timeline/flattenMulticam';
 import { clipEnd, heardTracks } from '../../../model/timeline/lookup';
+import { cameraParts, soundOfCamera } from '../../../model/timeline/multicamSound';
 import { steadyGainDb } from './clipLevel';
 
 /** Merged clips may be among the cameras of a sequence, and such a sequence among those of another. */
@@ -26,6 +28,12 @@ const soundingTracks = (sequence: Sequence): Track[] =>
 function layersOf(project: Project, sequence: Sequence, clip: Clip, depth = 0): Clip[][] {
   const recorded = recordedTogether(project, clip);
   if (!recorded || depth > DEEPEST) return [[clip]];
+  if (clip.kind === 'audio' && clip.multicam) {
+    return layered(cameraParts(clip).map(({ start, end, camera }, i) => {
+      const piece = { ...continuedPiece(clip, start, end), multicam: undefined, ...i > 0 && { linkId: undefined, markers: undefined } };
+      return layersOf({ ...project, sequences: { ...project.sequences, [recorded.id]: soundOfCamera(recorded, camera) } }, sequence, piece, depth);
+    }));
+  }
   const playedAs = (recording: Sequence, multicam = clip.multicam): Clip[][] => {
     const sequences = { ...project.sequences, [recorded.id]: recording };
     const clips = cameraClips({ ...project, sequences }, sequence, { ...clip, multicam });

@@ -6,6 +6,7 @@ import { mergeClips } from '../../../model/editing/mergeClips';
 import { editSourceIntoSequence } from '../../../model/editing/sourceEdit';
 import { enableMulticam, switchCameraAngle } from '../../../model/timeline/multicamAngles';
 import { createMulticamSequence } from '../../../model/timeline/multicamSequence';
+import { followCameras } from '../../../model/timeline/multicamSound';
 import type { TestClip } from '../../../model/timeline/testTimeline';
 import { addTestItem, testClip, testTimeline } from '../../../model/timeline/testTimeline';
 import { applyTransition } from '../../../model/timeline/transitions';
@@ -113,4 +114,10 @@ test('clips of what was recorded together play the files, each at its place in t
   expect([picture![0], picture![1], picture![2]]).toEqual([...sound!, undefined]);
   expect(files.audioTracks.map(({ clips }) => clips.at(-1)!.gainDb)).toEqual([-4, 0, -5]);
   expect(withRecordedFiles(project, files)).toBe(files);
+  // Where the sound follows the cameras, each file plays only while it is seen.
+  enableMulticam(sequence.audioTracks[0]!.clips[1]!, 2);
+  followCameras(sequence);
+  expect(withRecordedFiles(project, sequence).audioTracks.map(cut)).toEqual([
+    ['A1', 'mixer 0-200@150', 'A 300-350@100', 'B 350-500@125'], ['A2', 'undefined 0-10@0'],
+  ]);
 });
