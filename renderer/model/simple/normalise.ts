@@ -34,5 +34,5 @@ export function normalise(project: Project): void {
     for (const [at, clip] of clips.entries()) fitFades(sequence, clip, () => tracks[i]!.clips[at]!);
   }
   applyDucking(sequence, now);
-  followCameras(sequence);
+  followCameras(sequence, now);
 }

@@ -57,8 +57,7 @@ function camerasBeside(sound: Clip, picture: Clip | undefined): CameraPart[] {
 }
 
 /** Lets sounds that switch cameras follow the pictures that they are linked to. Runs after every edit, and writes only what differs. */
-export function followCameras(sequence: Sequence): void {
-  const now = forReading(sequence);
+export function followCameras(sequence: Sequence, now = forReading(sequence)): void {
   if (!now.audioTracks.some(({ clips }) => clips.some(({ multicam }) => multicam))) return;
   const bondOf = bondsIn(allTracks(now));
   const pictures = now.videoTracks.flatMap(({ clips }) => clips.filter(({ multicam, linkId }) => multicam && linkId));

@@ -12,4 +12,5 @@ test.each([[1, false], [1, true], [1.37, false], [0.4, true]])('a cut at speed %
   expect(isThroughEdit(first, { ...second, inPoint: second.inPoint + 1 })).toBe(false);
   expect(isThroughEdit(first, { ...second, start: 41 })).toBe(false);
   expect(isThroughEdit(first, { ...second, itemId: 'other' })).toBe(false);
+  expect(isThroughEdit(first, { ...second, multicam: { angle: 1, angleCount: 2, switches: [{ time: 0, angle: 1 }] } })).toBe(false);
 });
