@@ -87,6 +87,14 @@ test('sound that begins before its picture or ends after it goes on with the nea
   expect(await heard(context)).toBe('-AAAAAAACCC-');
 });
 
+test('sound that goes on under a picture put in between follows what is switched behind that, too', async () => {
+  const context = eventOf('switch-audio');
+  act(context, () => editSourceIntoSequence(context, { itemId: 'A', inPoint: 0, outPoint: 20, takeVideo: true, takeAudio: false }, 'overwrite', { at: 50 }));
+  expect(await heard(context)).toBe('-AAABBBBCCC-');
+  act(context, () => switchCameraAngle(context, context.sequence.videoTracks[0]!.clips[2]!.id, 90, 0));
+  expect(await heard(context)).toBe('-AAABBBBCAA-');
+});
+
 test('a clip of cameras that is made longer again is heard as it is seen', async () => {
   const context = eventOf('switch-audio');
   const pull = (delta: number) => act(context, () => {

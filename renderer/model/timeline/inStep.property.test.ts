@@ -17,10 +17,11 @@ import { sortClips, splitClipAt, trimTo } from './cutting';
 import type { EditContext } from './edit';
 import { flattenMulticam } from './flattenMulticam';
 import { addFrameHold, insertFrameHoldSegment, removeFrameHold, setFrameHold } from './frameHold';
-import { expandSelection } from './links';
+import { bondsIn, expandSelection } from './links';
 import { allTracks, clipEnd, placedClip, shownMarkers } from './lookup';
-import { enableMulticam, switchCameraAngle } from './multicamAngles';
+import { enableMulticam, multicamAngleAt, switchCameraAngle } from './multicamAngles';
 import { createMulticamSequence } from './multicamSequence';
+import { followCameras } from './multicamSound';
 import { nestClips } from './nesting';
 import { forReading } from './reading';
 import { closeGaps, deleteClips, extractInOut, liftInOut, rippleDeleteGap } from './removal';
@@ -71,7 +72,7 @@ function layScenes(context: EditContext, index: number, scenes: readonly Scene[]
       end = Math.max(end, clipEnd(picture));
     }
     if (kind === 'held') picture.frameHold = { ...HOLD, frame: 60 };
-    if (kind === 'cameras') enableMulticam(picture, 2);
+    if (kind === 'cameras') for (const clip of [picture, sound]) enableMulticam(clip, 2);
   }
 }
 
@@ -180,6 +181,19 @@ function expectInStep(sequence: Sequence): void {
   }
 }
 
+/** Of several cameras the one that is seen is heard. */
+function expectSeenIsHeard(sequence: Sequence): void {
+  const bondOf = bondsIn(allTracks(sequence));
+  const switching = clipsOf(sequence).filter(({ multicam, linkId }) => multicam && linkId);
+  for (const sound of switching.filter(({ kind }) => kind === 'audio')) {
+    for (const picture of switching.filter((clip) => clip.kind === 'video' && bondOf(clip) === bondOf(sound))) {
+      for (let frame = Math.max(picture.start, sound.start); frame < Math.min(clipEnd(picture), clipEnd(sound)); frame++) {
+        expect(multicamAngleAt(sound, frame), `${sound.id} and ${picture.id} at ${frame}`).toBe(multicamAngleAt(picture, frame));
+      }
+    }
+  }
+}
+
 const sourceAt = (clip: Clip, frame: number): number => sourceMoment(clip, momentOf(frame)).at;
 
 /** The frame, with fractions, at which a clip shows a place of its source; nothing when it doesn't. */
@@ -267,7 +281,9 @@ function expectSound(edits: readonly string[], numRuns: number): void {
         const context = { project: draft, sequence: sequenceOf(draft) };
         const clips = clipsOf(forReading(context.sequence));
         if (clips.length) EDITS[edit]!(context, clips[given.clip % clips.length]!.id, given);
-      })!;
+      }, (draft) => followCameras(sequenceOf(draft)))!;
+      expect(applyEdit(edited, (draft) => followCameras(sequenceOf(draft))), 'nothing is left to follow').toBe(edited);
+      expectSeenIsHeard(sequenceOf(edited));
       expectInPlace(sequenceOf(edited));
       expectInStep(sequenceOf(edited));
       if (!BENDS.has(edit)) expectSameDistances(sequenceOf(project), sequenceOf(edited));

@@ -1,5 +1,9 @@
-import type { Clip } from '../../../src/core/model/clip';
+import type { Clip, MulticamInfo } from '../../../src/core/model/clip';
 import type { Sequence } from '../../../src/core/model/sequence';
+import { isSame } from '../effects/effects';
+import { SLACK } from '../time/moment';
+import { evenPosition } from '../time/speedRamp';
+import { byStart } from './cutting';
 import { bondsIn } from './links';
 import { allTracks, clipEnd } from './lookup';
 import { enableMulticam, multicamAngleAt, multicamFrom } from './multicamAngles';
@@ -41,35 +45,52 @@ export function takeCameras(clip: Clip, cameras: Sequence | undefined): void {
   if (cameras?.multicamSourceId !== undefined && (clip.kind !== 'audio' || cameras.switchesSound)) enableMulticam(clip, cameras.videoTracks.length);
 }
 
+/** Whether a picture lies in step over a sound that goes on beneath all of it, as after a cut of the picture alone. */
+const isCutAbove = (picture: Clip, sound: Clip): boolean => sound.start <= picture.start && clipEnd(picture) <= clipEnd(sound)
+  && Math.abs(evenPosition(picture, sound.start) - evenPosition(sound, sound.start)) < SLACK;
+
+/** For sounds, the pictures whose cameras they follow: the linked one, and the pieces of it that were cut off alone. In their order. */
+function picturesIn(sequence: Sequence): (sound: Clip) => Clip[] {
+  const bondOf = bondsIn(allTracks(sequence));
+  const withSound = new Set(sequence.audioTracks.flatMap(({ clips }) => clips.flatMap((clip) => bondOf(clip) ?? [])));
+  const lanes = sequence.videoTracks.map(({ clips }) => clips.filter(({ multicam }) => multicam));
+  return (sound) => {
+    const isLinked = (clip: Clip) => clip.itemId === sound.itemId && bondOf(clip) !== undefined && bondOf(clip) === bondOf(sound);
+    const lane = lanes.find((clips) => clips.some(isLinked)) ?? [];
+    return lane.filter((clip) => isLinked(clip) || (clip.itemId === sound.itemId && !withSound.has(bondOf(clip) ?? '') && isCutAbove(clip, sound)));
+  };
+}
+
 /**
- * The cameras that a sound has to play: where its picture is, those that are seen. Before and after that, it goes on with the nearest
- * one, or as it was heard when the picture was still longer.
+ * The cameras that a sound has to play: where its pictures are, those that are seen. Before and after them, it goes on with the nearest
+ * one, or as it was heard when there was still a picture.
  */
-function camerasBeside(sound: Clip, picture: Clip | undefined): CameraPart[] {
+function camerasBeside(sound: Clip, pictures: readonly Clip[]): CameraPart[] {
   const own = cameraParts(sound);
-  if (!picture) return own;
-  const switchesBefore = own.some(({ start }) => start > sound.start && start <= picture.start);
-  return [
-    ...switchesBefore ? own.filter(({ start }) => start < picture.start) : [],
-    ...cameraParts(picture),
-    ...own.filter(({ start }) => start >= clipEnd(picture)),
-  ];
+  const [first] = pictures;
+  if (!first) return own;
+  const switchesBefore = own.some(({ start }) => start > sound.start && start <= first.start);
+  const isCovered = (frame: number) => pictures.some((picture) => picture.start <= frame && frame < clipEnd(picture));
+  const beside = own.filter(({ start }) => (start < first.start ? switchesBefore : !isCovered(start)));
+  return [...beside, ...pictures.flatMap(cameraParts)].sort(byStart);
+}
+
+/** The cameras of a sound as switches, without any that it doesn't reach. */
+function soundSwitches(sound: Clip, multicam: MulticamInfo, pictures: readonly Clip[]): MulticamInfo['switches'] {
+  const switchesOf = (parts: readonly CameraPart[]) => parts.map(({ start, camera = 0 }) => ({ time: start - sound.start, angle: camera }));
+  return switchesOf(cameraParts({ ...sound, multicam: multicamFrom({ ...multicam, switches: switchesOf(camerasBeside(sound, pictures)) }, 0) }));
 }
 
 /** Lets sounds that switch cameras follow the pictures that they are linked to. Runs after every edit, and writes only what differs. */
 export function followCameras(sequence: Sequence, now = forReading(sequence)): void {
   if (!now.audioTracks.some(({ clips }) => clips.some(({ multicam }) => multicam))) return;
-  const bondOf = bondsIn(allTracks(now));
-  const pictures = now.videoTracks.flatMap(({ clips }) => clips.filter(({ multicam, linkId }) => multicam && linkId));
+  const picturesOf = picturesIn(now);
   for (const [row, { clips }] of now.audioTracks.entries()) {
     for (const [at, sound] of clips.entries()) {
-      if (!sound.multicam) continue;
-      const picture = pictures.find((other) => other.itemId === sound.itemId && bondOf(other) === bondOf(sound));
-      const switches = camerasBeside(sound, picture).map(({ start, camera = 0 }) => ({ time: start - sound.start, angle: camera }));
-      const beside = { ...sound, multicam: multicamFrom({ ...sound.multicam, switches }, 0) };
-      const heard = cameraParts(beside).map(({ start, camera = 0 }) => ({ time: start - sound.start, angle: camera }));
-      if (JSON.stringify(heard) === JSON.stringify(sound.multicam.switches)) continue;
-      sequence.audioTracks[row]!.clips[at]!.multicam = { ...sound.multicam, angle: heard[0]!.angle, switches: heard };
+      const { multicam } = sound;
+      const switches = multicam && soundSwitches(sound, multicam, picturesOf(sound));
+      if (!switches || isSame(switches, multicam.switches)) continue;
+      sequence.audioTracks[row]!.clips[at]!.multicam = { ...multicam, angle: switches[0]!.angle, switches };
     }
   }
 }
