@@ -46,7 +46,7 @@ function SoundsInside({ project, sequence, inside, clip, width, fps, from, to, d
     const part = { clip: sound, width: room, fps, from: Math.max(0, from - left), to: Math.min(room, to - left) };
     const deeper = project.sequences[item.sequenceId ?? ''];
     return (
-      <span key={sound.id} className="timeline-inside" style={{ left, width: room }}>
+      <span key={`${sound.id} ${left}`} className="timeline-inside" style={{ left, width: room }}>
         {!deeper && soundOf(item, part)}
         {deeper && depth < DEEPEST && <SoundsInside {...part} {...{ project, sequence }} inside={deeper} depth={depth + 1} />}
       </span>

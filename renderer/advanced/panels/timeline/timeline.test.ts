@@ -68,6 +68,10 @@ test('a nested clip sounds as the clips inside it, at its own pace', () => {
   const clip = createClip({ start: 1000, inPoint: 30, duration: 40 });
   clip.speed.rate = 2;
   expect(soundsInside(clip, around, inside)).toMatchObject([{ start: 1010, duration: 12.5, inPoint: 10, speed: { rate: 2 } }]);
+  // Of two cameras, first the other one is heard.
+  inside.videoTracks = [createTrack('video', 0), createTrack('video', 1)];
+  clip.multicam = { angle: 1, angleCount: 2, switches: [{ time: 0, angle: 1 }, { time: 15, angle: 0 }] };
+  expect(soundsInside(clip, around, inside)).toMatchObject([{ start: 1015, duration: 7.5, inPoint: 20, speed: { rate: 2 } }]);
 });
 
 test('a clip that is carried straight up keeps its time, whatever edge is near', () => {

@@ -9,7 +9,6 @@ import { fileSpeed } from '../../../../model/time/itemTime';
 import { fileOf } from '../../../../model/time/shownClip';
 import { hasSpeedRamp, rampPosition } from '../../../../model/time/speedRamp';
 import { clipEnd } from '../../../../model/timeline/lookup';
-import { cameraParts, soundOfCamera } from '../../../../model/timeline/multicamSound';
 import { soundsInside } from '../../../../model/timeline/nestedSounds';
 import { getState } from '../../../core/store/store';
 import { placeOf } from '../geometry';
@@ -126,10 +125,8 @@ function placeWaveform(pixels: Pixels, lane: Lane, block: Block, clip: Clip, lac
   const item = project.items[clip.itemId ?? ''];
   const nested = project.sequences[item?.sequenceId ?? ''];
   if (nested) {
-    const sounds = cameraParts(clip).flatMap(({ start, end, camera }) =>
-      soundsInside(clip, sequence, soundOfCamera(nested, camera)).map((sound) => ({ sound, from: Math.max(start, sound.start), to: Math.min(end, clipEnd(sound)) })));
-    for (const { sound, from, to } of depth < DEEPEST ? sounds : []) {
-      const [left, right] = [from, to].map((frame) => Math.round(placeOf(lane.view, frame) * lane.ratio)) as [number, number];
+    for (const sound of depth < DEEPEST ? soundsInside(clip, sequence, nested) : []) {
+      const [left, right] = [sound.start, clipEnd(sound)].map((frame) => Math.round(placeOf(lane.view, frame) * lane.ratio)) as [number, number];
       const box = { ...block.box, left: Math.max(block.box.left, left), right: Math.min(block.box.right, right) };
       if (box.right > box.left) placeWaveform(pixels, lane, { ...block, box }, sound, lacks, depth + 1);
     }
