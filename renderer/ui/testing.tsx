@@ -24,6 +24,9 @@ export function clearPage(): void {
   document.body.replaceChildren();
 }
 
+/** What is looked at for everyone's use: not a tip, which comes where another test has left the mouse, and lies above the page. */
+export const WHOLE_PAGE = { include: ['body'], exclude: ['.mv-tip'] };
+
 export interface Point {
   x: number;
   y: number;

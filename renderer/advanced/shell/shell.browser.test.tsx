@@ -10,7 +10,7 @@ import { addTestItem, testClip, testTimeline } from '../../model/timeline/testTi
 import { walkTo } from '../../ui';
 import { cutRings } from '../../ui/cutRings';
 import { layoutFaults } from '../../ui/layoutFaults';
-import { clearPage, drag, pointOn, show } from '../../ui/testing';
+import { clearPage, drag, pointOn, show, WHOLE_PAGE } from '../../ui/testing';
 import { setDragData } from '../core/dragData';
 import { panelRegistry } from '../core/registry/panels';
 import { getState, set } from '../core/store/store';
@@ -59,7 +59,7 @@ test.each(Object.keys(WORKSPACE_NAMES).flatMap((id) => [[id, 1440, 900], [id, 10
   chooseWorkspace(id);
   await new Promise(requestAnimationFrame);
   await page.screenshot({ path: `../../../dist/workspaces/${id}-${width}.png` });
-  const { violations } = await axe.run(document.body);
+  const { violations } = await axe.run(WHOLE_PAGE);
   expect(violations.flatMap(({ id: rule, nodes }) => nodes.map(({ html, failureSummary }) => `${rule}: ${html} ${failureSummary}`))).toEqual([]);
   expect(layoutFaults()).toEqual([]);
   expect(cutRings().filter((ring) => !ring.startsWith(t('Playhead')))).toEqual([]);

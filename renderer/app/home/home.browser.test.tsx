@@ -6,7 +6,7 @@ import type { Answers, PretendedMain } from '../../bridge/testing';
 import { pretendMain } from '../../bridge/testing';
 import { fromText, toText } from '../../model/saving/projectText';
 import { newProject } from '../../model/simple/project';
-import { clearPage, show } from '../../ui/testing';
+import { clearPage, show, WHOLE_PAGE } from '../../ui/testing';
 import { goHome, setAdvancedEditor } from '../shell/editors';
 import { simpleStore } from '../store/simpleStore';
 import type { SimpleExportJob, SimpleState } from '../store/state';
@@ -101,7 +101,7 @@ test.each(LOOKS)('every page can be used by everyone, $theme, $width × $height'
     await document.fonts.ready;
     await expect.poll(() => document.querySelector('h1')).toBeTruthy();
     await page.screenshot({ path: `../../../dist/home/${name}-${theme}-${width}.png` });
-    const { violations } = await axe.run(document.body);
+    const { violations } = await axe.run(WHOLE_PAGE);
     expect(violations.flatMap(({ id, nodes }) => nodes.map((node) => `${name} ${id}: ${node.html}`))).toEqual([]);
     expect(document.querySelector('.home-scroll')!.scrollWidth).toBeLessThanOrEqual(document.querySelector('.home-scroll')!.clientWidth);
     clearPage();

@@ -14,7 +14,7 @@ import { addText } from '../../model/simple/titles/simpleText';
 import { setTransition } from '../../model/simple/transitions';
 import { nestClips } from '../../model/timeline/nesting';
 import type { Point } from '../../ui/testing';
-import { clearPage, drag, mouse, pointOn, show } from '../../ui/testing';
+import { clearPage, drag, mouse, pointOn, show, WHOLE_PAGE } from '../../ui/testing';
 import { forgetFilmMedia } from '../player/filmMedia';
 import { simpleStore } from '../store/simpleStore';
 import { dropFiles } from './drops';
@@ -63,7 +63,7 @@ test.each(['dark', 'light'])('everyone can use it, in the %s theme', async (them
   open(project);
   simpleStore.set({ selection: [mainTrack(film()).clips[0]!.id], missing: ['/media/b.mp4'] });
   await expect.poll(() => document.querySelector('[aria-pressed="true"][data-clip]')).toBeTruthy();
-  const { violations } = await axe.run(document.body);
+  const { violations } = await axe.run(WHOLE_PAGE);
   expect(violations.flatMap(({ id, nodes }) => nodes.map((node) => `${id}: ${node.html}`))).toEqual([]);
 });
 

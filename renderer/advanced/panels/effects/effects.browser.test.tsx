@@ -9,7 +9,7 @@ import { findClip } from '../../../model/timeline/lookup';
 import { applyTransition } from '../../../model/timeline/transitions';
 import { createMask } from '../../../render/masks/mask';
 import { layoutFaults } from '../../../ui/layoutFaults';
-import { clearPage, drag, pointOn, show } from '../../../ui/testing';
+import { clearPage, drag, pointOn, show, WHOLE_PAGE } from '../../../ui/testing';
 import { keepingInHand } from '../../core/commands/keepingInHand';
 import { setDragData } from '../../core/dragData';
 import { activeOf, activeSequence, mutate, setPlayhead, shownProject, undo } from '../../core/store/edits';
@@ -44,7 +44,7 @@ test.each(['dark', 'light'])('everyone can use it, in the %s theme', async (them
   document.documentElement.dataset.theme = theme;
   open(({ effects }) => effects.push({ ...newEffect('gaussian-blur'), masks: [createMask('ellipse')] }, newEffect('warp-stabilizer'), newEffect('ruzudod')));
   await page.getByRole('button', { name: 'Animate Scale', exact: true }).click();
-  const faults = async () => (await axe.run(document.body)).violations.flatMap(({ id, nodes }) => nodes.map((node) => `${id}: ${node.html}`));
+  const faults = async () => (await axe.run(WHOLE_PAGE)).violations.flatMap(({ id, nodes }) => nodes.map((node) => `${id}: ${node.html}`));
   expect([await faults(), layoutFaults()]).toEqual([[], []]);
   for (const name of ['Motion', 'Opacity', 'Time Remapping']) await page.getByRole('button', { name: `Collapse ${name}` }).click();
   for (const name of ['Gaussian Blur', 'Warp Stabilizer']) await page.getByRole('button', { name: `Expand ${name}` }).click();

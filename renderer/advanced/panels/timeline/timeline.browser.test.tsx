@@ -12,7 +12,7 @@ import { placeTitle } from '../../../model/titles/placeTitle';
 import { walkTo } from '../../../ui';
 import { layoutFaults } from '../../../ui/layoutFaults';
 import type { Point } from '../../../ui/testing';
-import { clearPage, drag, HELD, mouse } from '../../../ui/testing';
+import { clearPage, drag, HELD, mouse, WHOLE_PAGE } from '../../../ui/testing';
 import { editTitle } from '../../core/commands/addTitle';
 import { commandEnabled, dispatch } from '../../core/registry/commands';
 import { setPlayhead, touchProject } from '../../core/store/edits';
@@ -34,7 +34,7 @@ test.each(['dark', 'light'])('everyone can use it, in the %s theme', async (them
   document.documentElement.dataset.theme = theme;
   openTimeline(testCut(100, 60));
   await expect.poll(() => document.querySelector('[data-thing]')).toBeTruthy();
-  const { violations } = await axe.run(document.body);
+  const { violations } = await axe.run(WHOLE_PAGE);
   expect(violations.flatMap(({ id, nodes }) => nodes.map((node) => `${id}: ${node.html}`))).toEqual([]);
   expect(layoutFaults()).toEqual([]);
 });
