@@ -49,6 +49,19 @@ test('rearranging closes the hole, makes room at the new place, and every transi
   expect(sequence.videoTracks[1]!.transitions).toMatchObject([{ cutAt: 507, start: 502, trackId: sequence.videoTracks[1]!.id }]);
 });
 
+test.each<[string, Record<string, Clip[]>, Record<string, string[]>]>([
+  ['sound begins before its picture', { A1: [clip('a2', 0, 80), clip('b2', 80, 200, { inPoint: 30 }), clip('c2', 200, 300), clip('d2', 300, 400)] },
+    { A1: ['0-80@0', '100-180@0', '180-300@30', '300-400@0'] }],
+  ['sound is the shorter one', { A1: [clip('b2', 110, 190, { inPoint: 10 }), clip('c2', 200, 300), clip('d2', 300, 400)] },
+    { A1: ['100-200@0', '210-290@10', '300-400@0'] }],
+  ['title goes with it', { V2: [clip('b2', 110, 150), clip('d2', 305, 350)] }, { V2: ['210-250@0', '305-350@0'] }],
+])('a rearranged scene takes the room of its picture, also where its %s', (_name, others, expected) => {
+  const context = testTimeline({ V1: [clip('a', 0, 100), clip('b', 100, 200), clip('c', 200, 300), clip('d', 300, 400)], ...others });
+  moveClips(context, { clipIds: ['b', 'b2'], deltaFrames: 100, mode: 'rearrange' });
+  expect(layout(context, 'V1')).toEqual(['0-100@0', '100-200@0', '200-300@0', '300-400@0']);
+  for (const [name, clips] of Object.entries(expected)) expect(layout(context, name)).toEqual(clips);
+});
+
 test('one dissolve is left at the cut from which a clip with one at each end was rearranged', () => {
   const context = testTimeline({ V1: [clip('first', 0, 100), clip('a', 100, 200), clip('moved', 200, 300), clip('b', 300, 400)] });
   const [track] = context.sequence.videoTracks;

@@ -38,15 +38,29 @@ function destinations(tracks: readonly Track[], left: readonly Track[], shift: n
   return reached.some((track) => track.locked) ? [...left] : reached;
 }
 
-/** A stretch in which moved clips follow or overlap each other, and what it takes up of each track. */
-type Block = { from: Track; to: Track; start: number; end: number }[];
+/**
+ * A stretch in which moved clips follow or overlap each other, and what it takes up of each track. Its place is that of the lowest
+ * pictures: their sound may begin earlier or end later, and a title over them be shorter.
+ */
+interface Block extends Stretch {
+  parts: ({ from: Track; to: Track } & Stretch)[];
+}
+
+interface Stretch {
+  start: number;
+  end: number;
+}
 
 function blocksOf(loads: readonly Load[], reached: readonly Track[]): Block[] {
   const ranges = rangesOf(loads.flatMap(({ clips }) => clips));
-  return ranges.map(([start, end]) => loads.flatMap(({ from, clips }, i) => {
-    const inside = clips.filter((clip) => clip.start >= start && clip.start < end);
-    return inside.length ? { from, to: reached[i]!, start: inside[0]!.start, end: clipEnd(inside.at(-1)!) } : [];
-  }));
+  return ranges.map(([start, end]) => {
+    const parts = loads.flatMap(({ from, clips }, i) => {
+      const inside = clips.filter((clip) => clip.start >= start && clip.start < end);
+      return inside.length ? { from, to: reached[i]!, start: inside[0]!.start, end: clipEnd(inside.at(-1)!) } : [];
+    });
+    const place = parts.find(({ from }) => from.kind === 'video') ?? { start, end };
+    return { start: place.start, end: place.end, parts };
+  });
 }
 
 /**
@@ -54,25 +68,23 @@ function blocksOf(loads: readonly Load[], reached: readonly Track[]): Block[] {
  * ripple, stay with the scenes of the film, whose pictures lie on the given track.
  */
 function makeRoom(sequence: Sequence, blocks: readonly Block[], delta: number, film: Track | undefined): void {
-  const follow = (frame: number | undefined, moved: number) => {
-    if (frame === undefined) return;
+  const follow = (frame: number, moved: number) => {
     shiftMarkers(sequence, frame, moved);
     rippleCaptions(sequence, frame, moved);
   };
-  const scenes = blocks.flatMap((block) => block.filter(({ from }) => from === film));
+  const scenes = blocks.filter(({ parts }) => parts.some(({ from }) => from === film));
   const lifted = scenes.flatMap(({ start, end }) => [liftCaptions(sequence, [start, end]), liftMarkers(sequence, [start, end])]);
-  for (const block of blocks.toReversed()) {
-    const closed = rippleTracks(sequence, block.map(({ from, end }) => ({ track: from, frame: end })), -Math.min(...block.map(({ start, end }) => end - start)));
-    follow(block.find(({ from }) => from === film)?.end, closed);
+  for (const { start, end, parts } of blocks.toReversed()) {
+    const closed = rippleTracks(sequence, parts.map((part) => ({ track: part.from, frame: part.end })), start - end);
+    if (parts.some(({ from }) => from === film)) follow(end, closed);
   }
-  for (const block of blocks) {
-    const starts = block.map(({ to, start }) => ({ track: to, frame: start + delta }));
+  for (const { start, end, parts } of blocks) {
+    const frame = start + delta;
     relinkPieces(sequence, () => {
-      for (const { track, frame } of starts) insertGap(track, frame, 0);
+      for (const { to } of parts) insertGap(to, frame, 0);
     });
-    const opened = rippleTracks(sequence, starts, Math.max(...block.map(({ start, end }) => end - start)));
-    const place = block.find(({ to }) => to === film);
-    follow(place && place.start + delta, opened);
+    const opened = rippleTracks(sequence, parts.map(({ to }) => ({ track: to, frame })), end - start);
+    if (parts.some(({ to }) => to === film)) follow(frame, opened);
   }
   for (const putBack of lifted) putBack(delta);
 }
