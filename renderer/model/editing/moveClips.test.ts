@@ -62,6 +62,13 @@ test.each<[string, Record<string, Clip[]>, Record<string, string[]>]>([
   for (const [name, clips] of Object.entries(expected)) expect(layout(context, name)).toEqual(clips);
 });
 
+test('a scene whose sound begins early snaps by its picture when it is rearranged, and can be the film’s first', () => {
+  const context = testTimeline({ V1: [clip('a', 0, 100), clip('b', 100, 200)], A1: [clip('b2', 90, 200, { kind: 'audio', inPoint: 40 })] });
+  moveClips(context, { clipIds: ['b', 'b2'], deltaFrames: -95, mode: 'rearrange', snapThreshold: 8 });
+  expect([layout(context, 'V1'), layout(context, 'A1')]).toEqual([['0-100@0', '100-200@0'], ['0-100@50']]);
+  expect(context.sequence.videoTracks[0]!.clips.map(({ id }) => id)).toEqual(['b', 'a']);
+});
+
 test('one dissolve is left at the cut from which a clip with one at each end was rearranged', () => {
   const context = testTimeline({ V1: [clip('first', 0, 100), clip('a', 100, 200), clip('moved', 200, 300), clip('b', 300, 400)] });
   const [track] = context.sequence.videoTracks;

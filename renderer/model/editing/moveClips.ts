@@ -1,7 +1,8 @@
 import { t } from '../../../packages/app-core/i18n/translator';
+import type { Clip } from '../../../src/core/model/clip';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { liftCaptions, rippleCaptions } from '../timeline/captionsInStep';
-import { insertGap, liftMarkers, shiftMarkers } from '../timeline/cutting';
+import { clearRange, insertGap, liftMarkers, shiftMarkers } from '../timeline/cutting';
 import type { EditContext, EditResult } from '../timeline/edit';
 import { editResult } from '../timeline/edit';
 import { expandSelection, relinkPieces } from '../timeline/links';
@@ -26,7 +27,7 @@ export interface MoveRequest {
   deltaSoundTracks?: number;
   /** "rearrange" closes the holes and makes room at the new place; "overwrite" (without a mode) replaces what is there. */
   mode?: 'overwrite' | 'rearrange';
-  /** Frames from which an edge, marker or mark attracts the earliest clip. */
+  /** Frames from which an edge, marker or mark attracts the earliest clip, see {@link firstFrame}. */
   snapThreshold?: number;
 }
 
@@ -89,6 +90,15 @@ function makeRoom(sequence: Sequence, blocks: readonly Block[], delta: number, f
   for (const putBack of lifted) putBack(delta);
 }
 
+/**
+ * Where the earliest of the clips begins, which snaps and goes no further than the film's start. Between other scenes, pictures have
+ * to meet the cut: their sound may begin before it.
+ */
+export function firstFrame(clips: readonly Clip[], isRearranging: boolean): number {
+  const first = Math.min(...clips.flatMap(({ kind, start }) => (isRearranging && kind === 'audio' ? [] : start)));
+  return Math.min(first, ...clips.flatMap((clip) => (clipEnd(clip) <= first ? clip.start : [])));
+}
+
 /** Moves clips in time and to other tracks. None leaves a locked track. */
 export const moveClips = trackEdit(({ sequence }: EditContext, move: MoveRequest): EditResult => {
   const isRearranging = move.mode === 'rearrange';
@@ -98,7 +108,7 @@ export const moveClips = trackEdit(({ sequence }: EditContext, move: MoveRequest
   const left = allTracks(sequence).filter((track) => !track.locked && track.clips.some((clip) => chosen.has(clip.id)));
   if (!left.length) return result;
 
-  const earliest = Math.min(...left.flatMap((track) => track.clips.filter((clip) => chosen.has(clip.id)).map((clip) => clip.start)));
+  const earliest = firstFrame(left.flatMap((track) => track.clips.filter((clip) => chosen.has(clip.id))), isRearranging);
   const wished = earliest + Math.round(move.deltaFrames);
   const snapped = move.snapThreshold ? snapFrame(sequence, wished, move.snapThreshold, { ignoreClipIds: ids }) : wished;
   const delta = Math.max(0, snapped) - earliest;
@@ -115,6 +125,10 @@ export const moveClips = trackEdit(({ sequence }: EditContext, move: MoveRequest
 
   const film = sequence.videoTracks.find(({ clips }) => clips.length > 0);
   relinkPieces(sequence, () => keepTransitions(isRearranging ? allTracks(sequence) : [...new Set([...left, ...reached])], () => {
+    for (const track of left) {
+      const tooEarly = track.clips.find((clip) => chosen.has(clip.id) && clip.start + delta < 0);
+      if (tooEarly) clearRange(track, tooEarly.start, -delta, false);
+    }
     const loads = left.map((track) => takeLoad(track, chosen));
     if (isRearranging) makeRoom(sequence, blocksOf(loads, reached), delta, film);
     for (const [i, load] of loads.entries()) {

@@ -58,15 +58,18 @@ interface Hole {
   tracks: Track[];
 }
 
-/** The holes from the latest to the first. One that overlaps a later one on another track counts with it. */
+/**
+ * The holes from the latest to the first. One that overlaps that of lower pictures counts with it: a scene leaves the room of its
+ * picture, also where its sound began earlier or a title over it was shorter. They are given from the lowest pictures up, then sounds.
+ */
 function separateHoles(holes: readonly Hole[]): Hole[] {
   const separate: Hole[] = [];
-  for (const { range, tracks } of [...holes].sort((a, b) => b.range[0] - a.range[0])) {
-    const later = separate.at(-1);
-    if (later && range[1] > later.range[0]) later.tracks.push(...tracks);
+  for (const { range, tracks } of holes) {
+    const own = separate.find((hole) => range[0] < hole.range[1] && hole.range[0] < range[1]);
+    if (own) own.tracks.push(...tracks);
     else separate.push({ range, tracks: [...tracks] });
   }
-  return separate;
+  return separate.sort((a, b) => b.range[0] - a.range[0]);
 }
 
 /**

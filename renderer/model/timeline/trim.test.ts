@@ -180,6 +180,16 @@ test('a ripple delete closes each hole once, keeps all tracks in step and takes 
   expect(context.sequence.markers.map(({ start }) => start)).toEqual([120, 120]);
 });
 
+test('a ripple delete of a scene and the titles over it leaves no black', () => {
+  const context = testTimeline({
+    V1: [clip('a', 0, 100), clip('b', 100, 200), clip('c', 200, 300)],
+    V2: [clip('title', 110, 150), clip('longer', 160, 230), clip('next', 240, 280)],
+    A1: [clip('shorter', 120, 190), clip('sound', 200, 300)],
+  });
+  expect(deleteClips(context, ['b', 'title', 'longer', 'shorter'], true).warnings).toBeUndefined();
+  expect(['V1', 'V2', 'A1'].map((name) => layout(context, name))).toEqual([['0-100@0', '100-200@0'], ['140-180@0'], ['100-200@0']]);
+});
+
 test('a ripple delete says so when other tracks leave no room to close its hole', () => {
   const remove = (songEnd: number) => {
     const context = testTimeline({ V1: [clip('a', 0, 50), clip('b', 50, 100)], A1: [clip('song', 0, songEnd), clip('next', 200, 300)] });

@@ -2,7 +2,7 @@ import { t } from '../../../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../../../src/core/model/clip';
 import type { Sequence, Track } from '../../../../../src/core/model/sequence';
 import type { Transition } from '../../../../../src/core/model/transitions';
-import { moveClips } from '../../../../model/editing/moveClips';
+import { firstFrame, moveClips } from '../../../../model/editing/moveClips';
 import { allTracks, clipEnd, placedClip } from '../../../../model/timeline/lookup';
 import { slideClip, slipClip } from '../../../../model/timeline/slipAndSlide';
 import { snapPoint } from '../../../../model/timeline/snap';
@@ -84,13 +84,13 @@ export function planMove(sequence: Sequence, { lifts, isRearranging, ...move }: 
   const { deltaFrames, deltaTracks } = move;
   // Who carries a clip straight to another track leaves it in step with what it was in step with.
   const snapThreshold = deltaFrames === 0 ? 0 : move.snapThreshold;
-  const starts = allTracks(sequence).flatMap(({ clips, locked }) => (locked ? [] : clips.filter(({ id }) => lifts.has(id)).map(({ start }) => start)));
+  const lifted = allTracks(sequence).flatMap(({ clips, locked }) => (locked ? [] : clips.filter(({ id }) => lifts.has(id))));
   return {
     label: t('Move Clips'),
     key: `${deltaFrames} ${deltaTracks} ${isRearranging}`,
     edit: (context) => moveClips(context, { ...move, snapThreshold, mode: isRearranging ? 'rearrange' : 'overwrite' }),
     puts: isRearranging ? 'between' : 'over',
-    snapped: snapThreshold ? snapPoint(sequence, Math.min(...starts) + deltaFrames, snapThreshold, { ignoreClipIds: [...lifts] }) : undefined,
+    snapped: snapThreshold ? snapPoint(sequence, firstFrame(lifted, isRearranging) + deltaFrames, snapThreshold, { ignoreClipIds: [...lifts] }) : undefined,
     lifts,
   };
 }
