@@ -4,7 +4,7 @@ import { createMarker } from '../../../src/core/model/clip';
 import type { TestClip } from '../timeline/testTimeline';
 import { layout, testClip, testTimeline } from '../timeline/testTimeline';
 import { applyTransition } from '../timeline/transitions';
-import { moveClips } from './moveClips';
+import { moveClips, wayOf } from './moveClips';
 
 const clip = (id: string, start: number, end: number, fields: TestClip = {}) => testClip(start, end, { id, ...fields });
 
@@ -67,6 +67,14 @@ test('a scene whose sound begins early snaps by its picture when it is rearrange
   moveClips(context, { clipIds: ['b', 'b2'], deltaFrames: -95, mode: 'rearrange', snapThreshold: 8 });
   expect([layout(context, 'V1'), layout(context, 'A1')]).toEqual([['0-100@0', '100-200@0'], ['0-100@50']]);
   expect(context.sequence.videoTracks[0]!.clips.map(({ id }) => id)).toEqual(['b', 'a']);
+});
+
+test('a scene that is rearranged to later snaps to the cuts of the film without it', () => {
+  const context = testTimeline({ V1: [clip('a', 0, 70), clip('b', 70, 200), clip('c', 200, 300)] });
+  const move = { clipIds: ['a'], deltaFrames: 127, mode: 'rearrange', snapThreshold: 8 } as const;
+  expect(wayOf(context.sequence, new Set(['a']), move).snapped).toBe(130);
+  moveClips(context, move);
+  expect(context.sequence.videoTracks[0]!.clips.map(({ id, start }) => `${id} ${start}`)).toEqual(['b 0', 'a 130', 'c 200']);
 });
 
 test('one dissolve is left at the cut from which a clip with one at each end was rearranged', () => {

@@ -2,10 +2,10 @@ import { t } from '../../../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../../../src/core/model/clip';
 import type { Sequence, Track } from '../../../../../src/core/model/sequence';
 import type { Transition } from '../../../../../src/core/model/transitions';
-import { firstFrame, moveClips } from '../../../../model/editing/moveClips';
-import { allTracks, clipEnd, placedClip } from '../../../../model/timeline/lookup';
+import type { MoveRequest } from '../../../../model/editing/moveClips';
+import { moveClips, wayOf } from '../../../../model/editing/moveClips';
+import { clipEnd, placedClip } from '../../../../model/timeline/lookup';
 import { slideClip, slipClip } from '../../../../model/timeline/slipAndSlide';
-import { snapPoint } from '../../../../model/timeline/snap';
 import { rateStretch } from '../../../../model/timeline/speed';
 import { setTransitionDuration, shareBeforeCut } from '../../../../model/timeline/transitions';
 import type { TrimKind, TrimSide } from '../../../../model/timeline/trim';
@@ -82,15 +82,17 @@ export interface Move {
 
 export function planMove(sequence: Sequence, { lifts, isRearranging, ...move }: Move): Plan {
   const { deltaFrames, deltaTracks } = move;
-  // Who carries a clip straight to another track leaves it in step with what it was in step with.
-  const snapThreshold = deltaFrames === 0 ? 0 : move.snapThreshold;
-  const lifted = allTracks(sequence).flatMap(({ clips, locked }) => (locked ? [] : clips.filter(({ id }) => lifts.has(id))));
+  const request: MoveRequest = {
+    ...move, mode: isRearranging ? 'rearrange' : 'overwrite',
+    // Who carries a clip straight to another track leaves it in step with what it was in step with.
+    snapThreshold: deltaFrames === 0 ? 0 : move.snapThreshold,
+  };
   return {
     label: t('Move Clips'),
     key: `${deltaFrames} ${deltaTracks} ${isRearranging}`,
-    edit: (context) => moveClips(context, { ...move, snapThreshold, mode: isRearranging ? 'rearrange' : 'overwrite' }),
+    edit: (context) => moveClips(context, request),
     puts: isRearranging ? 'between' : 'over',
-    snapped: snapThreshold ? snapPoint(sequence, firstFrame(lifted, isRearranging) + deltaFrames, snapThreshold, { ignoreClipIds: [...lifts] }) : undefined,
+    snapped: wayOf(sequence, lifts, request).snapped,
     lifts,
   };
 }
