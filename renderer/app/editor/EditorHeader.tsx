@@ -21,7 +21,9 @@ interface EditorHeaderProps {
   onCollect(): void;
 }
 
+/** The film plays on, and whoever speaks goes on being recorded, for who presses the name of this editor. */
 function changeMode(mode: EditingMode): void {
+  if (mode === 'simple') return;
   stopPlayback();
   void setMode(mode);
 }
