@@ -86,7 +86,7 @@ function isAboveFilm({ videoTracks }: Sequence, { range, tracks }: Hole): boolea
 function closeHole(sequence: Sequence, hole: Hole): boolean {
   const { range, range: [from, to], tracks } = hole;
   const moving = new Set([...tracks, ...syncLockedTracks(sequence)]);
-  const starts = [...moving].map((track) => ({ track, frame: tracks.includes(track) ? from : closingBehind(track, range) }));
+  const starts = [...moving].map((track) => ({ track, frame: closingBehind(track, range) }));
   const isFollowed = tracks.some(({ clips }) => clips.some(({ start }) => start >= to));
   const next = filmMovesFrom(sequence, tracks, range);
   const closed = isAboveFilm(sequence, hole) ? 0 : rippleTracks(sequence, starts, from - to);

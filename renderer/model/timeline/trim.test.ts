@@ -311,6 +311,15 @@ test('a shot goes from under a title that covers it, and what follows closes up'
   expect([layout(context, 'V1'), layout(context, 'V2')]).toEqual([['0-40@0', '40-160@0'], ['30-90@0', '110-130@0']]);
 });
 
+test.each([[10, 30], [10, 60], [30, 90]])('a shot that goes together with a title and a sound in it leaves no gap, and markers behind it move along: from %d to %d', (from, to) => {
+  const context = testTimeline({
+    V1: [clip('a', 0, 40), clip('b', 40, 100), clip('c', 100, 200)], V2: [clip('title', from, to), clip('other', 110, 120)], A1: [clip('bell', 20, 25)],
+  });
+  Object.assign(context.sequence, { rippleMarkers: true, markers: [createMarker({ start: 45 })] });
+  expect(deleteClips(context, ['a', 'title', 'bell'], true).warnings).toBeUndefined();
+  expect([layout(context, 'V1'), layout(context, 'V2'), context.sequence.markers[0]!.start]).toEqual([['0-60@0', '60-160@0'], ['70-80@0'], 5]);
+});
+
 test('a trim to the playhead leaves a gap where other sync-locked tracks have no room', () => {
   const context = testTimeline({ V1: [clip('a', 0, 100), clip('b', 100, 200)], A2: [clip('one', 0, 95), clip('two', 100, 200)] });
   context.sequence.playhead = 40;
