@@ -291,6 +291,22 @@ test('linked clips lose as much as their picture when it is trimmed to the playh
   expect([layout(short, 'V1'), layout(short, 'A1')]).toEqual([['100-150@50', '150-250@0'], ['0-90@0', '140-250@0']]);
 });
 
+test.each([
+  ['next', 97, ['0-97@50', '97-197@50', '197-297@50'], ['0-92@50', '92-202@45', '202-297@55']],
+  ['previous', 203, ['0-100@50', '100-200@50', '200-297@53'], ['0-95@50', '95-205@45', '205-297@58']],
+  ['previous', 200, ['0-100@50', '100-200@50', '200-300@50'], ['0-95@50', '95-205@45', '205-300@55']],
+] as const)('the shot that is seen is trimmed to the playhead (%s, at %d), not one that is still heard, or already', (which, playhead, pictures, sounds) => {
+  const pictureOf = (id: string, start: number, end: number) => clip(id, start, end, { linkId: id, inPoint: 50 });
+  const soundOf = (id: string, start: number, end: number, inPoint: number) => clip(`${id} sound`, start, end, { linkId: id, inPoint, kind: 'audio' });
+  const context = testTimeline({
+    V1: [pictureOf('a', 0, 100), pictureOf('b', 100, 200), pictureOf('c', 200, 300)],
+    A1: [soundOf('a', 0, 95, 50), soundOf('b', 95, 205, 45), soundOf('c', 205, 300, 55)],
+  });
+  context.sequence.playhead = playhead;
+  expect(trimEditToPlayhead(context, which).warnings).toBeUndefined();
+  expect([layout(context, 'V1'), layout(context, 'A1')]).toEqual([pictures, sounds]);
+});
+
 test('a title that goes leaves no gap that anybody has to be told of, unless something follows it', () => {
   const removing = (V2: ReturnType<typeof clip>[]) => deleteClips(testTimeline({ V1: [clip('a', 0, 100), clip('c', 100, 150)], V2 }), ['title'], true).warnings?.length;
   expect([removing([clip('title', 20, 60)]), removing([clip('title', 20, 60), clip('b', 70, 80)])]).toEqual([undefined, 1]);

@@ -1,4 +1,6 @@
 import { t } from '../../../packages/app-core/i18n/translator';
+import type { Clip } from '../../../src/core/model/clip';
+import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { filmMovesFrom, rippleCaptions } from './captionsInStep';
 import { shiftMarkers, takeClip } from './cutting';
 import type { EditContext, EditResult } from './edit';
@@ -27,6 +29,15 @@ export const extendEditToPlayhead = trackEdit((context: EditContext, trackIds?: 
   return editResult(t('Extend Selected Edit to Playhead'));
 });
 
+/** Whether a sound is heard at the playhead while another shot is seen than its own: it began earlier than that, or ends later. */
+function isHeardApart(sequence: Sequence, tracks: readonly Track[], sound: Clip): boolean {
+  const own = new Set(sound.kind === 'audio' ? linkedClipsOf(sequence, sound).map(({ id }) => id) : []);
+  return tracks.some((track) => {
+    const seen = track.kind === 'video' ? clipAt(track, sequence.playhead) : undefined;
+    return seen && !own.has(seen.id) && track.clips.some(({ id }) => own.has(id));
+  });
+}
+
 /**
  * Ripple trims the clips under the playhead to it, on the named or the targeted tracks. Linked clips lose as much as the
  * first of them: one that has no more goes. The other sync-locked tracks follow the first clip; what they have no room for
@@ -41,7 +52,8 @@ export const trimEditToPlayhead = trackEdit((
   const { sequence } = context;
   const result = editResult(which === 'next' ? t('Trim Next Edit to Playhead') : t('Trim Previous Edit to Playhead'));
   const side = which === 'next' ? 'out' : 'in';
-  const clips = editedTracks(sequence, trackIds).flatMap((track) => clipAt(track, sequence.playhead) ?? []);
+  const tracks = editedTracks(sequence, trackIds);
+  const clips = tracks.flatMap((track) => clipAt(track, sequence.playhead) ?? []).filter((clip) => !isHeardApart(sequence, tracks, clip));
   const ids = new Set([...clips, ...clips.flatMap((clip) => linkedClipsOf(sequence, clip))].map((clip) => clip.id));
   const edges = findEdges(sequence, [...ids].map((clipId) => ({ clipId, side })));
   const trims = edgeGroups(edges, 'ripple').flatMap((group) => {
