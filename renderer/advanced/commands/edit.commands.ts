@@ -1,5 +1,5 @@
 import { t } from '../../../packages/app-core/i18n/translator';
-import { clipboardFromSelection, pasteIntoSequence } from '../../model/editing/clipboard';
+import { clipboardFromSelection, cutClips, pasteIntoSequence } from '../../model/editing/clipboard';
 import { findClips } from '../../model/editing/findClips';
 import { duplicateItems, moveItems, removeItems, removeUnusedItems } from '../../model/editing/projectItems';
 import { listedItems } from '../../model/housekeeping/listedItems';
@@ -137,7 +137,11 @@ export default {
       if (cutItemIds) {
         set({ cutItemIds });
         setStatus(t('To move what you cut, paste it in another bin.'));
-      } else if (requireSequence() && copyClips()) deleteSelected(t('Cut'), true);
+      } else if (requireSequence() && copyClips()) {
+        const { clipIds } = getState().selection;
+        editSequence(t('Cut'), (context) => cutClips(context, clipIds));
+        clearSelection();
+      }
     },
     isEnabled: isMeant,
   },

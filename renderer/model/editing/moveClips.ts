@@ -64,9 +64,6 @@ function blocksOf(loads: readonly Load[], reached: readonly Track[]): Block[] {
   });
 }
 
-/** The lowest track with pictures. What is said and marked belongs to its scenes. */
-const filmOf = ({ videoTracks }: Sequence): Track | undefined => videoTracks.find(({ clips }) => clips.length > 0);
-
 /** Captions, and markers that ripple, stay with the scenes of the film. */
 function follow(sequence: Sequence, frame: number, moved: number): void {
   shiftMarkers(sequence, frame, moved);
@@ -108,7 +105,7 @@ const carriers = (sequence: Sequence, chosen: ReadonlySet<string>): Track[] =>
 /** A copy of the sequence in which the holes that clips leave are closed. */
 function closedUp(sequence: Sequence, chosen: ReadonlySet<string>): Sequence {
   const copy = { ...sequence, videoTracks: sequence.videoTracks.map(copyTrack), audioTracks: sequence.audioTracks.map(copyTrack) };
-  const film = filmOf(copy);
+  const film = sceneTrack(copy);
   const loads = carriers(copy, chosen).map((track) => takeLoad(track, chosen));
   closeHoles(copy, blocksOf(loads, loads.map(({ from }) => from)), film);
   return copy;
@@ -157,7 +154,7 @@ export const moveClips = trackEdit(({ sequence }: EditContext, move: MoveRequest
     return result;
   }
 
-  const film = filmOf(sequence);
+  const film = sceneTrack(sequence);
   relinkPieces(sequence, () => keepTransitions(isRearranging ? allTracks(sequence) : [...new Set([...left, ...reached])], () => {
     for (const track of left) {
       const tooEarly = track.clips.find((clip) => chosen.has(clip.id) && clip.start + delta < 0);

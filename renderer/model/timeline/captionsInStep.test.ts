@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { CaptionTrack } from '../../../src/core/model/captions';
 import type { Clip } from '../../../src/core/model/clip';
 import { createMarker } from '../../../src/core/model/clip';
-import { clipboardFromSelection, pasteIntoSequence } from '../editing/clipboard';
+import { clipboardFromSelection, cutClips, pasteIntoSequence } from '../editing/clipboard';
 import { moveClips } from '../editing/moveClips';
 import { insertEdit } from '../editing/sourceEdit';
 import type { EditContext } from './edit';
@@ -75,6 +75,22 @@ test('a scene that is cut and pasted in elsewhere brings its captions along, a t
   expect(said()).toEqual([['second', 20, 60], ['first', 110, 140], ['third', 220, 260]]);
   pasteIntoSequence(context, scene, 300, 'insert');
   expect([said().at(-1), new Set(context.sequence.captionTracks[0]!.cues.map(({ id }) => id)).size]).toEqual([['second', 320, 360], 4]);
+});
+
+test('captions are cut out with their scene where a gap stays, and come back with it where nothing is seen', () => {
+  const context = film();
+  const { captionTracks: [captions], audioTracks: [songs] } = context.sequence;
+  songs!.clips = [[0, 200], [200, 300]].map(([start, end]) => testClip(start!, end!, { kind: 'audio' }));
+  const said = () => context.sequence.captionTracks[0]!.cues.map(({ text, start }) => [text, start]);
+  const scene = clipboardFromSelection(context, ['b']);
+  context.sequence.videoTracks[0]!.locked = true;
+  cutClips(context, ['b']);
+  expect(context.sequence.captionTracks[0]).toBe(captions);
+  context.sequence.videoTracks[0]!.locked = false;
+  expect(cutClips(context, ['b']).warnings).toHaveLength(1);
+  expect(said()).toEqual([['first', 10], ['third', 220]]);
+  for (const at of [300, 50]) pasteIntoSequence(context, scene, at);
+  expect(said()).toEqual([['first', 10], ['third', 220], ['second', 320]]);
 });
 
 /** What lies over one long take, whose sound goes on, as that of an interview. */

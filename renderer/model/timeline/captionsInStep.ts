@@ -71,6 +71,9 @@ export function stretchCaptions(sequence: Sequence, [from, to]: FrameRange, delt
   if (delta !== 0) placeCaptions(sequence, (at) => (at <= from ? at : at >= to ? at + delta : Math.round(from + (at - from) * factor)));
 }
 
+/** The track of the film's scenes: the lowest that shows something. */
+export const sceneTrack = ({ videoTracks }: Sequence): Track | undefined => videoTracks.find(({ clips }) => clips.length > 0);
+
 /** A caption and the track that it belongs to. */
 export interface SceneCaption {
   trackId: string;
