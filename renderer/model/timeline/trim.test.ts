@@ -307,6 +307,13 @@ test.each([
   expect([layout(context, 'V1'), layout(context, 'A1')]).toEqual([pictures, sounds]);
 });
 
+test('a shot whose sound alone has begun at the playhead, over black, is left as it is', () => {
+  const context = testTimeline({ V1: [clip('a', 0, 50), clip('b', 110, 200, { linkId: 'b' })], A1: [clip('b sound', 100, 200, { linkId: 'b', kind: 'audio' })] });
+  context.sequence.playhead = 105;
+  expect(trimEditToPlayhead(context, 'next').removed).toEqual([]);
+  expect([layout(context, 'V1'), layout(context, 'A1')]).toEqual([['0-50@0', '110-200@0'], ['100-200@0']]);
+});
+
 test('a title that goes leaves no gap that anybody has to be told of, unless something follows it', () => {
   const removing = (V2: ReturnType<typeof clip>[]) => deleteClips(testTimeline({ V1: [clip('a', 0, 100), clip('c', 100, 150)], V2 }), ['title'], true).warnings?.length;
   expect([removing([clip('title', 20, 60)]), removing([clip('title', 20, 60), clip('b', 70, 80)])]).toEqual([undefined, 1]);

@@ -29,13 +29,11 @@ export const extendEditToPlayhead = trackEdit((context: EditContext, trackIds?: 
   return editResult(t('Extend Selected Edit to Playhead'));
 });
 
-/** Whether a sound is heard at the playhead while another shot is seen than its own: it began earlier than that, or ends later. */
+/** Whether a sound is heard at the playhead, but its picture isn't seen there: it began earlier than that, or ends later. */
 function isHeardApart(sequence: Sequence, tracks: readonly Track[], sound: Clip): boolean {
   const own = new Set(sound.kind === 'audio' ? linkedClipsOf(sequence, sound).map(({ id }) => id) : []);
-  return tracks.some((track) => {
-    const seen = track.kind === 'video' ? clipAt(track, sequence.playhead) : undefined;
-    return seen && !own.has(seen.id) && track.clips.some(({ id }) => own.has(id));
-  });
+  const pictureTracks = tracks.filter(({ kind, clips }) => kind === 'video' && clips.some(({ id }) => own.has(id)));
+  return pictureTracks.length > 0 && !pictureTracks.some((track) => own.has(clipAt(track, sequence.playhead)?.id ?? ''));
 }
 
 /**
