@@ -127,6 +127,18 @@ test.each(Object.entries(OVERLAYS).flatMap(([name, edit]) => [false, true].map((
     expect([shown(context, 0), context.sequence.markers[0]!.start]).toEqual([CUES, 300]);
   });
 
+test('captions of a shot stay with it when what lies over it and the gap behind it is cut out', () => {
+  const context = film();
+  addTracks(context.sequence, { video: 1, audio: 1 });
+  const { videoTracks: [shots, above], audioTracks: [, sound] } = context.sequence;
+  for (const clip of shots!.clips) clip.linkId = clip.id;
+  shots!.clips[2]!.start = 300;
+  above!.clips = [testClip(100, 205, { id: 'over', linkId: 'over' })];
+  sound!.clips = [testClip(100, 205, { id: 'sound', linkId: 'over', kind: 'audio' })];
+  deleteClips(context, ['over', 'sound'], true);
+  expect([shots!.clips[2]!.start, shown(context, 0)]).toEqual([200, { first: CUES.first, second: CUES.second }]);
+});
+
 test('captions go with a shot and its sound over a background', () => {
   const context = film();
   addTracks(context.sequence, { video: 1 });

@@ -3,7 +3,7 @@ import { newId } from '../../../src/core/model/ids';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { byStart } from './cutting';
 import type { FrameRange } from './gaps';
-import { fillRange } from './gaps';
+import { clipEnd } from './lookup';
 
 /** Where a frame of the film is after an edit. */
 type Place = (frame: number) => number;
@@ -40,18 +40,21 @@ export const captionsBetween = ({ captionTracks }: Sequence, from: number, to: n
 
 /**
  * From where on the film moves when tracks change in a range and what follows them moves. Through a title that goes, a shot below
- * it goes on: so do its captions and markers. What was cut out with its sound is no title, unless that shot has its own.
+ * it goes on: so do its captions and markers. What was cut out with its sound is no title, unless that shot has its own. `movingFrom`:
+ * where the clips of such a track begin to move.
  */
-export function filmMovesFrom({ videoTracks }: Sequence, tracks: readonly Track[], range: FrameRange): number {
-  const [, to] = range;
+export function filmMovesFrom(
+  { videoTracks }: Sequence, tracks: readonly Track[], [from, to]: FrameRange, movingFrom: (track: Track) => number = () => to,
+): number {
   const lowest = videoTracks.findIndex((track) => tracks.includes(track));
   // Sounds alone that follow each other may be what is said.
   if (lowest < 0 && tracks.some(({ clips }) => clips.some(({ start }) => start >= to))) return to;
   const isSilent = tracks.every(({ kind }) => kind === 'video');
-  const below = videoTracks.slice(0, lowest < 0 ? undefined : lowest).find(({ clips }) => (
-    fillRange(clips.filter(({ linkId }) => isSilent || linkId), range)));
+  const below = videoTracks.slice(0, lowest < 0 ? undefined : lowest).find(({ clips }) =>
+    clips.some((clip) => (isSilent || clip.linkId) && clip.start < Math.max(to, from + 1) && clipEnd(clip) > from));
   if (!below) return to;
-  const next = below.syncLock && !below.locked ? below.clips.find(({ start }) => start >= to) : undefined;
+  const first = movingFrom(below);
+  const next = below.syncLock && !below.locked ? below.clips.find(({ start }) => start >= first) : undefined;
   return next?.start ?? Infinity;
 }
 

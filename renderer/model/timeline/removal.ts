@@ -88,7 +88,7 @@ function closeHole(sequence: Sequence, hole: Hole): boolean {
   const moving = new Set([...tracks, ...syncLockedTracks(sequence)]);
   const starts = [...moving].map((track) => ({ track, frame: closingBehind(track, range) }));
   const isFollowed = tracks.some(({ clips }) => clips.some(({ start }) => start >= to));
-  const next = filmMovesFrom(sequence, tracks, range);
+  const next = filmMovesFrom(sequence, tracks, range, (track) => closingBehind(track, range));
   const closed = isAboveFilm(sequence, hole) ? 0 : rippleTracks(sequence, starts, from - to);
   shiftMarkers(sequence, next, closed);
   rippleCaptions(sequence, next, closed);
