@@ -86,6 +86,16 @@ export const isFaded = ({ movriFades }: Clip): boolean => !!movriFades && (movri
 
 const keysOf = (stored: StoredParam | undefined): readonly Keyframe[] => (isAnimatedParam(stored) && stored.animated && stored.keyframes) || [];
 
+/** The keyframes of what fades in a clip. */
+export function fadeKeyframes(clip: Clip): readonly Keyframe[] {
+  const { find, param } = fadeableOf(clip);
+  return keysOf(find(clip)?.params[param]);
+}
+
+/** Without those at the beginning that change nothing: a cut leaves them before its clip. */
+const fromFirstChange = (keys: readonly Keyframe[]): readonly Keyframe[] =>
+  keys.slice(Math.max(0, keys.findIndex(({ value }, i) => keys[i + 1]?.value !== value)));
+
 /** The fades that lie over a clip: others than it was given, or none, where somebody has changed their keyframes by hand since. */
 export function presentFades(sequence: Sequence, clip: Clip): ClipFades {
   const fadeable = fadeableOf(clip);
@@ -93,7 +103,7 @@ export function presentFades(sequence: Sequence, clip: Clip): ClipFades {
   const keys = keysOf(stored);
   const [first, last] = [keys[0], keys.at(-1)];
   const isLaid = (fades: ClipFades, duration: number) =>
-    isSame(keys, keysOf(withFades(sequence, withoutFades(stored, fades, fadeable), duration, fades, fadeable)));
+    isSame(fromFirstChange(keys), fromFirstChange(keysOf(withFades(sequence, withoutFades(stored, fades, fadeable), duration, fades, fadeable))));
   const given = getFades(clip);
   if (isLaid(given, clip.duration)) return given;
   // The clip has become longer or shorter since. What a cut left of a fade goes on in the next clip, and stays as it is.

@@ -1,10 +1,18 @@
+import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
 import { isSame } from '../effects/effects';
 import { applyEdit } from '../store/edit';
+import { SLACK } from '../time/moment';
 import { allTracks } from '../timeline/lookup';
-import { fitFades, getFades, isFaded, presentFades } from './fades';
+import { fadeKeyframes, fitFades, getFades, isFaded, presentFades } from './fades';
 import { seqOf } from './lanes';
 import { animateTitles } from './titles/animateText';
+
+/** Whether an edit stretched a clip with all that moves in it, as another speed does. */
+function isStretched(was: Clip, is: Clip): boolean {
+  const [before, after] = [fadeKeyframes(was), fadeKeyframes(is)];
+  return before.length === after.length && before.every(({ time }, i) => Math.abs(after[i]!.time - time * is.duration / was.duration) < SLACK);
+}
 
 /**
  * The project after an edit of the advanced editor. What the simple one lets come and go at the ends of clips, titles and fades, does
@@ -16,16 +24,18 @@ export function refitClips(before: Project, after: Project): Project {
   if (!is || (was?.videoTracks === is.videoTracks && was.audioTracks === is.audioTracks)) return after;
   const [tracksBefore, tracks] = [was ? allTracks(was) : [], allTracks(is)];
   // Only of tracks that the edit touched: films have thousands of clips.
-  const lengths = new Map<string, number>();
+  const faded = new Map<string, Clip>();
   for (const track of tracksBefore) {
-    if (!tracks.includes(track)) for (const clip of track.clips) if (isFaded(clip)) lengths.set(clip.id, clip.duration);
+    if (!tracks.includes(track)) for (const clip of track.clips) if (isFaded(clip)) faded.set(clip.id, clip);
   }
   return applyEdit(after, (draft) => {
     animateTitles(draft, after);
-    if (lengths.size === 0) return;
+    if (faded.size === 0) return;
     tracks.forEach((track, lane) => tracksBefore.includes(track) || track.clips.forEach((clip, at) => {
-      if (!isFaded(clip) || (lengths.get(clip.id) ?? clip.duration) === clip.duration) return;
-      if (isSame(presentFades(is, clip), getFades(clip))) fitFades(is, clip, () => allTracks(seqOf(draft))[lane]!.clips[at]!);
+      const earlier = faded.get(clip.id);
+      if (!earlier || !isFaded(clip) || earlier.duration === clip.duration) return;
+      const fitted = isStretched(earlier, clip) ? earlier : clip;
+      if (isSame(presentFades(is, fitted), getFades(fitted))) fitFades(is, clip, () => allTracks(seqOf(draft))[lane]!.clips[at]!);
     }));
   }) ?? after;
 }

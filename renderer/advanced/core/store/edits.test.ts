@@ -7,6 +7,8 @@ import type { Sequence } from '../../../../src/core/model/sequence';
 import { createSequence, createTrack, defaultSequenceSettings } from '../../../../src/core/model/sequence';
 import { setFades } from '../../../model/simple/fades';
 import { addText } from '../../../model/simple/titles/simpleText';
+import { splitClipAt } from '../../../model/timeline/cutting';
+import { setClipSpeed } from '../../../model/timeline/speed';
 import {
   activeSequence, addSequence, adjustProject, currentProject, mutate, previewEdit, projectCheckpoint, redo, replaceProject,
   setPlayhead, shownProject, touchProject, undo,
@@ -118,6 +120,23 @@ test('a fade of the simple editor ends with its clip, whatever length that gets,
   const byHand = shown();
   resize(150);
   expect(shown()).toEqual(byHand);
+});
+
+test.each<[string, (sequence: Sequence) => unknown]>([
+  ['plays at another speed', (sequence) => setClipSpeed({ project: currentProject(), sequence }, ['clip'], { speed: 0.7 })],
+  ['was cut', (sequence) => splitClipAt(sequence.videoTracks[0]!, sequence.videoTracks[0]!.clips[0]!, 30)],
+])('a fade-out ends with its clip, too, that %s before it is made longer', (_, edit) => {
+  const project = film();
+  const [sequence] = Object.values(project.sequences);
+  const clip = createClip({ id: 'clip', kind: 'video', duration: 200 });
+  sequence!.videoTracks[0]!.clips.push(clip);
+  setFades(sequence!, clip, { fadeOut: 1 });
+  replaceProject(project);
+  const last = () => activeSequence()!.videoTracks[0]!.clips.at(-1)!;
+  mutate('Edit', (_project, now) => { edit(now!); });
+  mutate('Trim', (_project, now) => { now!.videoTracks[0]!.clips.at(-1)!.duration += 50; });
+  const { keyframes } = last().effects[0]!.params.opacity as AnimatedParam<number>;
+  expect(keyframes!.filter(({ value }) => value === 0).map(({ time }) => time)).toEqual([last().duration]);
 });
 
 test('the playhead moves without a new project, and edits and files find it in the sequence', () => {
