@@ -26,7 +26,7 @@ function titleSpeed(item: Pick<ProjectItem, 'frameRate'>, timebase: Rational): n
 }
 
 /** How long a title is where it is shown, in frames of its own. */
-export const titleLength = (item: Pick<ProjectItem, 'frameRate'>, { whole, duration }: Clip, timebase: Rational): number =>
+export const titleLength = (item: Pick<ProjectItem, 'frameRate'>, { whole, duration }: Pick<Clip, 'whole' | 'duration'>, timebase: Rational): number =>
   (whole?.duration ?? duration) * titleSpeed(item, timebase);
 
 /**

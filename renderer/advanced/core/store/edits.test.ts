@@ -122,6 +122,15 @@ test('a fade of the simple editor ends with its clip, whatever length that gets,
   expect(shown()).toEqual(byHand);
 });
 
+test('a title of the simple editor that was cut goes at its last piece\'s end when that is made longer', () => {
+  const project = film();
+  const title = addText(project, 'title-clean', 0, 100);
+  replaceProject(project);
+  mutate('Cut', (_, sequence) => splitClipAt(sequence!.videoTracks[2]!, sequence!.videoTracks[2]!.clips[0]!, 60));
+  mutate('Trim', (_, sequence) => { sequence!.videoTracks[2]!.clips[1]!.duration = 140; });
+  expect(getState().project.graphics[project.items[title.itemId!]!.graphicId!]!.layers[0]!.keyframes!.opacity!.at(-1)).toMatchObject({ time: 200, value: 0 });
+});
+
 test.each<[string, (sequence: Sequence) => unknown]>([
   ['plays at another speed', (sequence) => setClipSpeed({ project: currentProject(), sequence }, ['clip'], { speed: 0.7 })],
   ['was cut', (sequence) => splitClipAt(sequence.videoTracks[0]!, sequence.videoTracks[0]!.clips[0]!, 30)],

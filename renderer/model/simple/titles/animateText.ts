@@ -66,10 +66,12 @@ const sameKeyframes = (a: LayerKeyframes | undefined, b: LayerKeyframes) => {
   return JSON.stringify(inOrder(a ?? {})) === JSON.stringify(inOrder(b));
 };
 
-/** The length of a clip's title, in frames of its own, and their rate. */
+/** The length of a clip's title, in frames of its own, and their rate. A piece of one that was cut may have been made longer since. */
 function timingOf({ items }: Project, clip: Clip, timebase: Rational): { duration: number; rate: Rational } {
   const item = items[clip.itemId ?? ''] ?? {};
-  return { duration: titleLength(item, clip, timebase), rate: titleRate(item, timebase) };
+  const { whole, duration, frameHold } = clip;
+  const reached = whole && !frameHold ? Math.max(whole.duration, whole.before + duration) : whole?.duration ?? duration;
+  return { duration: titleLength(item, { duration: reached }, timebase), rate: titleRate(item, timebase) };
 }
 
 /** Gives the layer that animates the keyframes that its settings ask for, at the present length of its clip. */
