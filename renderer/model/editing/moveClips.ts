@@ -1,7 +1,7 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
-import { liftCaptions, rippleCaptions } from '../timeline/captionsInStep';
+import { liftCaptions, rippleCaptions, sceneTrack } from '../timeline/captionsInStep';
 import { clearRange, insertGap, liftMarkers, shiftMarkers } from '../timeline/cutting';
 import type { EditContext, EditResult } from '../timeline/edit';
 import { editResult } from '../timeline/edit';
