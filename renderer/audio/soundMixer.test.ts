@@ -232,6 +232,14 @@ test('a steady sound has no jump where it is cut, whatever comes next', async ()
   }
 });
 
+test.each([1, 2, 5])('where a sound goes on out of silence within %i frames after a cut, it is never louder than it was', async (frames) => {
+  const hum = { itemId: 'bass', duration: 40 };
+  const film = filmOf([[hum, { ...hum, start: 40, inPoint: 40, effects: [effect('volume', { level: moving([0, -96], [frames, 0]) })] }]]);
+  const [sound] = (await mixer.render(film, 0, 80))!.channels;
+  expect(peakOf(sound!)).toBeCloseTo(0.4, 5);
+  expect(steepest(sound!)).toBeLessThan(0.02);
+});
+
 test('an echo repeats no click of a clip that begins and ends in a steady sound', async () => {
   const film = filmOf([[{ itemId: 'bass', start: 5, inPoint: 7.1, duration: 40, effects: [effect('delay')] }]]);
   const [sound] = (await mixer.render(film, 0, 60))!.channels;

@@ -36,7 +36,7 @@ export interface ClipEdge {
   side: 'start' | 'end';
   /** Samples from the part's start. */
   at: number;
-  /** The linear gain there, from which or to which the clip passes in a moment: 0 is silence. */
+  /** The linear gain of the clip's source there, from which or to which it passes in a moment: 0 is silence. */
   gain: number;
 }
 

@@ -63,9 +63,9 @@ export function clipEdges(track: Track, place: number): (Omit<ClipEdge, 'at'> & 
   const clip = track.clips[place]!;
   const [before, after] = [track.clips[place - 1], track.clips[place + 1]];
   const own = gainAt(track, clip, 'start');
-  const rise = before && own > 0 && goesOn(before, clip) ? gainAt(track, before, 'end') / own : 0;
-  const fall = after && goesOn(clip, after) && gainAt(track, after, 'start') > 0 ? 1 : 0;
-  return ([
-    { side: 'start', frame: clip.start, gain: rise }, { side: 'end', frame: clipEnd(clip), gain: fall },
-  ] as const).filter(({ gain }) => Math.abs(gain - 1) > ROUNDING);
+  const rise = before && goesOn(before, clip) ? gainAt(track, before, 'end') : 0;
+  return [
+    ...Math.abs(rise - own) > ROUNDING * own ? [{ side: 'start', frame: clip.start, gain: rise } as const] : [],
+    ...after && goesOn(clip, after) ? [] : [{ side: 'end', frame: clipEnd(clip), gain: 0 } as const],
+  ];
 }

@@ -11,14 +11,14 @@ export const reachesInto = ({ at, side }: ClipEdge, length: number, sampleRate: 
 
 /**
  * Leads a clip's part from the gain at the clip's beginning to its own level, or from there to the gain at its end. Where
- * the edge lies outside the part, only what reaches into it.
+ * the edge lies outside the part, only what reaches into it. `source`: the part before it was given that level.
  */
-export function applyEdge(samples: Float32Array, { at, gain, side }: ClipEdge, sampleRate: number): void {
+export function applyEdge(samples: Float32Array, { at, gain, side }: ClipEdge, sampleRate: number, source = samples): void {
   const length = edgeLength(sampleRate);
   const [from, to] = side === 'start' ? [at, at + length] : [at - length, at];
   for (let i = Math.max(0, from); i < Math.min(samples.length, to); i++) {
-    const share = (side === 'start' ? i - at : at - 1 - i) / length;
     // Without a corner at either end.
-    samples[i]! *= gain + (1 - gain) * Math.sin(share * Math.PI / 2) ** 2;
+    const share = Math.sin((side === 'start' ? i - at : at - 1 - i) / length * Math.PI / 2) ** 2;
+    samples[i] = samples[i]! * share + source[i]! * gain * (1 - share);
   }
 }

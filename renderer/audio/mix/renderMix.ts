@@ -126,12 +126,12 @@ class Mix {
     const edges = source.edges.filter((edge) => reachesInto(edge, durationSamples, this.graph.sampleRate));
     const place = { start: this.graph.startSample + offsetSamples, samplesPerFrame: this.graph.samplesPerFrame };
     bus.channels.forEach((target, channel) => {
-      let samples = sound[Math.min(channel, sound.length - 1)]!.subarray(0, durationSamples);
+      const whole = sound[Math.min(channel, sound.length - 1)]!.subarray(0, durationSamples);
       // What the provider gave may be kept for other mixes.
-      if (levelEnvelope || transitionEnvelope || edges.length > 0) samples = samples.slice();
+      const samples = levelEnvelope || transitionEnvelope || edges.length > 0 ? whole.slice() : whole;
       if (levelEnvelope) applyEnvelope(samples, levelEnvelope, place, dbToGain);
       if (transitionEnvelope) applyEnvelope(samples, transitionEnvelope, place);
-      for (const edge of edges) applyEdge(samples, edge, this.graph.sampleRate);
+      for (const edge of edges) applyEdge(samples, edge, this.graph.sampleRate, whole);
       addScaled(target.subarray(offsetSamples), samples);
     });
     bus.from = Math.min(bus.from, offsetSamples);
