@@ -240,6 +240,12 @@ test.each([1, 2, 5])('where a sound goes on out of silence within %i frames afte
   expect(steepest(sound!)).toBeLessThan(0.02);
 });
 
+test('a song that is lowered up to its end does not come back in its last frame', async () => {
+  const level = moving([0, 0], [40, 0], [50, -18], [100, -18], [100, 0]);
+  const [sound] = (await mixer.render(filmOf([[{ duration: 100, effects: [effect('volume', { level })] }]]), 0, 100))!.channels;
+  expect(peakOf(sound!.subarray(sampleAtFrame(60)))).toBeCloseTo(0.4 * dbToGain(-18), 4);
+});
+
 test('an echo repeats no click of a clip that begins and ends in a steady sound', async () => {
   const film = filmOf([[{ itemId: 'bass', start: 5, inPoint: 7.1, duration: 40, effects: [effect('delay')] }]]);
   const [sound] = (await mixer.render(film, 0, 60))!.channels;

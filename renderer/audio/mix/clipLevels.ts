@@ -14,12 +14,17 @@ function perFrame(start: number, end: number, valueAt: (frame: number) => number
   return Float32Array.from({ length: end - start + 1 }, (_, i) => valueAt(start + i));
 }
 
+/** Frames. */
+const INSTANT = 1e-9;
+
 /** dB of all volume effects together. */
 export function levelEnvelope(clip: Clip, start: number, end: number): Float32Array | undefined {
   const volumes = clip.effects.filter((effect) => effect.effectId === 'volume' && effect.enabled);
   if (volumes.length === 0) return undefined;
-  return perFrame(start - clip.start, end - clip.start, (time) => volumes.reduce(
-    (sum, { params }) => sum + (evalBoolParam(params.bypass, time) ? 0 : evalNumberParam(params.level, time)), 0));
+  const levelAt = (time: number) => volumes.reduce(
+    (sum, { params }) => sum + (evalBoolParam(params.bypass, time) ? 0 : evalNumberParam(params.level, time)), 0);
+  // The clip ends with what its level has come to. A jump at that very instant, as back from ducking, is never heard.
+  return perFrame(start - clip.start, end - clip.start, (time) => levelAt(Math.min(time, clip.duration - INSTANT)));
 }
 
 /** Gain of the transitions that lie over a part of a clip. */
