@@ -118,6 +118,7 @@ test.each<[string, number, Partial<Clip>]>([
   ['a faster clip', 0.4, { speed: running({ rate: 1.25 }) }],
   ['a slower clip', 0.4, { speed: running({ rate: 0.7 }) }],
   ['an echo', 0.2, { effects: [effect('delay', { mix: 50 })] }],
+  ['an echo without delay', 0.4, { effects: [effect('delay', { delay: 0, mix: 100 })] }],
   ['a pitch shifter', 0.4, { effects: [effect('pitch-shifter', { semitones: 3 })] }],
   ['bands of their own', 0.15, { effects: [effect('multiband-compressor')] }],
   ['a limiter', 0.4, { effects: [effect('hard-limiter', { inputBoost: 12 })] }],

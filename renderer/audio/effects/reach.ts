@@ -29,10 +29,13 @@ const ringing = (...seconds: number[]): Reach => past(Math.max(0.2, seconds.redu
 const FRAME = 0.2;
 const SPECTRAL: Reach = { before: FRAME, after: FRAME };
 
+/** Seconds. Without a delay an echo still comes one sample later, at whatever rate. */
+const SHORTEST_ECHO = 1 / 8000;
+
 /** Until the echoes have fallen by 60 dB. */
 function echoes(seconds: number, feedback: number): Reach {
   const returns = feedback > 0 ? Math.log(0.001) / Math.log(Math.min(0.99, feedback)) : 0;
-  return past(seconds * (1 + returns));
+  return past(Math.max(SHORTEST_ECHO, seconds) * (1 + returns));
 }
 
 const REACHES: Record<string, (params: ParamReader) => Reach> = {
