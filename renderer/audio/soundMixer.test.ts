@@ -7,6 +7,7 @@ import type { Submix } from '../../src/core/model/sequence';
 import { rational } from '../../src/core/time/rational';
 import { splitClipAt } from '../model/timeline/cutting';
 import { clipAt } from '../model/timeline/lookup';
+import { applyTransition } from '../model/timeline/transitions';
 import { ParamReader } from './effects/params';
 import { dbToGain, peakOf } from './kernels/levels';
 import type { Port } from './mix/portCalls';
@@ -63,6 +64,12 @@ const FILMS: Record<string, () => Film> = {
     const inserts = [effect('parametric-eq', { band1Gain: 9 }), null, effect('single-band-compressor')];
     film.sequence.audioTracks[0]!.inserts = inserts;
     film.sequence.master.inserts = [effect('studio-reverb')];
+    return film;
+  },
+  'a cross-fade that begins halfway': () => {
+    const film = filmOf([[{ duration: 250 }, { start: 250, duration: 250, inPoint: 20 }]]);
+    applyTransition(film.sequence, { trackId: film.sequence.audioTracks[0]!.id, cutAt: 250, effectId: 'constant-power', durationFrames: 20 });
+    Object.assign(film.sequence.audioTracks[0]!.transitions[0]!, { startSlider: 50 });
     return film;
   },
   'a tape echo without delay on a track': () => {

@@ -30,7 +30,7 @@ export function levelEnvelope(clip: Clip, start: number, end: number): Float32Ar
 /** Gain of the transitions that lie over a part of a clip. */
 export function transitionEnvelope(track: Track, clip: Clip, start: number, end: number): Float32Array | undefined {
   const covering = track.transitions.filter((transition) =>
-    transition.start < end && transition.start + transition.duration > start);
+    transition.start <= end && transition.start + transition.duration > start);
   if (covering.length === 0) return undefined;
   const transitionAt = (frame: number) => covering.find((transition) =>
     transition.start <= frame && frame < transition.start + transition.duration);
