@@ -12,7 +12,9 @@ import { nestClips } from '../model/timeline/nesting';
 import { setClipSpeed } from '../model/timeline/speed';
 import { addTestItem, testTimeline } from '../model/timeline/testTimeline';
 import { trimClip } from '../model/timeline/trim';
+import type { MixOptions } from './soundMixer';
 import { mixerHere, recordings } from './testing/films';
+import { difference } from './testing/signals';
 
 /** How loud each file is all the time. */
 const LEVELS = { '/A': 0.1, '/B': 0.2, '/C': 0.3, '/recorder': 0.4 };
@@ -38,6 +40,14 @@ function eventOf(audio: string, ...others: string[]): EditContext {
 const picture = ({ sequence }: EditContext): Clip => sequence.videoTracks[0]!.clips[0]!;
 const sound = ({ sequence }: EditContext): Clip => sequence.audioTracks[0]!.clips[0]!;
 
+/** The first channel of the film's sound. */
+async function samplesOf({ project, sequence }: EditContext, start: number, frames: number, options?: MixOptions): Promise<Float32Array> {
+  const mixer = mixerHere(recordings(Object.fromEntries(Object.entries(LEVELS).map(([path, level]) => [path, () => level]))));
+  const mix = await mixer.render({ project, sequence }, start, frames, options);
+  mixer.dispose();
+  return mix?.channels[0] ?? new Float32Array(frames * 1920);
+}
+
 /** One step, as the editors make it. */
 function act(context: EditContext, edit: (context: EditContext) => unknown): void {
   edit(context);
@@ -45,12 +55,10 @@ function act(context: EditContext, edit: (context: EditContext) => unknown): voi
 }
 
 /** The cameras that are heard, one for every ten frames: within them, and at the last moment before the next ones. */
-async function heard({ project, sequence }: EditContext, frames = 120): Promise<string> {
-  const mixer = mixerHere(recordings(Object.fromEntries(Object.entries(LEVELS).map(([path, level]) => [path, () => level]))));
-  const mix = await mixer.render({ project, sequence }, 0, frames);
-  mixer.dispose();
+async function heard(context: EditContext, frames = 120): Promise<string> {
+  const samples = await samplesOf(context, 0, frames);
   const names = new Map([[0, '-'], ...Object.entries(LEVELS).map(([path, level]): [number, string] => [Math.round(level * 10), path[1]!])]);
-  const at = (frame: number) => Math.round((mix?.channels[0]![Math.round(frame * 1920)] ?? 0) * 10);
+  const at = (frame: number) => Math.round(samples[Math.round(frame * 1920)]! * 10);
   return Array.from({ length: frames / 10 }, (_, i) => {
     const [within, late] = [at(i * 10 + 7), at(i * 10 + 9.8)];
     return within === late ? names.get(within) ?? `${within}` : '?';
@@ -117,4 +125,15 @@ test('a recorder is heard with every camera, and other choices stay as they are'
   expect(await heard(eventOf('switch-audio', 'recorder'))).toBe('-5556666777-');
   expect(await heard(eventOf('all-cameras'))).toBe('-6666666666-');
   expect(await heard(eventOf('camera-1'))).toBe('-AAAAAAAAAA-');
+});
+
+test('a recorder goes on while cameras are switched, in one piece as in two', async () => {
+  const context = eventOf('switch-audio', 'recorder');
+  for (const options of [{}, { hardEdges: true }]) {
+    const whole = await samplesOf(context, 30, 60, options);
+    // The recorder with the quietest camera, and with the loudest.
+    expect([Math.min(...whole), Math.max(...whole)]).toEqual([expect.closeTo(0.5, 2), expect.closeTo(0.7, 2)]);
+    const pieces = [await samplesOf(context, 30, 10, options), await samplesOf(context, 40, 50, options)];
+    expect(difference(whole, Float32Array.from(pieces.flatMap((piece) => [...piece])))).toBeLessThan(1e-6);
+  }
 });

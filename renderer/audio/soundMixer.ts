@@ -156,7 +156,7 @@ export class SoundMixer {
     if (graph.sources.length === 0) return [];
     for (const source of graph.sources) {
       if (hardEdges) {
-        source.edges = [];
+        source.edges = source.edges.filter(({ isInside }) => isInside);
         source.clip.hasHardEdges = true;
       }
       if (source.nestedSequenceId) source.path = this.pathOfNested(heard, source.nestedSequenceId, source.camera);

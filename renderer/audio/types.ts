@@ -38,6 +38,8 @@ export interface ClipEdge {
   at: number;
   /** The linear gain of the clip's source there, from which or to which it passes in a moment: 0 is silence. */
   gain: number;
+  /** One camera's sound gives way to another's inside the clip. */
+  isInside?: boolean;
 }
 
 /** Channels of a source that a clip plays, counted through all its streams of sound. */

@@ -10,6 +10,7 @@ import type { EffectChainEntry, MixGraph, MixSource, MixStrip, SourceChannels } 
 import { sampleEnvelope } from './automation';
 import { clipEdges, levelEnvelope, transitionEnvelope } from './clipLevels';
 import { runAround } from './clipRuns';
+import { edgeLength } from './edges';
 import { chainLater, clipEffects, effectChain } from './effectChain';
 import { sampleAt, samplesPerFrame } from './frameSamples';
 import { REFERENCE_TONE } from './referenceTone';
@@ -62,7 +63,7 @@ export function buildMixGraph(
       const first = firstOf(track);
       const isNeeded = ({ start, end }: CameraPart) => end > first && start < range.end;
       return track.clips.flatMap((clip, at) => (clip.enabled && !silenced.has(ownSound(clip)) && isNeeded({ start: clip.start, end: clipEnd(clip) })
-        ? cameraParts(clip).filter(isNeeded).map((part) => mixSource(project, sequence, track, at, part, range, first)) : []));
+        ? heardParts(clip).filter(isNeeded).map((part) => mixSource(project, sequence, track, at, part, range, first)) : []));
     }),
     strips: mixStrips(sequence, range),
     submixes: sequence.submixes.map(({ id, volumeDb, pan, muted, outputId, inserts }) =>
@@ -71,14 +72,25 @@ export function buildMixGraph(
   };
 }
 
-function mixSource(project: Project, sequence: Sequence, track: Track, at: number, part: CameraPart, range: MixRange, neededFrom: number): MixSource {
+/** Where another camera follows at `switchedAt`, the part ends a frame later, of which only the first moment is heard. */
+interface HeardPart extends CameraPart {
+  switchedAt?: number;
+}
+
+/** Each camera is still heard while the next one comes in: what both have, such as a recorder's sound, doesn't break off. */
+const heardParts = (clip: Clip): HeardPart[] => cameraParts(clip).map((part) =>
+  (part.end < clipEnd(clip) ? { ...part, end: part.end + 1, switchedAt: part.end } : part));
+
+function mixSource(project: Project, sequence: Sequence, track: Track, at: number, part: HeardPart, range: MixRange, neededFrom: number): MixSource {
   const clip = track.clips[at]!;
   const run = runAround(track.clips, at);
   const [first, last] = [run[0]!, run.at(-1)!];
   const item = itemOf(project, clip.itemId);
   const start = Math.max(part.start, neededFrom);
   const end = Math.min(part.end, range.end);
-  const [from, to, runStart] = [start, end, first.start].map(range.sampleAt) as [number, number, number];
+  const [from, until, runStart] = [start, end, first.start].map(range.sampleAt) as [number, number, number];
+  const gone = part.switchedAt === undefined ? Infinity : range.sampleAt(part.switchedAt) + edgeLength(range.sampleRate);
+  const to = Math.min(until, gone);
   const offsetSamples = from - runStart;
   const lengthSamples = range.sampleAt(clipEnd(last)) - runStart;
   const { timebase } = sequence.settings;
@@ -100,18 +112,16 @@ function mixSource(project: Project, sequence: Sequence, track: Track, at: numbe
     channelMap: clip.channelMap,
     levelEnvelope: levelEnvelope(clip, start, end),
     transitionEnvelope: transitionEnvelope(track, clip, start, end),
-    edges: [...clipEdges(track, at), ...cameraEdges(clip, part)].map(({ frame, ...edge }) => ({ ...edge, at: range.sampleAt(frame) - from })),
+    edges: [
+      ...clipEdges(track, at).map(({ frame, ...edge }) => ({ ...edge, at: range.sampleAt(frame) - from })),
+      ...part.start > clip.start ? [{ side: 'start', at: range.sampleAt(part.start) - from, gain: 0, isInside: true } as const] : [],
+      ...gone < Infinity ? [{ side: 'end', at: gone - from, gain: 0, isInside: true } as const] : [],
+    ],
     effects: channels.isField ? leavingField(effects) : effects,
     channels,
     clip: { offsetSamples, lengthSamples, ...sourcePath(run, item, timebase, range.sampleRate) },
   };
 }
-
-/** Where one camera's sound gives way to another's inside a clip. */
-const cameraEdges = (clip: Clip, { start, end }: CameraPart): ReturnType<typeof clipEdges> => [
-  ...start > clip.start ? [{ side: 'start', frame: start, gain: 0 } as const] : [],
-  ...end < clipEnd(clip) ? [{ side: 'end', frame: end, gain: 0 } as const] : [],
-];
 
 /** Two channels go on from where the field was turned last. */
 function leavingField(effects: readonly EffectChainEntry[]): EffectChainEntry[] {
