@@ -240,6 +240,15 @@ test('a steady sound has no jump where it is cut, whatever comes next', async ()
   }
 });
 
+test('a cut sound goes on with another gain as it does with another volume', async () => {
+  const sounds = await Promise.all([{ gainDb: -9 }, { effects: [effect('volume', { level: -9 })] }].map(async (quieter) => {
+    const hum = { itemId: 'bass', duration: 40 };
+    const film = filmOf([[hum, { ...hum, start: 40, inPoint: 40, ...quieter }, { ...hum, start: 80, inPoint: 80, gainDb: 0 }]]);
+    return (await mixer.render(film, 0, 120))!.channels[0]!;
+  }));
+  expect(difference(sounds[0]!, sounds[1]!)).toBeLessThan(1e-6);
+});
+
 test.each([1, 2, 5])('where a sound goes on out of silence within %i frames after a cut, it is never louder than it was', async (frames) => {
   const hum = { itemId: 'bass', duration: 40 };
   const film = filmOf([[hum, { ...hum, start: 40, inPoint: 40, effects: [effect('volume', { level: moving([0, -96], [frames, 0]) })] }]]);

@@ -68,7 +68,7 @@ export function clipEdges(track: Track, place: number): (Omit<ClipEdge, 'at'> & 
   const clip = track.clips[place]!;
   const [before, after] = [track.clips[place - 1], track.clips[place + 1]];
   const own = gainAt(track, clip, 'start');
-  const rise = before && goesOn(before, clip) ? gainAt(track, before, 'end') : 0;
+  const rise = before && goesOn(before, clip) ? gainAt(track, before, 'end') * dbToGain((before.gainDb ?? 0) - (clip.gainDb ?? 0)) : 0;
   return [
     ...Math.abs(rise - own) > ROUNDING * own ? [{ side: 'start', frame: clip.start, gain: rise } as const] : [],
     ...after && goesOn(clip, after) ? [] : [{ side: 'end', frame: clipEnd(clip), gain: 0 } as const],

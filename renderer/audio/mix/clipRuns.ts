@@ -6,11 +6,12 @@ import { clipEnd } from '../../model/timeline/lookup';
 import { cameraParts } from '../../model/timeline/multicamSound';
 import { chainAt, clipEffects } from './effectChain';
 
-/** All that decides how a clip's source sounds, apart from where in it the clip is. */
-const manner = (clip: Clip, time: number): string => JSON.stringify([
-  clip.nestedSequenceId, clip.gainDb, clip.channelMap, clip.speed.rate, clip.speed.reverse, clip.speed.maintainAudioPitch,
-  hasSpeedRamp(clip), chainAt(clipEffects(clip), time),
-]);
+/** All that decides how a clip's source sounds, apart from where in it the clip is. Without effects a gain only makes it louder. */
+function manner(clip: Clip, time: number): string {
+  const { nestedSequenceId, gainDb = 0, channelMap, speed: { rate, reverse, maintainAudioPitch } } = clip;
+  const chain = chainAt(clipEffects(clip), time);
+  return JSON.stringify([nestedSequenceId, chain.length > 0 && gainDb, channelMap, rate, reverse, maintainAudioPitch, hasSpeedRamp(clip), chain]);
+}
 
 const sourceAt = (clip: Clip, frame: number): number => sourceMoment({ ...clip, frameHold: undefined }, momentOf(frame)).at;
 
@@ -24,7 +25,7 @@ function isOneSound(left: Clip, right: Clip): boolean {
 /** What was found for frozen clips, which don't change: by the left one, the right one that goes on with its sound or doesn't. */
 const known = new WeakMap<Clip, { right: Clip; answer: boolean }>();
 
-/** Whether a clip goes on with the sound of the one before it as if they had never been cut. Their volumes may differ. */
+/** Whether a clip goes on with the sound of the one before it as if they had never been cut. Their volumes and gains may differ. */
 export function goesOn(left: Clip, right: Clip): boolean {
   const found = known.get(left);
   if (found?.right === right) return found.answer;
