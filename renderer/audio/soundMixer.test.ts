@@ -390,6 +390,14 @@ describe('sources', () => {
     expect([left, right]).toEqual([expect.closeTo(0.4 * Math.SQRT2, 2), expect.closeTo(0, 3)]);
   });
 
+  test('a sound field that its file tells of is heard from both sides, whatever plays it', async () => {
+    const film = filmOf([[{ itemId: 'front', duration: 60 }]]);
+    Object.assign(film.project.items.front!.media!.audio[0]!, { channels: 4, layout: 'ambisonic 1' });
+    const [left = 0, right = 0] = await peaks(film, 10, 10);
+    expect(left).toBeGreaterThan(0.2);
+    expect(right).toBeCloseTo(left, 3);
+  });
+
   test('the tone of bars and tone is heard', async () => {
     const film = filmOf([[{ itemId: 'bars', duration: 60, inPoint: 7 }]]);
     film.project.items.bars = { id: 'bars', kind: 'bars-tone', name: 'Bars and Tone', parentId: null, createdAt: 0 };

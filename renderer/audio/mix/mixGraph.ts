@@ -152,7 +152,8 @@ function sourceChannels(
 ): SourceChannels {
   if (clip.channelMap?.length) return { wanted: [...new Set(clip.channelMap)] };
   const sound = item?.media?.audio[0];
-  if (sound && sound.channels >= 4 && effects.some((effect) => effect.dsp.startsWith('ambisonic'))) {
+  const isField = sound?.layout.startsWith('ambisonic') || effects.some(({ dsp }) => dsp.startsWith('ambisonic'));
+  if (sound && sound.channels >= 4 && isField) {
     return { wanted: [0, 1, 2, 3], isField: true };
   }
   const speakers = sound && speakersOf(sound);
