@@ -23,9 +23,11 @@ function amountOf(made: Params, make: (amount: number) => Params, most: number):
 
 /** The preset and the amount that parameters were made with; nothing when somebody has changed them since. */
 function presetOf(made: Params, make: (preset: string, amount: number) => Params, presets: readonly string[], most: number) {
-  return presets
+  const found = presets
     .map((preset) => ({ preset, amount: amountOf(made, (amount) => make(preset, amount), most) }))
-    .find(({ preset, amount }) => isEqual(make(preset, amount), made));
+    .filter(({ preset, amount }) => isEqual(make(preset, amount), made));
+  // Nothing of one preset can be the same as something of another.
+  return found.find(({ amount }) => amount > 0) ?? found[0];
 }
 
 type DescribedClip = Pick<Clip, 'effects'>;

@@ -83,6 +83,11 @@ test('settings are read back from the effects that they made', () => {
   expect(readSound('dialogue', { effects: [newEffect('highpass'), { ...newEffect('amplify'), fixed: true }] })).toEqual(defaultSound('dialogue'));
 });
 
+test.each(eqPresetNames)('the equaliser “%s” is found again by its name at the amount that it begins with', (preset) => {
+  const state = dialogue(({ clarity }) => { Object.assign(clarity.eq, { enabled: true, preset }); });
+  expect(readSound('dialogue', { effects: buildEssentialSoundChain(state) })).toEqual(state);
+});
+
 const presetsOf = (type: AudioType, presets: readonly { name: string }[], stateOf: (name: string) => Partial<EssentialSoundState>) =>
   presets.map(({ name }) => [type, name, { type, ...stateOf(name) }] as const);
 
