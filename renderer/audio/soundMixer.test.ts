@@ -29,6 +29,7 @@ const mixer = mixerHere(recordings({
   'loud, then quiet': (sample) => tone(440)(sample) * (sample < 96_000 ? 2 : 0.1),
   'hiss with gaps': (sample) => (sample % 240_000 < 96_000 ? 1e-5 * (sample % 2) : hiss[sample % hiss.length]!),
   front: (sample, channel) => (channel % 3 === 0 ? tone(440)(sample) : 0),
+  'with broken samples': (sample) => [NaN, Infinity, -1e30][sample - 30_000] ?? tone(440)(sample),
   hiss: (sample, channel) => hiss[(sample + 999 * channel) % hiss.length]!,
 }));
 afterAll(() => mixer.dispose());
@@ -170,6 +171,14 @@ test('a distorted sound keeps its level once a loud passage has long passed', as
   const sound = await mixer.render(film, 0, 600);
   const levelAt = (second: number) => peakOf(sound!.channels[0]!.subarray(second * 48_000, (second + 0.5) * 48_000));
   expect([9, 10, 12, 15].map((second) => levelAt(second) / levelAt(8))).toEqual([1, 1, 1, 1].map((level) => expect.closeTo(level, 1) as number));
+});
+
+test('samples that are no numbers are left out, and what is around them is heard', async () => {
+  const film = filmOf([[{ itemId: 'with broken samples', duration: 60 }]]);
+  film.sequence.master.inserts = [effect('delay', { mix: 0 })];
+  const [sound] = (await mixer.render(film, 0, 60))!.channels;
+  expect(peakOf(sound!)).toBeCloseTo(0.4, 3);
+  expect(quietestMoment(sound!.subarray(9600))).toBeGreaterThan(0.35);
 });
 
 test('echoes are heard until they have died away, of a clip and of a track', async () => {

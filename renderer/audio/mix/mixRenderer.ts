@@ -83,9 +83,21 @@ class MixRenderer {
   };
 }
 
+/** +120 dBFS. */
+const LOUDEST = 1e6;
+
+/** Files of floating-point samples may hold some that are no numbers. One would silence the film for seconds and fail its export. */
+function leaveOutBroken(samples: Float32Array): void {
+  for (let i = 0; i < samples.length; i++) if (!(Math.abs(samples[i]!) < LOUDEST)) samples[i] = 0;
+}
+
 /** Mixes for the other end of a port, and asks it for the sound of files. */
 export function serveMixes(port: Port): void {
-  const read: ReadSound = (request) => calls.ask(request).catch((error: Error) => { throw new UnreadableSound(error.message); });
+  const read: ReadSound = async (request) => {
+    const channels = await calls.ask(request).catch((error: Error) => { throw new UnreadableSound(error.message); });
+    channels.forEach(leaveOutBroken);
+    return channels;
+  };
   const newRenderer = () => new MixRenderer(read, (fault) => void calls.ask(fault));
   let renderer = newRenderer();
   let looks = 0;
