@@ -5,6 +5,7 @@ import { classes } from './classes';
 import { useLiveValue } from './liveValue';
 import type { Live, LiveValueProps } from './liveValue';
 import { numberText, typedNumber } from './numbers';
+import { useEnterFirst } from './useEnterFirst';
 
 /** How a number is written. */
 export interface NumberShape {
@@ -78,6 +79,7 @@ export function NumberInput({
     setTyped(null);
     if (number !== null) live.commitAt(within(number));
   };
+  useEnterFirst(typed !== null, enterTyped);
   const key = (event: KeyboardEvent<HTMLInputElement>) => {
     const upwards = Number(event.key === 'ArrowUp') - Number(event.key === 'ArrowDown');
     if (upwards) {

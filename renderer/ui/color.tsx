@@ -4,6 +4,7 @@ import { ChoiceGroup } from './ChoiceGroup';
 import { classes } from './classes';
 import { useLiveValue } from './liveValue';
 import type { LiveValueProps } from './liveValue';
+import { useEnterFirst } from './useEnterFirst';
 
 export interface ColorPickerProps extends LiveValueProps<string> {
   /** "#rrggbb" */
@@ -40,6 +41,7 @@ export function ColorField({ label, disabled, ...value }: ColorPickerProps) {
     setTyped(null);
     if (color) value.onCommit(color);
   };
+  useEnterFirst(typed !== null, enterTyped);
   return (
     <div className="mv-color-field">
       <ColorPicker label={label} disabled={disabled} {...value} />

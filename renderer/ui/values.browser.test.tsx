@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { Button, NumberField, ProgressBar, SegmentedControl, SliderRow, TextArea, TextField, useDrag } from './index';
+import { Button, ColorField, NumberField, ProgressBar, SegmentedControl, SliderRow, TextArea, TextField, useDrag } from './index';
 import { clearPage, drag, mouse, pointOn, show } from './testing';
 
 beforeEach(() => page.viewport(1280, 720));
@@ -137,4 +137,19 @@ test('a number is dragged sideways, or clicked and typed', async () => {
   await userEvent.keyboard('9{Escape}');
   field.blur();
   expect(seen).toHaveLength(before);
+});
+
+test.each([
+  ['number', '20', (set: (value: string) => void, value = '0') => <NumberField label="Value" value={Number(value)} onCommit={(next) => set(String(next))} />],
+  ['colour', '#123456', (set: (value: string) => void, value = '#000000') => <ColorField label="Value" value={value} onCommit={set} />],
+])('a %s that was typed stays with the clip that was shown, though a press chooses another one', async (_, typed, draw) => {
+  const kept: Record<string, string> = {};
+  function Page() {
+    const [clip, choose] = useState('A');
+    return <>{draw((value) => { kept[clip] = value; }, kept[clip])}<p onPointerDown={() => choose('B')}>B</p></>;
+  }
+  show(<Page />);
+  await userEvent.fill(find('.mv-number')!, typed);
+  await userEvent.click(page.getByText('B'));
+  expect(kept).toEqual({ A: typed });
 });

@@ -2,7 +2,7 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import { rational } from '../../../../src/core/time/rational';
 import type { LiveValueProps } from '../../../ui';
 import {
-  Button, Checkbox, ChoiceGroup, ColorField, NumberField, SelectField, SliderRow, TextArea, TextField, useLiveValue,
+  Button, Checkbox, ChoiceGroup, ColorField, NumberField, SelectField, SliderRow, TextArea, TextField, useEnterFirst, useLiveValue,
 } from '../../../ui';
 import { host } from '../../core/host/hostAdapter';
 import { tellFailure } from '../../core/store/notices';
@@ -45,6 +45,7 @@ export function Control<Values>({ row: given, ...edited }: Edited<unknown> & { r
 
 function Text<Values>({ row, disabled, ...value }: Edited<string> & { row: Omit<TextRow<Values>, 'control' | 'field'> }) {
   const live = useLiveValue(value);
+  useEnterFirst(live.shown !== value.value, live.commit);
   const { label, placeholder, monospaced, multiline } = row;
   const field = {
     label, placeholder, disabled, hideLabel: true, value: live.shown, spellCheck: false, className: monospaced ? 'timecode' : undefined,
