@@ -9,7 +9,8 @@ export function pickCurvePoint(curve: CurvePoints, luma: number, end: 'white' | 
   const x = clamp01(luma);
   const points = Array.from({ length: Math.floor(curve.length / 2) }, (_, index) => [curve[2 * index]!, curve[2 * index + 1]!] as const);
   const isWhite = end === 'white';
-  const kept = points.filter((point) => (isWhite ? point[0] < x - NEAR : point[0] > x + NEAR));
+  // A point that an earlier pick made white or black would hold what lies before this one there.
+  const kept = points.filter((point) => (isWhite ? point[0] < x - NEAR && point[1] < 1 : point[0] > x + NEAR && point[1] > 0));
   const picked = isWhite ? [...kept, [x, 1] as const] : [[x, 0] as const, ...kept];
   if (isWhite && picked[0]![0] > 0) picked.unshift([0, 0]);
   if (!isWhite && picked.at(-1)![0] < 1) picked.push([1, 1]);

@@ -53,6 +53,8 @@ test('a colour leaves the key by the nearer bound of its saturation', () => {
 test.each([
   [[0, 0, 0.5, 0.6, 0.9, 0.8, 1, 1], 0.8, 'white', [0, 0, 0.5, 0.6, 0.8, 1]],
   [[0, 0, 0.5, 0.6, 1, 1], 0.2, 'black', [0.2, 0, 0.5, 0.6, 1, 1]],
+  [[0, 0, 0.5, 1], 0.8, 'white', [0, 0, 0.8, 1]],
+  [[0.5, 0, 1, 1], 0.2, 'black', [0.2, 0, 1, 1]],
   [[0, 0, 1, 1], 0, 'white', [0, 1]],
   [[0, 0, 1, 1], 1, 'black', [1, 0]],
 ] as const)('of the curve %j the brightness %d becomes %s', (curve, luma, end, expected) => {
