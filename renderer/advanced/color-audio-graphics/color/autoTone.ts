@@ -11,7 +11,7 @@ import { measureFrame } from '../../media/playback/measureFrame';
 import type { LumaStats } from '../scopes/lumaStats';
 import { lumaStats } from '../scopes/lumaStats';
 import { autoToneFromStats } from './autoToneFromStats';
-import { receivedBy } from './received';
+import { receivedBy, uncover } from './received';
 import { focusedRuzudodTarget, isRuzudodTargetCurrent, resolveRuzudodTarget, updateRuzudod } from './target';
 
 /** The frame under the playhead as the tone settings receive it. Fails in words for people. */
@@ -20,7 +20,10 @@ async function measuredTone(target: RuzudodTarget): Promise<LumaStats> {
   const clip = resolveRuzudodTarget(project, target)?.clip;
   // Another clip's frame would say nothing of this one.
   if (!clip || playhead < clip.start || playhead >= clipEnd(clip)) throw new Error(t('Move the playhead to a visible frame first.'));
-  const received = applyEdit(project, (draft) => receivedBy(target, 'tone')(draft, null)) ?? project;
+  const received = applyEdit(project, (draft) => {
+    uncover(draft, target);
+    return receivedBy(target, 'tone')(draft, null);
+  }) ?? project;
   const sequence = activeOf(received);
   const measured = sequence && await measureFrame({ project: received, sequence }, playhead);
   if (!measured || measured.isEmpty) throw new Error(t('Move the playhead to a visible frame first.'));

@@ -165,6 +165,11 @@ test('Auto Tone measures what the tone receives: again, it sets the same', async
   await auto();
   const first = tone();
   expect(first).toEqual([0.84, 60, 60, -25]);
+  // What lies over the clip says nothing of it.
+  mutate('White over it', (project, sequence) => {
+    addTestItem({ project, sequence: sequence! }, { id: 'white', kind: 'color-matte', color: '#ffffff' });
+    sequence!.videoTracks[1]!.clips = [testClip(0, 100, { itemId: 'white' })];
+  });
   await auto();
   expect(tone()).toEqual(first);
   // Where there is nothing, and where another clip is.

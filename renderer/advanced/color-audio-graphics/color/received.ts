@@ -1,6 +1,7 @@
 import { RUZUDOD_EFFECT } from '../../../../src/core/catalogue/effects/ruzudod';
 import type { GradeSection } from '../../../../src/core/color/gradeSections';
 import { RUZUDOD_TONE_PARAMS, ruzudodSectionParams } from '../../../../src/core/color/gradeSections';
+import type { Clip } from '../../../../src/core/model/clip';
 import type { EffectInstance } from '../../../../src/core/model/effects';
 import { defaultParamValues } from '../../../../src/core/model/params';
 import type { Project } from '../../../../src/core/model/project';
@@ -29,11 +30,20 @@ export function resetSettings(grade: EffectInstance, ids: readonly string[]): vo
   Object.assign(grade.params, defaultParamValues({ params: RUZUDOD_EFFECT.params.filter(({ id }) => wanted.has(id)) }));
 }
 
-/** What adjustment layers do to a clip. */
-function effectsOver(project: Project, { sequenceId, clipId }: RuzudodTarget): EffectInstance[] {
+function clipsOver(project: Project, { sequenceId, clipId }: RuzudodTarget): Clip[] {
   const { videoTracks } = project.sequences[sequenceId]!;
   const own = videoTracks.findIndex(({ clips }) => forReading(clips).some(({ id }) => id === clipId));
-  return videoTracks.slice(own + 1).flatMap(({ clips }) => clips).filter((clip) => isAdjustmentLayer(project, clip)).flatMap(({ effects }) => effects);
+  return videoTracks.slice(own + 1).flatMap(({ clips }) => clips);
+}
+
+/** What adjustment layers do to a clip. */
+const effectsOver = (project: Project, target: RuzudodTarget): EffectInstance[] =>
+  clipsOver(project, target).filter((clip) => isAdjustmentLayer(project, clip)).flatMap(({ effects }) => effects);
+
+/** Lets the film show a clip without the titles, captions and other pictures that lie over it: they say nothing of its own tone. */
+export function uncover(project: Project, target: RuzudodTarget): void {
+  for (const clip of clipsOver(project, target)) if (!isAdjustmentLayer(project, clip)) clip.enabled = false;
+  for (const track of project.sequences[target.sequenceId]!.captionTracks) track.hidden = true;
 }
 
 /**
