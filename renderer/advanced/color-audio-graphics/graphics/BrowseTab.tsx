@@ -3,7 +3,7 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Graphic } from '../../../../src/core/model/graphics';
 import type { GraphicTemplate } from '../../../model/titles/templates';
 import { graphicFromTemplate, graphicTemplates } from '../../../model/titles/templates';
-import { Button, SearchField, SelectField } from '../../../ui';
+import { Button, SearchField, SelectField, useElementSize, VirtualList } from '../../../ui';
 import { setDragData } from '../../core/dragData';
 import { activeSequence } from '../../core/store/edits';
 import { selectClips } from '../../core/store/selection';
@@ -14,6 +14,9 @@ import { addGraphicAtPlayhead } from './addGraphic';
 import { TitleThumbnail } from './TitleThumbnail';
 
 const FILTERS = [{ value: 'all', label: t('All') }, { value: 'local', label: t('Local Templates') }, { value: 'mine', label: t('My Templates') }];
+
+/** Pixels between cards, and from one to the next where they are narrowest. */
+const [GAP, STEP] = [6, 136];
 
 /** Edits a title of the project, on the first clip that shows it. */
 function pickGraphic({ id: documentId }: Graphic): void {
@@ -32,34 +35,41 @@ export function BrowseTab({ onChosen }: { onChosen: () => void }) {
   const matches = (text: string) => text.toLowerCase().includes(search.toLowerCase());
   const templates = filter === 'mine' ? [] : graphicTemplates.filter(({ name, category }) => matches(`${name} ${category}`));
   const own = filter === 'local' ? [] : Object.values(graphics).filter(({ name }) => matches(name));
+  const [area, { width }] = useElementSize();
   const add = (template: GraphicTemplate) => { if (addGraphicAtPlayhead(template)) onChosen(); };
+  const templateCard = (template: GraphicTemplate) => (
+    <button
+      key={template.id} type="button" className="gfx-card" draggable data-tip={`${template.category} · ${template.duration}s`}
+      onDragStart={(event) => setDragData(event, 'template', template.id)} onClick={() => add(template)}
+    >
+      <TitleThumbnail graphicOf={() => graphicFromTemplate(template, frameWidth, frameHeight)} />
+      <strong className="mv-cut">{template.name}</strong>
+      <small className="mv-cut">{template.category}</small>
+    </button>
+  );
+  const ownCard = (graphic: Graphic) => (
+    <button
+      key={graphic.id} type="button" className="gfx-card" data-tip={t('A graphic in this project')}
+      onClick={() => { pickGraphic(graphic); onChosen(); }}
+    >
+      <TitleThumbnail graphicOf={() => graphic} />
+      <strong className="mv-cut" dir="auto">{graphic.name}</strong>
+      <small className="mv-cut">{t('My Templates · {count} layers', { count: graphic.layers.length })}</small>
+    </button>
+  );
   return (
     <>
       <div className="gfx-line is-bar">
         <SearchField label={t('Search templates')} placeholder={t('Search templates…')} value={search} onChange={({ target }) => setSearch(target.value)} />
         <SelectField label={t('Filter')} hideLabel size="sm" options={FILTERS} value={filter} onChange={({ target }) => setFilter(target.value)} />
       </div>
-      <div className="gfx-cards">
-        {templates.map((template) => (
-          <button
-            key={template.id} type="button" className="gfx-card" draggable data-tip={`${template.category} · ${template.duration}s`}
-            onDragStart={(event) => setDragData(event, 'template', template.id)} onClick={() => add(template)}
-          >
-            <TitleThumbnail graphicOf={() => graphicFromTemplate(template, frameWidth, frameHeight)} />
-            <strong className="mv-cut">{template.name}</strong>
-            <small className="mv-cut">{template.category}</small>
-          </button>
-        ))}
-        {own.map((graphic) => (
-          <button
-            key={graphic.id} type="button" className="gfx-card" data-tip={t('A graphic in this project')}
-            onClick={() => { pickGraphic(graphic); onChosen(); }}
-          >
-            <TitleThumbnail graphicOf={() => graphic} />
-            <strong className="mv-cut" dir="auto">{graphic.name}</strong>
-            <small className="mv-cut">{t('My Templates · {count} layers', { count: graphic.layers.length })}</small>
-          </button>
-        ))}
+      {/* Captions from speech are titles: an hour of talk has a thousand. */}
+      <div className="gfx-cards" ref={area}>
+        {width > 0 && (
+          <VirtualList count={templates.length + own.length} columns={Math.max(1, Math.floor((width + GAP) / STEP))}>
+            {(index) => (index < templates.length ? templateCard(templates[index]!) : ownCard(own[index - templates.length]!))}
+          </VirtualList>
+        )}
       </div>
       <div className="gfx-foot">
         <Button size="sm" onClick={() => openDialog('install-graphics-template')}><span className="mv-cut">{t('Install Motion Graphics Template…')}</span></Button>

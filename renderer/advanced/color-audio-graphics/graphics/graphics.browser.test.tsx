@@ -154,6 +154,17 @@ test('titles begin with a template or a line of text, above the film, and those 
   expect(findClip(activeSequence()!, clip!.id)).toBeDefined();
 });
 
+test('of a thousand titles only those in sight are drawn', async () => {
+  await open();
+  const titles = Array.from({ length: 1000 }, (_, at) => ({ ...createGraphic(`Line ${at}`), layers: [createLayer('text')] }));
+  set(({ project }) => ({ project: { ...project, graphics: Object.fromEntries(titles.map((title) => [title.id, title])) } }));
+  await page.getByRole('radio', { name: 'Browse' }).click();
+  await expect.element(button(/^Line 0/)).toBeInTheDocument();
+  expect(document.querySelectorAll('.gfx-card').length).toBeLessThan(60);
+  await userEvent.wheel(button(/^Line 0/), { delta: { y: 1e6 } });
+  await expect.element(button(/^Line 999/)).toBeVisible();
+});
+
 test('a title on a locked track is shown, and stays as it is', async () => {
   await open([createLayer('text', { id: 'name', name: 'Name' }), createLayer('rectangle', { id: 'rule', name: 'Rule' })]);
   mutate('Lock', (_, sequence) => { sequence!.videoTracks[1]!.locked = true; });
