@@ -17,6 +17,8 @@ export interface CurveEditorProps extends LiveValueProps<CurvePoints> {
   usual?: CurvePoints;
   /** Runs straight from point to point. */
   isStraight?: boolean;
+  /** Both ends are the same place, as red is in the circle of hues: they move together. */
+  isRound?: boolean;
   /** What the three lines of each direction stand for, from the left and from below. */
   scale?: Readonly<Record<'across' | 'up', readonly string[]>>;
 }
@@ -48,6 +50,15 @@ export function movePoint(points: readonly Point[], index: number, [x, y]: Point
   return points.with(index, [place, y]).flat();
 }
 
+/** The curve of a circle with a point at its other end, too. */
+const closed = (curve: CurvePoints): CurvePoints => (curve.at(-2)! < 1 ? [...curve, 1, curve[1]!] : curve);
+
+/** The end that moved takes the other one along. */
+function joinEnds(curve: CurvePoints, before: CurvePoints): CurvePoints {
+  const height = curve.at(-1) === before.at(-1) ? curve[1]! : curve.at(-1)!;
+  return curve.with(1, height).with(-1, height);
+}
+
 /** The same curve with one more point: halfway to the one behind, or before the last. */
 function splitBehind(curve: CurvePoints, index: number, isStraight = false): CurvePoints {
   const points = pointsOf(curve);
@@ -62,13 +73,15 @@ function splitBehind(curve: CurvePoints, index: number, isStraight = false): Cur
  * keyboard, arrow keys move a point and Enter adds one behind it.
  */
 export function CurveEditor({
-  label, width = 220, height = 150, channel = 'master', usual = channel === 'hue' ? FLAT : IDENTITY_CURVE, isStraight, scale, ...value
+  label, width = 220, height = 150, channel = 'master', usual = channel === 'hue' ? FLAT : IDENTITY_CURVE, isStraight, isRound, scale, ...value
 }: CurveEditorProps) {
   const live = useLiveValue(value);
   const follow = useDrag();
+  const before = isRound ? closed(live.shown) : live.shown;
+  const changed = (curve: CurvePoints) => (isRound ? joinEnds(curve, before) : curve);
   const remove = (index: number) => {
-    const points = pointsOf(live.shown);
-    if (isInner(points, index)) live.commitAt(points.toSpliced(index, 1).flat());
+    const points = pointsOf(before);
+    if (isInner(points, index)) live.commitAt(changed(points.toSpliced(index, 1).flat()));
   };
   const [taken, take] = useTaken(remove);
 
@@ -77,7 +90,7 @@ export function CurveEditor({
     const box = event.currentTarget.getBoundingClientRect();
     const placeAt = (at: { x: number; y: number }): Point => [unit((at.x - box.x) / box.width), unit(1 - (at.y - box.y) / box.height)];
     const pressed = placeAt({ x: event.clientX, y: event.clientY });
-    let points = pointsOf(live.shown);
+    let points = pointsOf(before);
     let index = nearest(points, pressed);
     if (event.altKey && isInner(points, index)) {
       remove(index);
@@ -86,19 +99,19 @@ export function CurveEditor({
     if (index < 0) {
       points = [...points, pressed].sort((a, b) => a[0] - b[0]);
       index = points.indexOf(pressed);
-      live.move(points.flat());
+      live.move(changed(points.flat()));
     }
     take(index);
-    follow(event, { onMove: (at) => live.move(movePoint(points, index, placeAt(at))), onEnd: (last) => (last ? live.commit() : live.drop()) });
+    follow(event, { onMove: (at) => live.move(changed(movePoint(points, index, placeAt(at)))), onEnd: (last) => (last ? live.commit() : live.drop()) });
   };
 
   const key = (event: KeyboardEvent, index: number) => {
-    const points = pointsOf(live.shown);
+    const points = pointsOf(before);
     const [x, y] = points[index]!;
     const step = arrowStep(event);
-    if (step) live.commitAt(movePoint(points, index, [unit(x + step.dx), unit(y - step.dy)]));
+    if (step) live.commitAt(changed(movePoint(points, index, [unit(x + step.dx), unit(y - step.dy)])));
     else if (event.key === 'Delete' && isInner(points, index)) remove(index);
-    else if (event.key === 'Enter') live.commitAt(splitBehind(live.shown, index, isStraight));
+    else if (event.key === 'Enter') live.commitAt(splitBehind(before, index, isStraight));
     else return;
     event.preventDefault();
   };

@@ -101,7 +101,7 @@ export function ParamControl(props: ParamControlProps) {
     }
     case 'curve': return isSound ? <FilterCurve {...props} /> : (
       <CurveEditor
-        label={label} width={200} height={130} channel={channelOf(id)} value={numbers(value, usual)}
+        label={label} width={200} height={130} channel={channelOf(id)} isRound={id.startsWith('hue')} value={numbers(value, usual)}
         onPreview={(next) => onPreview?.(next && [...next])} onCommit={(next) => onCommit([...next])}
       />
     );

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { CurvePoints } from '../../../src/core/color/curves';
+import { FLAT_HUE_CURVE, sampleCurve } from '../../../src/core/color/curves';
 import { rational } from '../../../src/core/time/rational';
 import { takeKeys } from '../../ui';
 import { clearPage, drag, pointOn, show } from '../../ui/testing';
@@ -220,6 +221,23 @@ test('a wheel shifts towards the colour under the pointer, and its marker stands
   expect(Math.hypot(x, y)).toBeCloseTo(0.5);
   await userEvent.dblClick(disc);
   expect(committed.at(-1)).toEqual([0, 0, 0]);
+});
+
+test('red is at both ends of a curve of hues: whichever moves, all reds change alike', async () => {
+  let curve: CurvePoints = FLAT_HUE_CURVE;
+  function Curve() {
+    const [points, setPoints] = useState(curve);
+    return <CurveEditor label="Hue vs Sat" channel="hue" isRound value={points} onCommit={(next) => { curve = next; setPoints(next); }} />;
+  }
+  const { x, y, width, height } = show(<main style={{ width: 300 }}><Curve /></main>).querySelector('.curve-editor > div')!.getBoundingClientRect();
+  const at = (across: number, up: number) => ({ x: x + across * width, y: y + (1 - up) * height });
+  const reds = () => [0, 0.001, 0.999, 1].map((hue) => Math.round(sampleCurve(curve, hue) * 10) / 10);
+  await drag(at(0, 0.5), at(0.02, 0.9));
+  expect(reds()).toEqual([0.9, 0.9, 0.9, 0.9]);
+  await drag(at(0.99, 0.9), at(0.95, 0.2));
+  expect(reds()).toEqual([0.2, 0.2, 0.2, 0.2]);
+  await drag(at(0.9, 0.6), at(0.9, 0.7));
+  expect([reds(), curve.length]).toEqual([[0.2, 0.2, 0.2, 0.2], 16]);
 });
 
 test('a point of a curve stays between its neighbours, ends stay at their ends', async () => {

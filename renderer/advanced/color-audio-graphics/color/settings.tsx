@@ -77,10 +77,11 @@ const LumaSlider = ({ id, label }: Required<SettingProps>) => <Slider label={lab
 
 export function CurveSetting({ id, label = gradeParam(id).name, channel, height }: SettingProps & Pick<CurveEditorProps, 'channel' | 'height'>) {
   const { value, onPreview, onCommit } = useSetting<number[]>(id);
+  const isByHue = id.startsWith('hue');
   return (
-    <div className={classes(id.startsWith('hue') && 'grade-by-hue')}>
+    <div className={classes(isByHue && 'grade-by-hue')}>
       <CurveEditor
-        label={label} width={150} height={height} channel={channel} value={value}
+        label={label} width={150} height={height} channel={channel} isRound={isByHue} value={value}
         onPreview={(next) => onPreview(next && [...next])} onCommit={(next) => onCommit([...next])}
       />
     </div>
