@@ -72,7 +72,12 @@ test('a layer is animated by hand at three keys: fields show the playhead’s va
     setPlayhead(frame);
     await type('Position X', x);
   }
-  expect(layer('name').keyframes!.position).toMatchObject([{ time: 0, value: [0.1, 0.5] }, { time: 50, value: [0.4, 0.5] }, { time: 100, value: [0.2, 0.5] }]);
+  // Behind the title's end its last frame is meant: a keyframe out there would let it drift.
+  setPlayhead(400);
+  await type('Position X', '0.3');
+  expect(layer('name').keyframes!.position).toMatchObject([
+    { time: 0, value: [0.1, 0.5] }, { time: 50, value: [0.4, 0.5] }, { time: 100, value: [0.2, 0.5] }, { time: 124, value: [0.3, 0.5] },
+  ]);
   setPlayhead(25);
   await expect.element(page.getByRole('spinbutton', { name: 'Position X' })).toHaveValue('0.25');
   await button('position is animated — click to remove its keyframes').click();

@@ -123,13 +123,14 @@ export function isTitleLocked(): boolean {
   return clip !== undefined && sequence !== null && openClips(sequence, [clip.id]).length === 0;
 }
 
-/** The time by which a title's keyframes are read at the playhead. 0 for one that no clip shows. */
+/** The time by which a title's keyframes are read at the playhead, or at the end of its clip that is nearer. 0 for one that no clip shows. */
 export function titleTime(state = getState()): number {
   const { project, playhead } = state;
   const clip = editedTitleClip(state);
   const item = project.items[clip?.itemId ?? ''];
   const graphic = project.graphics[item?.graphicId ?? ''];
   if (!clip || !item || !graphic) return 0;
-  const { frame, duration, madeFor } = titleMoment(project, item, clip, Math.max(clip.start, playhead), activeOf(project)!.settings.timebase);
+  const at = Math.max(clip.start, Math.min(clipEnd(clip) - 1, playhead));
+  const { frame, duration, madeFor } = titleMoment(project, item, clip, at, activeOf(project)!.settings.timebase);
   return keyframeTime(graphic, frame, duration, madeFor);
 }
