@@ -6,9 +6,14 @@ import { createProject } from '../../../../src/core/model/project';
 import { applyEdit } from '../../../model/store/edit';
 import { allTracks, clipEnd } from '../../../model/timeline/lookup';
 import type { TimelineImport } from '../shared/fileItems';
+import { writeCompoundFile } from './compound/writeCompoundFile';
 import type { Cut } from './fixtures/listing';
 import { clipText, markerText, readListing, transitionText } from './fixtures/listing';
+import { decodeAafFile } from './objects/aafFile';
+import { AafObject } from './objects/aafObject';
+import { serializeAafTree } from './objects/aafTree';
 import { AafImportError, readAaf } from './readAaf';
+import { componentsOf, isA } from './reading/aafContent';
 
 const fixture = (name: string) => readFileSync(path.join(import.meta.dirname, 'fixtures', name));
 const read = (name: string) => readAaf(createProject(), fixture(`${name}.aaf`));
@@ -39,6 +44,18 @@ test('files are found by their foreign addresses, and what is left out is told o
   expect(read('soundOnly').missing).toEqual(['c:\\Users\\user\\localshare\\aaf\\الفوضى\\PT_UTF8_EsszxcxBYZCdpbxHBBB.wav']);
   expect(read('fades').skipped).toEqual(['Effect Audio Channel Combiner was left out']);
   expect(read('gains').skipped).toEqual(['Keyframes of Audio Gain were left out']);
+});
+
+test('clips inside a segment of another kind, such as a choice of cameras, are told where they leave a gap', () => {
+  const { root, mobs } = decodeAafFile(fixture('soundOnly.aaf'));
+  const components = mobs.find((mob) => isA(mob, 'CompositionMob'))!.objs('Slots').map(componentsOf)
+    .find((list) => list.some((component) => isA(component, 'OperationGroup'))) as AafObject[];
+  const at = components.findIndex((component) => isA(component, 'OperationGroup'));
+  const clip = components[at]!;
+  components[at] = new AafObject('Selector').weak('DataDefinition', clip.get('DataDefinition') as Uint8Array)
+    .set('Length', clip.get('Length') as number).strong('Selected', clip);
+  const { sequence, skipped } = readAaf(createProject(), writeCompoundFile(serializeAafTree(root)));
+  expect([sequence.audioTracks[0]!.clips, skipped]).toEqual([[], ['A clip whose media could not be found was left out']]);
 });
 
 test('an edit brings in a sequence, with items only for files that the project lacks', () => {

@@ -32,6 +32,10 @@ export interface SlotContent {
   transitions: SlotTransition[];
 }
 
+/** Whether a component only takes time, or shows what lies below. */
+const isGap = (component: AafObject): boolean => ['Filler', 'ScopeReference'].some((cls) => isA(component, cls))
+  || (isA(component, 'SourceClip') && !bytesOf(component, 'SourceID')?.some(Boolean));
+
 /** Reads what lies in a picture or sound slot. A transition lies over the clips around it, which meet at its cut. */
 export function readSlot(content: AafContent, slot: AafObject, rate: Rational, note: (text: string) => void): SlotContent {
   const result: SlotContent = { clips: [], transitions: [] };
@@ -58,8 +62,8 @@ export function readSlot(content: AafContent, slot: AafObject, rate: Rational, n
     }
     const { inner, speed, gainDb } = unwrapped(content, component, note);
     last = undefined;
-    if (isA(inner, 'SourceClip') && bytesOf(inner, 'SourceID')?.some(Boolean)) {
-      const file = content.fileOf(inner, rate);
+    if (inner && !isGap(inner)) {
+      const file = isA(inner, 'SourceClip') ? content.fileOf(inner, rate) : undefined;
       const end = position + length;
       if (file) last = { file, from: position, to: end, start: position + underTransition, end, speed, gainDb };
       else note(t('A clip whose media could not be found was left out'));
