@@ -7,12 +7,21 @@ import { ask } from '../../ui';
 import { expectAdvancedEditor, openInEditor } from '../shell/editors';
 import { simpleStore } from '../store/simpleStore';
 
-/** Opens what is found, in the editor that it remembers. False when there is nothing, or when it fails, which is told. */
+let lastAsked = 0;
+
+/**
+ * Opens what is found, in the editor that it remembers. False when there is nothing, when it fails, which is told, and when it
+ * comes from a slow disk after the person has turned to another project.
+ */
 export async function tryToOpen(find: () => Promise<HandedProject | null>): Promise<boolean> {
+  const asked = ++lastAsked;
+  const { opening } = simpleStore;
   try {
     const handed = await find();
-    if (handed) await openInEditor(handed);
-    return handed !== null;
+    const isOvertaken = asked !== lastAsked || (simpleStore.opening !== opening && simpleStore.get().screen === 'editor');
+    if (!handed || isOvertaken) return false;
+    await openInEditor(handed);
+    return true;
   } catch (error) {
     simpleStore.toast('error', t('This project could not be opened: {reason}', { reason: hostErrorMessage(error) }));
     return false;

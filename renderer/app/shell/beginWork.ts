@@ -26,10 +26,10 @@ async function openPreferred(): Promise<void> {
   const [preferences, { recent }] = await Promise.all([invokeMain<Preferences>('sx:prefs.load', []), invokeMain<AppSettings>('settings:get')]);
   const { atStartupOpen, showHomeOnStartup } = preferences.general;
   const [newest] = recent;
-  // Somebody was quicker.
-  if (simpleStore.get().screen !== 'home') return;
-  const isOpen = atStartupOpen === 'most-recent' && newest !== undefined && await openProject(newest.path);
-  if (!isOpen && !showHomeOnStartup) await openEmptyProject(preferences);
+  // Else somebody was quicker.
+  const isAtHome = () => simpleStore.get().screen === 'home';
+  if (atStartupOpen === 'most-recent' && newest !== undefined && isAtHome()) await openProject(newest.path);
+  if (!showHomeOnStartup && isAtHome()) await openEmptyProject(preferences);
 }
 
 /**

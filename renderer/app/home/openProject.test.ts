@@ -1,0 +1,40 @@
+import { beforeEach, expect, test } from 'vitest';
+import { pretendMain } from '../../bridge/testing';
+import { toText } from '../../model/saving/projectText';
+import { newProject } from '../../model/simple/project';
+import { simpleStore } from '../store/simpleStore';
+import { openProject } from './openProject';
+
+/** Ends the wait for a disk that sleeps. */
+let wake: () => void;
+
+beforeEach(() => {
+  simpleStore.close();
+  const awake = new Promise<void>((resolve) => { wake = resolve; });
+  pretendMain({
+    'project:read': async (path: string) => {
+      if (path.startsWith('/slow/')) await awake;
+      return toText(newProject(path, '16:9'), '1.0.0');
+    },
+    'media:missing': () => [],
+  });
+});
+
+const inFront = () => simpleStore.get().project?.name;
+
+test('a project that a slow disk brings late does not take the place of what was opened meanwhile', async () => {
+  const late = openProject('/slow/A.movrivid');
+  expect(await openProject('/B.movrivid')).toBe(true);
+  wake();
+  expect([await late, inFront()]).toEqual([false, '/B.movrivid']);
+});
+
+test('nor of a film that was begun anew, and the last one asked for comes also after the others', async () => {
+  const first = openProject('/slow/A.movrivid');
+  simpleStore.open(newProject('Slideshow', '16:9'), null, { dirty: true });
+  wake();
+  expect([await first, inFront()]).toEqual([false, 'Slideshow']);
+  simpleStore.close();
+  expect(await Promise.all([openProject('/slow/A.movrivid'), openProject('/slow/B.movrivid')])).toEqual([false, true]);
+  expect(inFront()).toBe('/slow/B.movrivid');
+});
