@@ -47,6 +47,7 @@ export function useDrag(): (event: PointerEvent<HTMLElement | SVGElement>, drag:
     // React would draw a movement only after the frame in which it was heard.
     currentTarget.addEventListener('pointermove', (moved) => flushSync(() => onMove(movement(moved))), { signal });
     currentTarget.addEventListener('pointerup', (up) => end(movement(up)), { signal });
-    currentTarget.addEventListener('lostpointercapture', () => end(null), { signal });
+    // Of an element that went meanwhile, the page itself is told.
+    document.addEventListener('lostpointercapture', ({ target }) => { if (target === currentTarget || target === document) end(null); }, { signal });
   };
 }

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import type { PointerEvent } from 'react';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { Button, ColorField, NumberField, ProgressBar, SegmentedControl, SliderRow, TextArea, TextField, useDrag } from './index';
@@ -116,6 +117,29 @@ test('what follows a hand is drawn in the frame in which the hand moved', async 
   await mouse('mouseMoved', { ...start, x: start.x + 20 });
   await expect.poll(() => drawn).toEqual(['20']);
   await mouse('mouseReleased', start);
+});
+
+test('a drag whose handle goes meanwhile is taken back', async () => {
+  const ends: unknown[] = [];
+  function Handle({ isShown }: { isShown: boolean }) {
+    const follow = useDrag();
+    const press = (event: PointerEvent<HTMLElement>) => follow(event, { onMove: () => undefined, onEnd: (movement) => ends.push(movement) });
+    return isShown && <div style={{ height: 40 }} onPointerDown={press} />;
+  }
+  let hide = () => {};
+  function Page() {
+    const [isShown, setIsShown] = useState(true);
+    hide = () => setIsShown(false);
+    return <Handle isShown={isShown} />;
+  }
+  show(<Page />);
+  const start = pointOn(find('div > div'));
+  await mouse('mousePressed', start);
+  await mouse('mouseMoved', { ...start, x: start.x + 20 });
+  hide();
+  await expect.poll(() => find('div > div')).toBeNull();
+  await mouse('mouseReleased', start);
+  await expect.poll(() => ends).toEqual([null]);
 });
 
 test('a number is dragged sideways, or clicked and typed', async () => {
