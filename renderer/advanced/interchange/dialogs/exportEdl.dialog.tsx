@@ -1,4 +1,5 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
+import type { Clip } from '../../../../src/core/model/clip';
 import { Button } from '../../../ui';
 import { formDialog } from '../../controls';
 import { workOn } from '../../core/commands/laterWork';
@@ -24,7 +25,9 @@ async function exportEdl(options: EdlChoices): Promise<void> {
   ];
   const unlisted = videoTracks.map((track) => fitTransitions(project, sequence, track)).flatMap(({ fades, dropped }) => [...fades, ...dropped]);
   const transitions = unlisted.length + audioTracks.reduce((sum, track) => sum + track.transitions.length, 0);
-  toast('success', t('EDL exported.'), leftBehind({ ...sequence, videoTracks, audioTracks }, { transitions }));
+  // A list has speeds, but no way back.
+  const isRetimed = ({ speed }: Clip) => speed.reverse;
+  toast('success', t('EDL exported.'), leftBehind({ ...sequence, videoTracks, audioTracks }, { transitions, isRetimed }));
 }
 
 export default {

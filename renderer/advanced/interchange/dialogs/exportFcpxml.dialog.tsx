@@ -16,7 +16,9 @@ async function exportFcpxml(): Promise<void> {
   const { project, sequence, path } = wanted;
   await host.media.writeFile(path, writeFcpxml(project, sequence));
   const transitions = allTracks(sequence).reduce((sum, track) => sum + track.transitions.length, 0);
-  toast('success', t('Final Cut Pro XML exported.'), leftBehind(sequence, { transitions, speeds: true, isLost: (clip) => !hasFile(project, clip) }));
+  toast('success', t('Final Cut Pro XML exported.'), leftBehind(sequence, {
+    transitions, isRetimed: ({ speed }) => speed.rate !== 1 || speed.reverse, isLost: (clip) => !hasFile(project, clip),
+  }));
 }
 
 export default {

@@ -7,23 +7,22 @@ import { allTracks } from '../../../model/timeline/lookup';
 /** What some formats carry and others don't, as counts of what stays behind. */
 interface FurtherLosses {
   transitions?: number;
-  /** Whether clips lose their speeds. */
-  speeds?: boolean;
+  /** Whether a clip loses its speed, or its direction. */
+  isRetimed?(clip: Clip): boolean;
   /** Whether a clip is left out altogether. */
   isLost?(clip: Clip): boolean;
 }
 
 /** What a timeline file can't carry of a sequence, for the person; nothing when all of it travels. */
-export function leftBehind(sequence: Sequence, { transitions = 0, speeds = false, isLost = () => false }: FurtherLosses = {}): string | undefined {
+export function leftBehind(sequence: Sequence, { transitions = 0, isRetimed = () => false, isLost = () => false }: FurtherLosses = {}): string | undefined {
   const clips = allTracks(sequence).flatMap((track) => track.clips);
   // A picture and its sound count as one.
   const count = (has: (clip: Clip) => unknown) => new Set(clips.filter(has).map(({ id, linkId }) => linkId ?? id)).size;
-  const isRetimed = (clip: Clip) => speeds && !hasSpeedRamp(clip) && (clip.speed.rate !== 1 || clip.speed.reverse);
   const losses: [n: number, text: (n: number) => string][] = [
     [count(({ frameHold, kind }) => frameHold && kind !== 'audio'), (n) => t('{n, plural, one {# frame hold} other {# frame holds}}', { n })],
     [count(hasSpeedRamp), (n) => t('{n, plural, one {# speed ramp} other {# speed ramps}}', { n })],
     [count(({ multicam }) => multicam), (n) => t('{n, plural, one {# multi-camera clip} other {# multi-camera clips}}', { n })],
-    [count(isRetimed), (n) => t('{n, plural, one {# changed speed} other {# changed speeds}}', { n })],
+    [count((clip) => !hasSpeedRamp(clip) && isRetimed(clip)), (n) => t('{n, plural, one {# changed speed} other {# changed speeds}}', { n })],
     [transitions, (n) => t('{n, plural, one {# transition} other {# transitions}}', { n })],
     [count(isLost), (n) => t('{n, plural, one {# clip without a file} other {# clips without a file}}', { n })],
   ];

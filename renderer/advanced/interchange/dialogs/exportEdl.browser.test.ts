@@ -1,0 +1,18 @@
+import { afterEach, expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { clearPage } from '../../../ui/testing';
+import { activeOf } from '../../core/store/edits';
+import { getState } from '../../core/store/store';
+import { showDialog } from '../../showDialog';
+
+afterEach(clearPage);
+
+test('a list tells of clips that run backwards: it plays them forwards', async () => {
+  await showDialog('file.export.edl', (film) => {
+    const { videoTracks, audioTracks } = activeOf(film)!;
+    for (const track of [...videoTracks, ...audioTracks]) Object.assign(track, { clips: track.clips.slice(0, 1), transitions: [] });
+    Object.assign(videoTracks[0]!.clips[0]!, { speed: { ...videoTracks[0]!.clips[0]!.speed, rate: 1, reverse: true } });
+  }, { 'sx:dialog.save': () => '/out/Film.edl', 'sx:media.writeFile': () => null });
+  await userEvent.click(page.getByRole('button', { name: /^(OK|Export)/ }));
+  await expect.poll(() => getState().toasts.map(({ text, detail }) => [text, detail])).toEqual([['EDL exported.', 'Left out: 1 changed speed']]);
+});
