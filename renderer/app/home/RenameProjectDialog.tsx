@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { RecentProject } from '../../../src/core/model/settings';
 import { hostErrorMessage } from '../../bridge/host';
@@ -21,15 +21,20 @@ export function RenameProjectDialog({ row, onClose }: RenameProjectDialogProps) 
 function OpenDialog({ row, onClose }: RenameProjectDialogProps & { row: RecentProject }) {
   const app = useApp();
   const [typed, setTyped] = useState(row.name);
+  const isAtWork = useRef(false);
   const rename = async () => {
     const name = typed.trim();
-    if (!name) return;
+    // A second press would find the new name taken.
+    if (!name || isAtWork.current) return;
+    isAtWork.current = true;
     try {
       await invokeMain('project:rename', { path: row.path, name });
       await refreshRecent(app);
       onClose();
     } catch (error) {
       simpleStore.toast('error', hostErrorMessage(error));
+    } finally {
+      isAtWork.current = false;
     }
   };
   return (

@@ -155,8 +155,9 @@ test('a copy goes into the named file, with its own name and the source\'s facts
 
 test('renaming keeps the dialog until the name is free', async () => {
   let taken = true;
-  open({}, { 'project:rename': ({ name }: { name: string }) => {
+  open({}, { 'project:rename': async ({ name }: { name: string }) => {
     if (taken) throw new Error(`A project called ${name} already exists in that folder.`);
+    await new Promise((wait) => { setTimeout(wait, 300); });
     settings = { ...settings, recent: settings.recent.map((row, index) => (index === 1 ? { ...row, name, path: `/v/${name}.movrivid` } : row)) };
   } });
   await page.getByText('Boat at sunset').click({ button: 'right' });
@@ -167,8 +168,9 @@ test('renaming keeps the dialog until the name is free', async () => {
   await userEvent.keyboard('  Lake {Enter}');
   await expect.poll(() => simpleStore.get().toast?.text).toBe('A project called Lake already exists in that folder.');
   taken = false;
-  await button('Rename').click();
+  await button('Rename').dblClick();
   await expect.poll(() => rowNames()[1]).toBe('Lake');
+  expect(main.payloads('project:rename')).toHaveLength(2);
   expect(document.querySelector('[role="dialog"]')).toBeNull();
   expect(document.activeElement?.ariaLabel).toBe('More for Lake');
 });
