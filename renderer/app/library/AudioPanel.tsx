@@ -1,9 +1,9 @@
 import { useEffect, useMemo, useState } from 'react';
 import type { KeyboardEvent, MouseEvent } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
+import { soundSource } from '../../audio/mix/mixGraph';
 import { formatTime } from '../../bridge/formatTime';
 import { addItem } from '../../model/simple/addItem';
-import { fileOf } from '../../model/time/shownClip';
 import { Button, EmptyState, Icon, ListBox, PanelHeader, SegmentedControl, Spinner } from '../../ui';
 import { addAndSelect } from '../editing/addToTimeline';
 import { setDragData } from '../editing/dragData';
@@ -14,6 +14,7 @@ import { useStore } from '../store/useStore';
 import type { BuiltInSound } from './builtInAudio';
 import { useBuiltInAudio } from './builtInAudio';
 import { importDialog } from './importDialog';
+import type { HeardFile } from './listenTo';
 import { mediaItemsOf, mediaKindOf } from './mediaItems';
 import { SoundPreview } from './SoundPreview';
 
@@ -28,6 +29,12 @@ const itemWith = (path: string) => {
   const { project } = simpleStore.get();
   return project ? mediaItemsOf(project).find(({ media }) => media.path === path) : undefined;
 };
+
+/** What of a file the film would play. */
+function heardFile(path: string): HeardFile {
+  const { path: own = path, channels: { speakers } } = soundSource({}, itemWith(path));
+  return { path: own, speakers };
+}
 
 /** Puts a sound where the playhead stands, and into the project first when it isn't there yet. */
 async function addAtPlayhead(path: string): Promise<void> {
@@ -117,7 +124,7 @@ export function AudioPanel() {
         </div>
       )}
       {source === 'music' && <p className="mv-hint">{t('These tracks are licensed for your videos, also when you publish them.')}</p>}
-      {heard && <SoundPreview path={fileOf(itemWith(heard.path)) ?? heard.path} seconds={heard.seconds} onEnd={() => setHeard(undefined)} />}
+      {heard && <SoundPreview {...heardFile(heard.path)} seconds={heard.seconds} onEnd={() => setHeard(undefined)} />}
     </>
   );
 }

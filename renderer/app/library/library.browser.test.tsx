@@ -186,6 +186,25 @@ test('a prepared song is heard from its copy', async () => {
   await expect.poll(() => payloads('media:url')).toEqual(['/copies/song.webm']);
 });
 
+test('speech in the middle of a surround sound is heard in the library too', async () => {
+  const project = newProject('Film', '16:9');
+  const { media } = testItem(project, 'interview', { picture: false });
+  media!.audio = media!.audio.map((sound) => ({ ...sound, channels: 6 }));
+  open('audio', project, { 'media:url': () => addressOf('centre.flac') });
+  const { start } = AudioBufferSourceNode.prototype;
+  const loudest: number[] = [];
+  AudioBufferSourceNode.prototype.start = function startHeard(this: AudioBufferSourceNode, ...at) {
+    loudest.push(...[0, 1].map((side) => Math.max(...this.buffer!.getChannelData(side).subarray(0, 4800))));
+    start.apply(this, at);
+  };
+  try {
+    await option(/interview/).click({ position: { x: 20, y: 20 } });
+    await expect.poll(() => loudest.slice(0, 2).map((level) => Math.round(level * 100))).toEqual([35, 35]);
+  } finally {
+    AudioBufferSourceNode.prototype.start = start;
+  }
+});
+
 test('a double press adds one title, which is selected and in sight', async () => {
   open('text', testFilm(100));
   await option('Poster').dblClick();

@@ -134,7 +134,7 @@ function leavingField(effects: readonly EffectChainEntry[]): EffectChainEntry[] 
  * in two channels.
  */
 export function soundSource(
-  clip: Clip,
+  clip: Pick<Clip, 'channelMap'>,
   item: ProjectItem | undefined,
   effects: readonly EffectChainEntry[] = [],
 ): Pick<MixSource, 'path' | 'channels'> {
@@ -146,7 +146,7 @@ export function soundSource(
 }
 
 function sourceChannels(
-  clip: Clip,
+  clip: Pick<Clip, 'channelMap'>,
   item: ProjectItem | undefined,
   effects: readonly EffectChainEntry[],
 ): SourceChannels {

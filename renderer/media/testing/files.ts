@@ -13,7 +13,8 @@ import { MediaReader } from '../reading/mediaReader';
  * Each frame shows its number as eight blocks, the lowest bit on the left, white for 1; left and right sound at 441 and
  * 882 Hz. `turned.mp4`: its first frames, stored on their side. `late.mkv`: its first 0.6 s, on a clock that begins at
  * 5 s. `cut.mp4`: its picture alone, in a file that lost its end. `recorded.mp4`: as the screen is recorded, cut off by a
- * full disk. `voice.webm`: its sound. `hour.flac`: the first seconds of an hour of silence. `clear.webm`: red, its left half transparent. `foreign.mp4`: a codec that browsers
+ * full disk. `voice.webm`: its sound. `hour.flac`: the first seconds of an hour of silence. `centre.flac`: surround sound from
+ * the middle speaker alone. `clear.webm`: red, its left half transparent. `foreign.mp4`: a codec that browsers
  * don't decode. `hdr.webm`: light beyond others' white. `old.mpg`: a film that looks like a song to the window.
  * `oblong.mp4`: 64 × 32 pixels, each seen twice as wide as high; red on the left, blue on the right.
  * `vp8.webm`: one grey frame of 720 lines. `microphones.webm`: a second of sound in two tracks, one after the other.
@@ -27,6 +28,7 @@ const FILES: Record<string, string> = {
   'cut.mp4': new URL('./cut.mp4', import.meta.url).href,
   'recorded.mp4': new URL('./recorded.mp4', import.meta.url).href,
   'hour.flac': new URL('./hour.flac', import.meta.url).href,
+  'centre.flac': new URL('./centre.flac', import.meta.url).href,
   'voice.webm': new URL('./voice.webm', import.meta.url).href,
   'microphones.webm': new URL('./microphones.webm', import.meta.url).href,
   'clear.webm': new URL('./clear.webm', import.meta.url).href,
