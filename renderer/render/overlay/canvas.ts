@@ -98,7 +98,12 @@ export function castShadow(
   // What is blurred needs no more pixels than two for each deviation: on a whole frame's it takes 50 ms.
   const shrink = Math.min(1, 2 / Math.max(deviation, 1));
   const onOutline = new DOMMatrix().scale(shrink).multiply(context.getTransform());
-  const area = areaOf(box, grow + 3 * deviation, onOutline);
+  const [offsetX, offsetY] = shadowOffset(appearance, scale);
+  const { width, height } = context.canvas;
+  // Only what falls into the frame: a ticker is longer than any surface can be.
+  const seen = areaOf({ x: -offsetX, y: -offsetY, w: width, h: height }, 3 * deviation, new DOMMatrix().scale(shrink));
+  const area = common(areaOf(box, grow + 3 * deviation, onOutline), seen);
+  if (area.w <= 0 || area.h <= 0) return;
   const outline = prepareCanvas(new OffscreenCanvas(area.w, area.h), area.w, area.h);
   outline.setTransform(new DOMMatrix().translate(-area.x, -area.y).multiply(onOutline));
   outline.fillStyle = rgbaColor(appearance.shadowColor, 1);
@@ -108,7 +113,7 @@ export function castShadow(
   blurred.filter = `blur(${deviation * shrink}px)`;
   blurred.drawImage(outline.canvas, 0, 0);
   context.save();
-  context.setTransform(1 / shrink, 0, 0, 1 / shrink, ...shadowOffset(appearance, scale));
+  context.setTransform(1 / shrink, 0, 0, 1 / shrink, offsetX, offsetY);
   context.globalAlpha *= appearance.shadowOpacity;
   context.drawImage(blurred.canvas, area.x, area.y);
   context.restore();
@@ -121,6 +126,12 @@ function areaOf({ x, y, w, h }: Box, margin: number, onSurface: DOMMatrix): Box 
   const [xs, ys] = [corners.map((corner) => corner.x), corners.map((corner) => corner.y)];
   const [left, top] = [Math.floor(Math.min(...xs)), Math.floor(Math.min(...ys))];
   return { x: left, y: top, w: Math.ceil(Math.max(...xs)) - left + 1, h: Math.ceil(Math.max(...ys)) - top + 1 };
+}
+
+/** What lies in both boxes; without a width or a height where nothing does. */
+function common(a: Box, b: Box): Box {
+  const [x, y] = [Math.max(a.x, b.x), Math.max(a.y, b.y)];
+  return { x, y, w: Math.min(a.x + a.w, b.x + b.w) - x, h: Math.min(a.y + a.h, b.y + b.h) - y };
 }
 
 export interface Box {

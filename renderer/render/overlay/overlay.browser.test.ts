@@ -197,6 +197,13 @@ test('the strokes of a text lie around its letters, and its shadow under all of 
     .toEqual(['255 255 255 255', '0 255 0 255', '0 0 0 255']);
 });
 
+test.each([0, 3])('a ticker of many pages casts its shadow, blurred by %i', (shadowBlur) => {
+  const strokes = [{ enabled: true, width: 4, color: '#000000', alignment: 'outer' as const }];
+  const shadow = { shadowEnabled: true, shadowColor: '#ff0000', shadowOpacity: 1, shadowBlur, shadowDistance: 100, shadowAngle: 90 };
+  const ticker = graphicOf({ kind: 'text', text: '█'.repeat(2000), textStyle: { align: 'center' }, anchor: [0.5, 0], position: [0.5, 0.2], appearance: { strokes, ...shadow } });
+  expect([100, 960, 1800].map((x) => colorAt(drawn(ticker), x, 216 + 40 + 100))).toEqual(Array(3).fill('255 0 0 255'));
+});
+
 test('shapes: corners, sides, outlines and strokes', () => {
   const place: Fields = { kind: 'rectangle', size: [0.1, 0.1], position: [0.5, 0.5] };
   const round = drawn(graphicOf({ ...place, cornerRadius: 500 }));
