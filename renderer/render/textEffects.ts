@@ -87,6 +87,8 @@ interface TextLook {
   opacity: number;
   color: string;
   box?: string;
+  /** Whether it is set smaller where it would run out of the frame: nobody chooses how long the name of a file is. */
+  isFitted: boolean;
 }
 
 /** The effect with its own defaults for what it doesn't store. */
@@ -108,20 +110,25 @@ function lookOf(stored: EffectInstance, subject: TextSubject): TextLook {
     opacity: evalNumberParam(params.opacity, clipTime) / 100,
     color: evalStringParam(params.textColor, clipTime),
     box: evalBoolParam(params.showBox, clipTime) ? evalStringParam(params.boxColor, clipTime) : undefined,
+    isFitted: instance.effectId === 'clip-name',
   };
 }
 
 /** Draws the lines centred on the text's place, each with its own stretch of box. */
-function drawText({ text, x, y, size, opacity, color, box }: TextLook, { width, height }: Size, pixelAspect: number): OffscreenCanvas {
+function drawText({ text, x, y, size, opacity, color, box, isFitted }: TextLook, { width, height }: Size, pixelAspect: number): OffscreenCanvas {
   const surface = new OffscreenCanvas(width, height);
   drawSquare(surface, width, height, pixelAspect, (context, w, h) => {
-    const em = Math.max(1, size / 100 * h);
+    const lines = text.split('\n');
+    const setFont = (em: number) => { context.font = `500 ${em}px "Inter Variable", sans-serif`; };
+    const wanted = Math.max(1, size / 100 * h);
+    setFont(wanted);
+    const widest = Math.max(...lines.map((line) => context.measureText(line).width)) + wanted * 0.6;
+    const em = isFitted ? wanted * Math.min(1, w / widest) : wanted;
+    setFont(em);
     const lineHeight = em * 1.3;
-    context.font = `500 ${em}px "Inter Variable", sans-serif`;
     context.textAlign = 'center';
     context.textBaseline = 'middle';
     context.globalAlpha = Math.min(1, Math.max(0, opacity));
-    const lines = text.split('\n');
     lines.forEach((line, index) => {
       const middle = y * h + (index - (lines.length - 1) / 2) * lineHeight;
       const across = context.measureText(line).width + em * 0.6;
