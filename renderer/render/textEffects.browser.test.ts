@@ -23,3 +23,14 @@ test.each([[1080, 1920], [1920, 1080]])('the name that a camera gave its file is
   const long = 'A001_C003_20240812_103045_001.MXF';
   expect([isFree(long, 0, 5), isFree(long, width - 5, 5), isFree(long, width / 2, 100), isFree('A001', 0, width / 3)]).toEqual([true, true, false, true]);
 });
+
+test('timecode that runs through a large film holds no more than a few of its pictures', () => {
+  const texts = new TextPictures();
+  const draw = (name: string) => namePicture(texts, name, 3840, 2160);
+  const [name, first] = [draw('A001'), draw('0')];
+  for (let frame = 1; frame < 6; frame++) {
+    draw(String(frame));
+    expect(draw('A001')).toBe(name);
+  }
+  expect(draw('0')).not.toBe(first);
+});

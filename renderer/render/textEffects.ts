@@ -144,23 +144,29 @@ function drawText({ text, x, y, size, opacity, color, box, isFitted }: TextLook,
   return surface;
 }
 
-const KEPT_TEXTS = 16;
+/** For all pictures that are kept: at full size one takes 33 MB. */
+const BYTE_BUDGET = 128 << 20;
+const bytesOf = ({ width, height }: Size) => width * height * 4;
 
 /** Pictures of the text effects, drawn anew only when their text, look or size changes. */
 export class TextPictures {
+  /** Most recently used last. */
   private readonly drawn = new Map<string, DecodedFrame>();
 
   /** `pixelAspect`: how many times as wide as high the picture's pixels are seen. */
   get(instance: EffectInstance, subject: TextSubject, size: Size, pixelAspect = 1): DecodedFrame {
     const look = lookOf(instance, subject);
-    const key = JSON.stringify([look, size.width, size.height, pixelAspect]);
-    let picture = this.drawn.get(key);
-    if (!picture) {
-      const { width, height } = size;
-      picture = { data: new Uint8Array(0), image: drawText(look, size, pixelAspect), width, height, at: performance.now() };
-      const [oldest] = this.drawn.keys();
-      if (oldest !== undefined && this.drawn.size >= KEPT_TEXTS) this.drawn.delete(oldest);
-      this.drawn.set(key, picture);
+    const { width, height } = size;
+    const key = JSON.stringify([look, width, height, pixelAspect]);
+    const picture = this.drawn.get(key)
+      ?? { data: new Uint8Array(0), image: drawText(look, size, pixelAspect), width, height, at: performance.now() };
+    this.drawn.delete(key);
+    this.drawn.set(key, picture);
+    let bytes = [...this.drawn.values()].reduce((sum, kept) => sum + bytesOf(kept), 0);
+    for (const [oldest, kept] of this.drawn) {
+      if (bytes <= BYTE_BUDGET) break;
+      this.drawn.delete(oldest);
+      bytes -= bytesOf(kept);
     }
     return picture;
   }
