@@ -6,20 +6,19 @@ import { clipAt } from '../../model/timeline/lookup';
 import { unionOf } from '../../model/titles/layerBounds';
 import { flattenLayers } from '../../model/titles/layerTree';
 import type { GraphicDrawItem } from '../../model/titles/layout';
-import { layoutGraphic } from '../../model/titles/layout';
 import { titleMoment } from '../../model/titles/titleMoment';
 import type { Box } from '../../render/overlay/canvas';
-import { itemBox } from '../../render/overlay/itemBox';
+import { drawnItems, itemBox } from '../../render/overlay/itemBox';
 
 /** Pixels around a title within which a press still means it. */
 const REACH = 6;
 
 /** What a title or sticker draws at a frame of the film, back to front. */
-function drawnItems(project: Project, clip: Clip, frame: number, width: number, height: number): GraphicDrawItem[] {
+function itemsOf(project: Project, clip: Clip, frame: number, width: number, height: number): GraphicDrawItem[] {
   const graphic = textDoc(project, clip);
   if (!graphic) return [];
   const title = titleMoment(project, project.items[clip.itemId!]!, clip, frame, seqOf(project).settings.timebase);
-  return layoutGraphic(graphic, title.frame, title.duration, { ...title, frameSize: { width, height } });
+  return drawnItems(graphic, title.frame, title.duration, { ...title, frameSize: { width, height } });
 }
 
 /**
@@ -30,7 +29,7 @@ export function titleBox(project: Project, clip: Clip, frame: number, width: num
   const graphic = textDoc(project, clip);
   const layer = graphic && primaryLayerOf(graphic);
   const ids = new Set(flattenLayers(layer ? [layer] : []).map(({ id }) => id));
-  const boxes = drawnItems(project, clip, frame, width, height).filter(({ layerId }) => ids.has(layerId)).map((item) => itemBox(item, width, height));
+  const boxes = itemsOf(project, clip, frame, width, height).filter(({ layerId }) => ids.has(layerId)).map((item) => itemBox(item, width, height));
   if (boxes.length === 0) return undefined;
   const all = unionOf(boxes.map(({ x, y, w, h }) => ({ x, y, width: w, height: h })));
   return { x: all.x, y: all.y, w: all.width, h: all.height };
@@ -40,7 +39,7 @@ export function titleBox(project: Project, clip: Clip, frame: number, width: num
 export function titleAt(project: Project, frame: number, at: { x: number; y: number }, width: number, height: number): Clip | undefined {
   for (const track of seqOf(project).videoTracks.toReversed()) {
     const clip = track.hidden ? undefined : clipAt(track, frame);
-    const boxes = clip?.enabled ? drawnItems(project, clip, frame, width, height).map((item) => itemBox(item, width, height)) : [];
+    const boxes = clip?.enabled ? itemsOf(project, clip, frame, width, height).map((item) => itemBox(item, width, height)) : [];
     const isOn = ({ x, y, w, h }: Box) => at.x >= x - REACH && at.x <= x + w + REACH && at.y >= y - REACH && at.y <= y + h + REACH;
     if (boxes.some(isOn)) return clip;
   }

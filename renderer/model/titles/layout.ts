@@ -1,14 +1,12 @@
 import type { Keyframe } from '../../../src/core/model/animation';
 import type { Graphic, GraphicLayer, LayerAppearance, TextStyle } from '../../../src/core/model/graphics';
 import { interpolateKeyframes } from '../../../src/core/model/keyframes';
-import { titleScale } from '../../../src/core/model/titleScale';
 import { isTextKind } from './graphic';
 import type { LayerBox } from './layerBounds';
 import { layerBounds, unionOf } from './layerBounds';
 import { layerValueAt } from './layerValues';
 import { keyframeTime, pinnedBox } from './responsive';
 import { rollOffset } from './roll';
-import { roughTextWidth } from './textWidth';
 
 export type DrawItemKind = 'text' | 'rect' | 'ellipse' | 'polygon' | 'path' | 'image' | 'clip';
 
@@ -46,16 +44,22 @@ export interface TitleUse {
   madeFor?: number;
   /** The frame that it is drawn in. Absent: its own. */
   frameSize?: Pick<Graphic, 'width' | 'height'>;
+  /** Where a part is drawn in that frame. Absent: as reckoned by the number of its characters. */
+  boxOf?: (item: GraphicDrawItem) => LayerBox;
 }
 
 /**
  * What a graphic shows at a frame of its clip, back to front. A group lends its layers its opacity and nothing else.
  * `duration` is the clip's length in frames.
  */
-export function layoutGraphic(graphic: Graphic, frame: number, duration: number, { madeFor, frameSize = graphic }: TitleUse = {}): GraphicDrawItem[] {
-  const items = layoutLayers(graphic.layers, { graphic, frameSize, time: keyframeTime(graphic, frame, duration, madeFor) }, 1);
+export function layoutGraphic(graphic: Graphic, frame: number, duration: number, { madeFor, frameSize = graphic, boxOf = (item) => item }: TitleUse = {}): GraphicDrawItem[] {
+  const scene = { graphic, frameSize, time: keyframeTime(graphic, frame, duration, madeFor) };
+  const items = layoutLayers(graphic.layers, scene, 1);
   if (graphic.roll.mode === 'none' || items.length === 0) return items;
-  const { span, before } = rollingLength(items, graphic);
+  const { mode } = graphic.roll;
+  // What crawls goes on until the last letter of its lines has left, also while they are being typed.
+  const boxes = mode === 'roll' ? items : layoutLayers(graphic.layers, { ...scene, isWhole: true }, 1).map(boxOf);
+  const { span, before } = rollingLength(boxes, mode);
   const [dx, dy] = rollOffset(graphic.roll, frame, duration, span, before);
   return items.map((item) => ({ ...item, x: item.x + dx, y: item.y + dy, ax: item.ax! + dx, ay: item.ay! + dy }));
 }
@@ -66,6 +70,8 @@ interface Scene {
   frameSize: Pick<Graphic, 'width' | 'height'>;
   /** By which keyframes are read. */
   time: number;
+  /** Whether texts are as they are once all is revealed. */
+  isWhole?: boolean;
 }
 
 function layoutLayers(layers: readonly GraphicLayer[], scene: Scene, opacity: number): GraphicDrawItem[] {
@@ -74,9 +80,9 @@ function layoutLayers(layers: readonly GraphicLayer[], scene: Scene, opacity: nu
     : layoutLayer(layer, scene, opacity)));
 }
 
-function layoutLayer(layer: GraphicLayer, { graphic, frameSize, time }: Scene, opacity: number): GraphicDrawItem {
+function layoutLayer(layer: GraphicLayer, { graphic, frameSize, time, isWhole }: Scene, opacity: number): GraphicDrawItem {
   const [position, scale] = [layerValueAt(layer, 'position', time), layerValueAt(layer, 'scale', time)];
-  const reveal = Math.min(1, Math.max(0, interpolateKeyframes(layer.keyframes?.reveal as Keyframe<number>[] | undefined ?? [], time) ?? 1));
+  const reveal = isWhole ? 1 : Math.min(1, Math.max(0, interpolateKeyframes(layer.keyframes?.reveal as Keyframe<number>[] | undefined ?? [], time) ?? 1));
   const own = layerBounds({ ...layer, position, scale }, graphic);
   const box = pinnedBox(own, layer.responsive, graphic, frameSize, isTextKind(layer.kind));
   return {
@@ -109,19 +115,9 @@ function revealedText(text: string, share: number): string {
 /** Rolling content counts as a little longer than the frame; what reaches further, as long as it is. */
 const SHORTEST_SPAN = 1.2;
 
-function rollingLength(items: readonly GraphicDrawItem[], graphic: Graphic): { span: number; before: number } {
-  const { mode } = graphic.roll;
-  const { x, y, width, height } = unionOf(items.map((item) => (mode === 'roll' ? item : withTextWidth(item, graphic))));
+function rollingLength(boxes: readonly LayerBox[], mode: Graphic['roll']['mode']): { span: number; before: number } {
+  const { x, y, width, height } = unionOf(boxes);
   const [start, length] = mode === 'roll' ? [y, height] : [x, width];
-  const before = mode === 'crawl-right' ? start + length - 1 : -start;
-  return { span: Math.max(SHORTEST_SPAN, length), before: Math.max(0, before) };
-}
-
-/** A text's box by the widths of its letters: a long line would otherwise come in half-way. */
-function withTextWidth(item: GraphicDrawItem, { width, height }: Graphic): LayerBox {
-  if (item.kind !== 'text' || item.textStyle?.orientation !== 'horizontal') return item;
-  const { fontFamily, fontSize } = item.textStyle;
-  const textWidth = roughTextWidth(item.text ?? '', fontFamily) * fontSize * titleScale(width, height) * (item.sx ?? 1);
-  const wanted = Math.max(item.width, textWidth / width);
-  return { ...item, x: item.x - (wanted - item.width) * (item.anchor?.[0] ?? 0), width: wanted };
+  const before = Math.max(0, mode === 'crawl-right' ? start + length - 1 : -start);
+  return { span: Math.max(SHORTEST_SPAN, length) - before, before };
 }

@@ -2,8 +2,8 @@ import type { RollSettings } from '../../../src/core/model/graphics';
 import { travelledShare } from '../../../src/core/model/keyframes';
 
 /**
- * How far rolling credits have moved at a frame, in fractions of the frame. `span` is the length of what rolls, and
- * `before` how much of it lies ahead of the frame's edge: it too starts outside.
+ * How far rolling credits have moved at a frame, in fractions of the frame. `before` is how much of them lies ahead of the
+ * frame's edge, where it too starts outside, and `span` the length of all else.
  */
 export function rollOffset(
   roll: RollSettings, frame: number, duration: number, span: number, before = 0,

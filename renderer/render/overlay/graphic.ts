@@ -1,8 +1,8 @@
 import type { Graphic } from '../../../src/core/model/graphics';
 import type { GraphicDrawItem } from '../../model/titles/layout';
-import { layoutGraphic } from '../../model/titles/layout';
 import type { Context } from './canvas';
 import { surfaceLike } from './canvas';
+import { drawnItems } from './itemBox';
 import type { PictureProvider } from './picture';
 import { drawPictureLayer } from './picture';
 import { drawShapeLayer } from './shape';
@@ -12,7 +12,7 @@ import { drawTextLayer } from './text';
 export function drawGraphic(
   context: Context, graphic: Graphic, frame: number, duration: number, width: number, height: number,
 ): void {
-  drawItems(context, layoutGraphic(graphic, frame, duration), width, height);
+  drawItems(context, drawnItems(graphic, frame, duration), width, height);
 }
 
 /** Draws what a laid-out graphic shows, back to front. Below the first layer that masks, only its shape is seen. */

@@ -204,6 +204,17 @@ test.each([0, 3])('a ticker of many pages casts its shadow, blurred by %i', (sha
   expect([100, 960, 1800].map((x) => colorAt(drawn(ticker), x, 216 + 40 + 100))).toEqual(Array(3).fill('255 0 0 255'));
 });
 
+test.each(['crawl-left', 'crawl-right'] as const)('a ticker in wide letters leaves the frame as its clip ends, not sooner or never: %s', (mode) => {
+  const graphic = graphicOf({ kind: 'text', text: 'the harbour bridge stays closed for repairs +++ '.repeat(30), textStyle: { allCaps: true, tracking: 300 }, position: [0, 0.9] });
+  graphic.roll = { ...graphic.roll, mode, endOffscreen: false };
+  const pictures = new TitlePictures();
+  const inkAt = (frame: number) => {
+    const { image } = pictures.pictureOf(graphic, frame, 1000, 480, 270);
+    return inkOf((image as OffscreenCanvas).getContext('2d')!);
+  };
+  expect([995, 1000].map((frame) => inkAt(frame).right > 0)).toEqual([true, false]);
+});
+
 test('shapes: corners, sides, outlines and strokes', () => {
   const place: Fields = { kind: 'rectangle', size: [0.1, 0.1], position: [0.5, 0.5] };
   const round = drawn(graphicOf({ ...place, cornerRadius: 500 }));

@@ -1,10 +1,10 @@
 import type { DecodedFrame } from '../../../src/core/model/frameGraph';
 import type { Graphic } from '../../../src/core/model/graphics';
 import type { GraphicDrawItem } from '../../model/titles/layout';
-import { layoutGraphic } from '../../model/titles/layout';
 import { pictureFiles } from '../../model/titles/pictures';
 import type { DrawnPicture } from '../rows';
 import { drawSquare } from './canvas';
+import { drawnItems } from './itemBox';
 import { rowsOfItems } from './itemRows';
 import { drawItems } from './graphic';
 import type { PictureProvider } from './picture';
@@ -38,7 +38,7 @@ const movingParts = (items: readonly GraphicDrawItem[]) =>
 export function layTitle(
   graphic: Graphic, frame: number, duration: number, width: number, height: number, { madeFor, pixelAspect = 1 }: TitlePictureOptions,
 ): { items: GraphicDrawItem[]; moving: string } {
-  const items = layoutGraphic(graphic, frame, duration, { madeFor, frameSize: { width: width * pixelAspect, height } });
+  const items = drawnItems(graphic, frame, duration, { madeFor, frameSize: { width: width * pixelAspect, height } });
   return { items, moving: `${pixelAspect} ${movingParts(items)}` };
 }
 

@@ -4,9 +4,8 @@ import type { Project } from '../../../../src/core/model/project';
 import type { Sequence } from '../../../../src/core/model/sequence';
 import { squareSize } from '../../../model/frameGraph/frameShape';
 import { flattenLayers } from '../../../model/titles/layerTree';
-import { layoutGraphic } from '../../../model/titles/layout';
 import { titleMoment } from '../../../model/titles/titleMoment';
-import { itemBox } from '../../../render/overlay/itemBox';
+import { drawnItems, itemBox } from '../../../render/overlay/itemBox';
 import type { Point } from '../../media/tracking/follow';
 import { pictureLying } from './places';
 
@@ -32,7 +31,7 @@ export function seenLayers(project: Project, sequence: Sequence, clip: Clip, gra
   const lying = pictureLying({ project, sequence, clip }, time);
   const topOf = new Map(graphic.layers.flatMap((top) => flattenLayers([top]).map(({ id }) => [id, top.id])));
   const title = item ? titleMoment(project, item, clip, frame, timebase) : { frame: time, duration: clip.duration };
-  return layoutGraphic(graphic, title.frame, title.duration, { ...title, frameSize }).reverse().map((drawn) => {
+  return drawnItems(graphic, title.frame, title.duration, { ...title, frameSize }).reverse().map((drawn) => {
     const { x, y, w, h } = itemBox(drawn, width, height);
     const angle = (drawn.rotation * Math.PI) / 180;
     const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
