@@ -66,9 +66,10 @@ export function drawCaptions(
 
 const fontOf = ({ fontFamily }: CaptionStyle, size: number): string => `500 ${size}px ${fontStack(fontFamily)}`;
 
-function firstBaseline({ caption, style, lines, lineHeight }: SetCaption, height: number): number {
+function firstBaseline({ caption, style, lines, size, lineHeight }: SetCaption, height: number): number {
   const margin = (style.safeMarginPercent / 100) * height;
-  if (caption.y !== undefined) return caption.y * height;
+  // Files put captions at the very edge, as by "line:0%": its letters would stand above the frame.
+  if (caption.y !== undefined) return Math.max(size, Math.min(height - size / 4 - (lines.length - 1) * lineHeight, caption.y * height));
   if (style.verticalAlign === 'top') return margin + lineHeight;
   if (style.verticalAlign === 'middle') return height / 2;
   return height - margin - (lines.length - 1) * lineHeight;
@@ -81,9 +82,13 @@ function drawCaption(
   const align = caption.align ?? style.align;
   const margin = (style.safeMarginPercent / 100) * height;
   const places = { left: margin, center: width / 2, right: width - margin };
-  const x = caption.x === undefined ? places[align] : caption.x * width;
   context.save();
   context.font = fontOf(style, size);
+  const widest = Math.max(...lines.map((line) => context.measureText(line).width)) + size / 2;
+  const startOf = (at: number, boxWidth: number) => ({ left: at - size / 4, center: at - boxWidth / 2, right: at - boxWidth + size / 4 })[align];
+  const wanted = caption.x === undefined ? places[align] : caption.x * width;
+  const start = startOf(wanted, widest);
+  const x = wanted + Math.max(0, Math.min(width - widest, start)) - start;
   context.textAlign = align;
   context.lineJoin = 'round';
   // On whole pixels: the picture would show between the boxes of two lines.
@@ -93,9 +98,8 @@ function drawCaption(
     followText(context, line);
     if (style.backgroundOpacity > 0.01 && line) {
       const boxWidth = context.measureText(line).width + size / 2;
-      const start = { left: x - size / 4, center: x - boxWidth / 2, right: x - boxWidth + size / 4 }[align];
       context.fillStyle = rgbaColor(style.backgroundColor, style.backgroundOpacity);
-      context.fillRect(start, boxTop(i), boxWidth, boxTop(i + 1) - boxTop(i));
+      context.fillRect(startOf(x, boxWidth), boxTop(i), boxWidth, boxTop(i + 1) - boxTop(i));
     }
     const edge = style.edgeWidth * scale;
     const relief = { raised: edge, depressed: -edge }[style.edgeStyle as string];

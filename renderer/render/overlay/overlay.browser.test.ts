@@ -295,6 +295,21 @@ test('a caption that is wider than the frame goes on below, in its safe area', (
     .toEqual([[true, 1], [true, 2], [true, 3]]);
 });
 
+test.each([
+  [{ align: 'left', x: 0, y: 0 }, 1080], [{ align: 'right', x: 1, y: 1 }, 1080], [{ x: 0.8, y: 0.5 }, 1080], [{ align: 'left', x: 0.7 }, 1920],
+] as const)('a caption that a file puts at %o is seen whole', (place, width) => {
+  const height = 3000 - width;
+  const look = { ...createCaptionStyle(), edgeStyle: 'none', backgroundOpacity: 1 } as const;
+  const boxOf = (where: object) => {
+    const context = surface(width, height);
+    drawCaptions(context, [{ trackId: '', cueId: '', text: 'They said that nobody would ever see it\nTwice', ...where }], { [look.id]: look }, width, height);
+    const { left, right, top, bottom } = inkOf(context);
+    return [right - left, bottom - top];
+  };
+  const [[across = 0, down = 0], usual] = [boxOf(place), boxOf({})];
+  expect([Math.abs(across - usual[0]!) <= 2, Math.abs(down - usual[1]!) <= 2]).toEqual([true, true]);
+});
+
 test('the boxes of a caption’s lines leave no seam between them, whatever the size', () => {
   const look = { ...createCaptionStyle(), backgroundOpacity: 1 };
   for (const [width, height] of [[1920, 1080], [560, 315], [1280, 718]] as const) {
