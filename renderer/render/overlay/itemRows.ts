@@ -17,8 +17,8 @@ function reachOf({ strokes, backgroundEnabled, backgroundSize, shadowEnabled, sh
 
 /** The rows on which a part of a title may be drawn. */
 function rowsOfItem(item: GraphicDrawItem, width: number, height: number): Rows {
-  // Its lines go wherever they are told.
-  if (item.kind === 'path') return [0, height];
+  // A path's lines go wherever they are told, and the outline of a sharp corner reaches far beyond it.
+  if (item.kind === 'path' || item.kind === 'polygon') return [0, height];
   const { y, w, h } = itemBox(item, width, height);
   const { textStyle, sx = 1 } = item;
   const letters = textStyle ? textStyle.fontSize + Math.abs(textStyle.baselineShift) : 0;

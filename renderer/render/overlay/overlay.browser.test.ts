@@ -350,6 +350,7 @@ test('titles and captions stay on the rows that they are said to take, however t
     ...[{}, shadow, { strokes }, background, { ...shadow, strokes, ...background }].flatMap((appearance) =>
       [text, box].flatMap((fields) => [0, 35, 90].map((rotation) => graphicOf({ ...fields, rotation, appearance })))),
     graphicOf({ ...text, textStyle: { fontSize: 70, orientation: 'vertical', baselineShift: 50 } }, { ...text, scale: [250, 250] }),
+    graphicOf({ kind: 'polygon', polygonSides: 3, size: [0.06, 0.5], appearance: { strokes: [{ ...strokes[0]!, width: 40 }] } }),
     graphicOf({ kind: 'path', pathData: 'm-200 -300 400 0 100 500 z', size: [0.1, 0.1] }),
     graphicOf(),
   ];
