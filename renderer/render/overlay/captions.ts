@@ -19,12 +19,16 @@ interface SetCaption {
 /** Where a line may go on below: behind a space, and between signs of the scripts that write none. */
 const BREAKS = /(?<=\s)|(?<=[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}])(?=[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}])/u;
 
+/** Finds the words of scripts such as Thai, which write no spaces between them. */
+const WORDS = new Intl.Segmenter(undefined, { granularity: 'word' });
+
 /** The line as it is, where it fits the frame; otherwise broken into lines that fit its safe area. */
 function linesInFrame(context: Context, line: string, frame: number, safe: number): string[] {
   const widthOf = (text: string) => context.measureText(text.trimEnd()).width;
   if (widthOf(line) <= frame) return [line];
+  const parts = line.split(BREAKS).flatMap((part) => (widthOf(part) <= safe ? part : Array.from(WORDS.segment(part), ({ segment }) => segment)));
   const lines = [''];
-  for (const part of line.split(BREAKS)) {
+  for (const part of parts) {
     if (lines.at(-1) && widthOf(lines.at(-1) + part) > safe) lines.push(part);
     else lines[lines.length - 1] += part;
   }

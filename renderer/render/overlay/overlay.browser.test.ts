@@ -293,6 +293,7 @@ test('a caption that is wider than the frame goes on below, in its safe area', (
   const words = 'HHHH HHHH HHHH HHHH HHHH HHHH HHHH HHHH';
   expect([heightOf(words, 1920, 1080), heightOf(words, 1080, 1920), heightOf('日本語の字幕は空白なしで書かれます'.repeat(2), 1080, 1920)])
     .toEqual([[true, 1], [true, 2], [true, 3]]);
+  expect(heightOf('ภาษาไทยเขียนโดยไม่มีช่องว่างระหว่างคำ'.repeat(3), 1080, 1920)[0]).toBe(true);
 });
 
 test.each([
