@@ -17,11 +17,20 @@ const FONT_WIDTHS: Readonly<Record<string, readonly [small: number, capital: num
 /** Scripts whose characters fill a square. */
 const SQUARE = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}\p{Extended_Pictographic}\u3000-\u303f\uff00-\uff60]/u;
 
+/** The families above that have Cyrillic letters, too. Letters that a family lacks are drawn in one of the system's. */
+const CYRILLIC = new Set(['Inter', 'Montserrat', 'Oswald', 'Playfair Display', 'Lora', 'JetBrains Mono', 'Caveat', 'Pacifico']);
+const SYSTEM_WIDTHS = [0.56, 0.7] as const;
+
+function widthsIn(fontFamily: string, character: string): readonly [small: number, capital: number] {
+  const hasIt = !/\p{L}/u.test(character) || /\p{Script=Latin}/u.test(character) || (/\p{Script=Cyrillic}/u.test(character) && CYRILLIC.has(fontFamily));
+  return (hasIt && FONT_WIDTHS[fontFamily]) || SYSTEM_WIDTHS;
+}
+
 /** About how wide the text's longest line is, in ems. Rules have no surface to measure on; drawing measures exactly. */
 export function roughTextWidth(text: string, fontFamily: string): number {
-  const [small, capital] = FONT_WIDTHS[fontFamily] ?? [0.56, 0.7];
   const widthOf = (character: string) => {
     if (SQUARE.test(character)) return 1;
+    const [small, capital] = widthsIn(fontFamily, character);
     return /[\p{Lu}\p{Nd}]/u.test(character) ? capital : small;
   };
   return Math.max(...text.split('\n').map((line) => [...line].reduce((sum, character) => sum + widthOf(character), 0)));
