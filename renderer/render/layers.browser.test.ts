@@ -397,6 +397,10 @@ test('what effects bend, turn or cut of a title or a smaller picture has no dark
     expect(['transform', 'wave-warp', 'basic-3d'].map((id) => darkest('title', [...before, effect(id, { scaleHeight: 97, swivel: 20 })]))).toEqual([255, 255, 255]);
   }
   expect(darkest('back', [effect('motion', { scale: 43, rotation: 8 }), pinned])).toBeGreaterThan(250);
+  // Neither has what a soft mask mixes with the title as it was.
+  const masks = [mask({ kind: 'ellipse', points: [[0.2, 0.2], [0.8, 0.8]], feather: 10 })];
+  const masked = { 'gaussian-blur': { blurriness: 10 }, transform: { position: [0.6, 0.6] }, 'drop-shadow': { shadowColor: '#ffffff' } };
+  expect(Object.entries(masked).map(([id, params]) => darkest('title', [effect(id, params, { masks })]))).toEqual([255, 255, 255]);
 });
 
 test('fine detail under a wide blur is spread out, not repeated', () => {

@@ -62,7 +62,11 @@ uniform float u_masked;
 void main() {
   vec4 c = stageInput();
   vec4 result = applyEffect(c, v_uv);
-  if (u_masked > 0.5) result = mix(c, result, texture(u_mask, v_uv).a);
+  if (u_masked > 0.5) {
+    // Colours count by their alpha, or a title would get a dark rim. Where nothing is left of it, its colour stays for blurs.
+    float share = texture(u_mask, v_uv).a, alpha = mix(c.a, result.a, share);
+    result = vec4(mix(c.rgb, result.rgb, alpha > 0.0001 ? share * result.a / alpha : share), alpha);
+  }
   fragColor = finished(result);
 }
 `);
