@@ -9,6 +9,7 @@ import type { Rational } from '../../src/core/time/rational';
 import type { TimeDisplayFormat } from '../../src/core/time/timecode';
 import { formatFramesAs, parseTimecode } from '../../src/core/time/timecode';
 import { drawSquare, followText } from './overlay/canvas';
+import { areFontsLoaded } from './overlay/fonts';
 import type { Size } from './placement';
 
 const TEXT_EFFECTS = new Set(['timecode', 'clip-name', 'simple-text']);
@@ -157,14 +158,14 @@ export class TextPictures {
   get(instance: EffectInstance, subject: TextSubject, size: Size, pixelAspect = 1): DecodedFrame {
     const look = lookOf(instance, subject);
     const { width, height } = size;
-    const key = JSON.stringify([look, width, height, pixelAspect]);
+    const key = JSON.stringify([look, width, height, pixelAspect, areFontsLoaded()]);
     const picture = this.drawn.get(key)
       ?? { data: new Uint8Array(0), image: drawText(look, size, pixelAspect), width, height, at: performance.now() };
     this.drawn.delete(key);
     this.drawn.set(key, picture);
     let bytes = [...this.drawn.values()].reduce((sum, kept) => sum + bytesOf(kept), 0);
     for (const [oldest, kept] of this.drawn) {
-      if (bytes <= BYTE_BUDGET) break;
+      if (bytes <= BYTE_BUDGET || this.drawn.size === 1) break;
       this.drawn.delete(oldest);
       bytes -= bytesOf(kept);
     }

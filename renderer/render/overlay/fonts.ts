@@ -19,15 +19,19 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import { FONTS } from '../../../src/core/model/fonts';
 
 let loading: Promise<unknown> | undefined;
+let isLoaded = false;
 
 /**
  * Loads every weight and script of the families that come with the program. Text is measured and drawn only after
  * this, in previews and exports alike; before it, a surface shows a substitute.
  */
 export async function loadFonts(): Promise<void> {
-  loading ??= Promise.allSettled([...document.fonts].map((face) => face.load()));
+  loading ??= Promise.allSettled([...document.fonts].map((face) => face.load())).then(() => { isLoaded = true; });
   await loading;
 }
+
+/** Whether text is drawn in its own letters by now. Who keeps what was drawn draws it anew after that. */
+export const areFontsLoaded = (): boolean => isLoaded;
 
 /**
  * Families to choose from, each in its own letters. What is chosen is among them, and marked where the system lacks it: its text is
