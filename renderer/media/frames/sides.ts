@@ -1,8 +1,8 @@
 import type { EffectInstance } from '../../../src/core/model/effects';
 import type { FrameGraph, FrameSource } from '../../../src/core/model/frameGraph';
-import { evalNumberParam, isAnimatedParam } from '../../../src/core/model/keyframes';
+import { evalBoolParam, evalNumberParam, isAnimatedParam } from '../../../src/core/model/keyframes';
 import type { DrawnSide } from '../../model/frameGraph/sides';
-import { drawnSides } from '../../model/frameGraph/sides';
+import { drawnSides, sidesOf } from '../../model/frameGraph/sides';
 import type { Detail } from '../reading/forwardFrames';
 
 /** The largest value that a number has anywhere in its clip. */
@@ -12,21 +12,33 @@ function largest({ params }: EffectInstance, id: string, fallback: number): numb
   return Math.max(...param.keyframes.map(({ time }) => evalNumberParam(param, time, fallback)));
 }
 
+/** By effects that scale the picture: their setting for its height, and for its width too unless that has its own. */
+const SCALES: Readonly<Record<string, string>> = { motion: 'scale', transform: 'scaleHeight' };
+
 /** How many times larger than in a plain clip the picture is shown at most. */
 function zoomOf(effects: readonly EffectInstance[]): number {
   return effects.reduce((zoom, effect) => {
-    if (effect.effectId === 'motion') return zoom * Math.max(0.1, largest(effect, 'scale', 100) / 100);
+    const height = SCALES[effect.effectId];
+    if (height) {
+      const width = evalBoolParam(effect.params.uniformScale, 0, true) ? 0 : largest(effect, 'scaleWidth', 100);
+      return zoom * Math.max(0.1, largest(effect, height, 100) / 100, width / 100);
+    }
     if (effect.effectId !== 'crop') return zoom;
     const kept = (one: string, other: string) => Math.max(0.05, 1 - (largest(effect, one, 0) + largest(effect, other, 0)) / 100);
     return zoom / Math.min(kept('left', 'right'), kept('top', 'bottom'));
   }, 1);
 }
 
+/** The effects of the adjustment layers over a side. */
+const adjustmentsOver = ({ side, graph }: DrawnSide): readonly EffectInstance[] =>
+  graph.layers.find((layer) => sidesOf(layer).some(({ clipId }) => clipId === side.clipId))?.adjustmentEffects ?? [];
+
 /** The pixels that a photo needs so that it looks as sharp as the frame it is shown in, anywhere in its clip. */
-export function neededDetail({ side, graph }: DrawnSide): Detail {
+export function neededDetail(drawn: DrawnSide): Detail {
+  const { side, graph } = drawn;
   // Its own size counts in pixels of the file.
   if (side.placement === 'none') return { width: Infinity, height: Infinity };
-  const zoom = zoomOf(side.effects);
+  const zoom = zoomOf([...side.effects, ...adjustmentsOver(drawn)]);
   return { width: graph.width * zoom, height: graph.height * zoom };
 }
 
