@@ -4,10 +4,11 @@ import type { FrameSource } from '../../src/core/model/frameGraph';
 import { evalNumberParam, evalStringParam } from '../../src/core/model/keyframes';
 import { rational } from '../../src/core/time/rational';
 import { stepBack } from '../model/frameGraph/effects';
-import type { FrameShape, Pass, Picture } from './gpu/painter';
+import type { Pass, Picture } from './gpu/painter';
 import { copyPass, switchUniform, uniform } from './gpu/painter';
 import { gradeTables } from './gradeTables';
 import { idleGradeSections } from './idleGrade';
+import type { FrameShape } from './placement';
 import type { Scene } from './scene';
 import { buildEffectShader, READY_EFFECT } from './shaders/build';
 import type { ShaderUniform } from './shaders/params';
@@ -60,7 +61,7 @@ function extrasOf(scene: Scene, instance: EffectInstance, subject: EffectSubject
 
 const reduced = (shape: FrameShape, factor: number): FrameShape => {
   const part = (pixels: number) => Math.ceil(pixels / factor);
-  return { width: part(shape.width), height: part(shape.height), scale: shape.scale / factor };
+  return { ...shape, width: part(shape.width), height: part(shape.height), scale: shape.scale / factor };
 };
 
 /** The settings that blur the whole picture, with their values where none is stored. */

@@ -119,6 +119,15 @@ const MOTION = effect('motion', {
   scale: 70, rotation: 20, position: [0.4, 0.6], anchorPoint: [0.45, 0.5], uniformScale: false, scaleWidth: 90,
 });
 
+test.each(['motion', 'transform', 'warp-stabilizer'])('where pixels are seen wider than high, "%s" turns a picture without bending it', (id) => {
+  // Seen, it is a square.
+  const box = picture(80, 60, (x, y) => (Math.abs(x - 39.5) < 10 && Math.abs(y - 29.5) < 15 ? [255, 255, 255, 255] : [0, 0, 0, 255]));
+  const turned = effect(id, { rotation: 90, correctionRotation: 90 });
+  const at = drawn(compositor, graph(80, 60, [layer('a', { effects: [turned] })], { pixelAspect: 1.5 }), options({ a: box }));
+  const lit = (length: number, red: (at: number) => number | undefined) => Array.from({ length }, (_, place) => red(place) ?? 0).filter((value) => value > 128).length;
+  expect([lit(80, (x) => at(x, 30)[0]), lit(60, (y) => at(40, y)[0])]).toEqual([20, 30]);
+});
+
 test.each<[string, EffectInstance[]]>([
   ['a motion', [MOTION]],
   ['a flip before and after a motion', [

@@ -4,9 +4,9 @@ import type { EffectInstance } from '../../src/core/model/effects';
 import type { LayerSide } from '../../src/core/model/frameGraph';
 import { evalBoolParam, evalNumberParam, evalPointParam } from '../../src/core/model/keyframes';
 import { isOwnMotion } from '../model/simple/effects';
-import type { Motion, Placement, Size } from './placement';
+import type { FrameShape, Motion, Placement, Size } from './placement';
 import {
-  coversFrame, FILLING, intersection, isUpright, mirrored, moved, nearestTurn, partPlaced, within,
+  aspectOf, coversFrame, FILLING, intersection, isUpright, mirrored, moved, nearestTurn, partPlaced, within,
 } from './placement';
 import { hasOwnSize } from './sources';
 
@@ -103,14 +103,12 @@ const KEYS: ReadonlySet<string> = new Set(KEYING_EFFECTS.map(({ id }) => id));
 /** Whether a picture has lost its background. What is left stands alone, without a blurred copy behind it. */
 const isCutOut = (effects: readonly EffectInstance[]): boolean => effects.some(({ effectId }) => KEYS.has(effectId));
 
-export const aspectOf = ({ width, height }: Size): number => width / Math.max(1, height);
-
 /**
  * Where a side's picture lies in the frame, with every crop, motion, flip and correction that can be told without
  * drawing it. `size`: the source's own pixels.
  */
 export function layoutOf(
-  { source, effects, placement: scaling, clipTime }: LayerSide, frame: Size & { scale: number }, size: Size,
+  { source, effects, placement: scaling, clipTime }: LayerSide, frame: FrameShape, size: Size,
 ): Layout {
   const { crops, onFrame: waiting, ...stages } = stagesOf(effects);
   const softening: EffectInstance[] = [];
@@ -143,7 +141,7 @@ export function layoutOf(
   move(() => true);
   const correction = onSource.at(-1);
   if (correction?.effectId === 'warp-stabilizer' && !correction.masks?.length) {
-    const corrected = moved(FILLING, correctionOf(correction, clipTime), aspectOf(size));
+    const corrected = moved(FILLING, correctionOf(correction, clipTime), aspectOf({ ...frame, ...size }));
     // A turned picture can only be cut along its own sides.
     if (coversFrame(placement) || isUpright(corrected)) {
       placement = within(placement, corrected);
@@ -157,11 +155,11 @@ export function layoutOf(
  * Where each place of the frame lies in a side's own picture, turned ones and corrections included: for whoever follows what
  * the picture shows. `later`: effects that act after the moment that is asked for.
  */
-export function sourcePlacement(side: LayerSide, frame: Size & { scale: number }, size: Size, later: readonly EffectInstance[] = []): Placement {
+export function sourcePlacement(side: LayerSide, frame: FrameShape, size: Size, later: readonly EffectInstance[] = []): Placement {
   const effects = side.effects.filter((effect) => actsOnSource(effect) || !later.includes(effect));
   const { placement, onSource, onFrame } = layoutOf({ ...side, effects }, frame, size);
   const correction = onSource.find(({ effectId }) => effectId === 'warp-stabilizer');
-  const corrected = correction ? within(placement, moved(FILLING, correctionOf(correction, side.clipTime), aspectOf(size))) : placement;
+  const corrected = correction ? within(placement, moved(FILLING, correctionOf(correction, side.clipTime), aspectOf({ ...frame, ...size }))) : placement;
   return onFrame.reduce((lying, effect) => {
     const motion = movedBy(effect, FILLING, side.clipTime, aspectOf(frame));
     return motion ? within(motion, lying) : lying;

@@ -5,6 +5,18 @@ export interface Size {
   height: number;
 }
 
+/** The pixels that something is drawn on. */
+export interface FrameShape extends Size {
+  /** Pixels of this frame for each pixel at full size. */
+  scale: number;
+  /** How wide a pixel is seen for its height; absent: as wide as high. */
+  pixelAspect?: number;
+}
+
+/** How wide a frame or a picture is seen for its height. */
+export const aspectOf = ({ width, height, pixelAspect = 1 }: Size & Pick<FrameShape, 'pixelAspect'>): number =>
+  width * pixelAspect / Math.max(1, height);
+
 /**
  * Where a picture lies in the frame. `x` and `y` give the place in the picture for a place in the frame, as factors of
  * the frame's x and y and an offset. All places are fractions from the top left.
@@ -45,7 +57,7 @@ export function placed(source: Size, frame: Size, scaling: FrameScaling | undefi
 
 /** Lies a part of a picture in the frame as if it were all of it, by `turn` on its side or mirrored. */
 export function partPlaced(
-  source: Size, part: Placement['window'], frame: Size & { scale: number }, scaling?: FrameScaling, turn = FILLING,
+  source: Size, part: Placement['window'], frame: FrameShape, scaling?: FrameScaling, turn = FILLING,
 ): Placement {
   const [left, top, right, bottom] = part;
   const [width, height] = [Math.max(0.001, right - left), Math.max(0.001, bottom - top)];
@@ -135,7 +147,7 @@ export interface Motion {
 }
 
 /**
- * Moves the picture in the frame: `placement` must lie upright. `aspect` is the frame's width over its height. What lay
+ * Moves the picture in the frame: `placement` must lie upright. `aspect`: how wide the frame is seen for its height. What lay
  * outside the frame comes into sight, unless only the frame's own content is moved.
  */
 export function moved(

@@ -2,8 +2,9 @@ import type { FrameGraph, FrameProvider } from '../../src/core/model/frameGraph'
 import type { Project } from '../../src/core/model/project';
 import type { ColorTables } from './gpu/colorTables';
 import type { MaskTextures } from './gpu/maskTextures';
-import type { FrameShape, Painter, Picture } from './gpu/painter';
+import type { Painter, Picture } from './gpu/painter';
 import type { PictureTextures } from './gpu/pictures';
+import type { FrameShape } from './placement';
 import type { TextPictures } from './textEffects';
 
 /** What a compositor draws with. Lives as long as its graphics context. */

@@ -2,12 +2,12 @@ import type { FrameLayer, LayerSide } from '../../src/core/model/frameGraph';
 import { sidesOf } from '../model/frameGraph/sides';
 import type { EffectSubject } from './effects';
 import { effectPass } from './effects';
-import type { FrameShape, Pass, Picture } from './gpu/painter';
+import type { Pass, Picture } from './gpu/painter';
 import { copyPass } from './gpu/painter';
 import { isOpaque } from './gpu/pictures';
 import { layoutOf } from './layout';
 import { effectsBefore } from './past';
-import type { Placement, Size } from './placement';
+import type { FrameShape, Placement, Size } from './placement';
 import { coversFrame, fillsFrame, FILLING, insideFrame, uprightSize, windowIn, within } from './placement';
 import type { Scene } from './scene';
 import { BACKDROP_SHADER, ON_BACKDROP_SHADER } from './shaders/backdrop';
@@ -22,6 +22,7 @@ function sourceShape(picture: Size, placement: Placement, frame: FrameShape): Fr
     width: Math.max(2, Math.round(width * factor)),
     height: Math.max(2, Math.round(height * factor)),
     scale: frame.scale * factor,
+    pixelAspect: frame.pixelAspect,
   };
 }
 

@@ -1,7 +1,8 @@
 import { hexToRgb } from '../../src/core/color/hexColor';
 import type { DecodedFrame, FrameSource } from '../../src/core/model/frameGraph';
-import type { FrameShape, Pass } from './gpu/painter';
+import type { Pass } from './gpu/painter';
 import { copyPass, uniform } from './gpu/painter';
+import type { FrameShape } from './placement';
 import { uprightSize } from './placement';
 import type { Scene } from './scene';
 import { BARS_SHADER, LEADER_SHADER, SOLID_SHADER } from './shaders/generators';

@@ -1,4 +1,4 @@
-import type { Placement, Size } from '../placement';
+import type { FrameShape, Placement, Size } from '../placement';
 import {
   boundsInFrame, coversFrame, density, fillsFrame, FILLING, intersection, openWindow, samplesASide,
 } from '../placement';
@@ -45,11 +45,6 @@ export interface Pass {
   index?: number;
   /** 0 to 1; absent: 1. */
   opacity?: number;
-}
-
-export interface FrameShape extends Size {
-  /** Pixels of this frame for each pixel at full size. */
-  scale: number;
 }
 
 export type Compositing =
@@ -250,6 +245,7 @@ export class Painter {
     const { program, frame, compositing, opacity = 1 } = pass;
     program.set('u_resolution', [frame.width, frame.height]);
     program.set('u_scale', frame.scale);
+    program.set('u_pixelAspect', frame.pixelAspect ?? 1);
     program.set('u_time', pass.time ?? 0);
     program.set('u_pass', pass.index ?? 0);
     program.set('u_fade', compositing === 'mix' ? 0 : 1 - opacity);

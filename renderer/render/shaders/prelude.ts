@@ -153,6 +153,7 @@ uniform sampler2D u_history0;
 uniform sampler2D u_history1;
 uniform sampler2D u_overlay;
 uniform vec2 u_resolution;
+uniform float u_pixelAspect;
 uniform float u_time;
 uniform float u_pass;
 uniform float u_lutSize;
@@ -161,7 +162,8 @@ uniform float u_scale;
 uniform float u_curveRows;
 
 #define RES u_resolution
-#define ASPECT (u_resolution.x / max(1.0, u_resolution.y))
+// How wide the picture is seen for its height: pixels needn't be square.
+#define ASPECT (u_resolution.x * u_pixelAspect / max(1.0, u_resolution.y))
 #define TIME u_time
 #define PASS int(u_pass + 0.5)
 // Sizes that people set in pixels of the full frame become pixels of this target, so a reduced preview looks the same.

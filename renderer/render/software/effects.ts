@@ -2,9 +2,9 @@ import { videoEffectById } from '../../../src/core/catalogue/effectRegistry';
 import { tabulated } from '../../../src/core/color/curves';
 import { clamp01, fraction, hslToRgb, mix, rgbToHsl, smoothstep } from '../../../src/core/color/shaderMath';
 import type { EffectInstance } from '../../../src/core/model/effects';
-import { aspectOf, motionOf } from '../layout';
+import { motionOf } from '../layout';
 import type { Motion } from '../placement';
-import { FILLING, moved } from '../placement';
+import { aspectOf, FILLING, moved } from '../placement';
 import { boxBlur } from './boxBlur';
 import { laid, pixelsOf } from './laid';
 import type { Measures, Settings } from './measures';
@@ -41,8 +41,8 @@ type Keep = (red: number, green: number, blue: number, u: number, v: number) => 
 const kept = (raster: Raster, share: Keep): Raster =>
   mapPixels(raster, (r, g, b, a, u, v) => [r, g, b, a * share(r, g, b, u, v)]);
 
-const movedInFrame = (raster: Raster, motion: Motion): Raster =>
-  laid(pixelsOf(raster), moved(FILLING, motion, aspectOf(raster)), raster);
+const movedInFrame = (raster: Raster, motion: Motion, { pixelAspect }: Measures): Raster =>
+  laid(pixelsOf(raster), moved(FILLING, motion, aspectOf({ ...raster, pixelAspect })), raster);
 
 /** 1 between two bounds, falling to 0 over a soft edge inside them. */
 const between = (x: number, low: number, high: number, soft: number): number =>
@@ -65,10 +65,10 @@ const EFFECTS: Record<SoftwareEffect, Draw> = {
     return kept(raster, () => opacity);
   },
 
-  motion: (raster, { instance, time }) => movedInFrame(raster, motionOf(instance, time)),
-  transform: (raster, { instance, time, share }) => {
-    const opacity = share('opacity');
-    return kept(movedInFrame(raster, motionOf(instance, time, 'scaleHeight')), () => opacity);
+  motion: (raster, call) => movedInFrame(raster, motionOf(call.instance, call.time), call),
+  transform: (raster, call) => {
+    const opacity = call.share('opacity');
+    return kept(movedInFrame(raster, motionOf(call.instance, call.time, 'scaleHeight'), call), () => opacity);
   },
   'horizontal-flip': (raster) => warpRaster(raster, (u, v) => [1 - u, v]),
   'vertical-flip': (raster) => warpRaster(raster, (u, v) => [u, 1 - v]),
@@ -226,7 +226,7 @@ const EFFECTS: Record<SoftwareEffect, Draw> = {
       return [drawn(r, 0), drawn(g, 1), drawn(b, 2), a];
     });
   },
-  ruzudod: (raster, { instance, time, luma }) => applyRuzudodSoftware(raster, instance, time, luma),
+  ruzudod: (raster, call) => applyRuzudodSoftware(raster, call.instance, call.time, call),
 };
 
 /** The picture under an effect at a time in frames from the clip's start. One that can't be drawn leaves it as it is. */

@@ -17,6 +17,8 @@ export interface Measures {
   luma: Luma;
   /** Pixels of this picture for each one at full size: lengths that people set in pixels follow it. */
   scale: number;
+  /** How wide a pixel is seen for its height; absent: as wide as high. */
+  pixelAspect?: number;
 }
 
 /** Values as shaders get them: switches and menu entries are numbers, colours and places lists of them. */

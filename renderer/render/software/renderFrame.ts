@@ -111,9 +111,9 @@ async function layerRaster(scene: Scene, layer: FrameLayer): Promise<Raster | un
 export async function renderFrameSoftware(
   graph: FrameGraph, pixelsFor: PixelProvider, options: SoftwareRenderOptions,
 ): Promise<Raster> {
-  const { width, height, scale, layers } = graph;
+  const { width, height, scale, pixelAspect, layers } = graph;
   const { background = [0, 0, 0, 1], workingColorSpace } = options;
-  const scene: Scene = { graph, pixelsFor, options, scale, luma: softwareLuma(workingColorSpace) };
+  const scene: Scene = { graph, pixelsFor, options, scale, pixelAspect, luma: softwareLuma(workingColorSpace) };
   const result = makeRaster(width, height);
   for (const layer of layers) {
     const raster = await layerRaster(scene, layer);

@@ -7,8 +7,8 @@ import { clamp01, mix, smoothstep } from '../../../src/core/color/shaderMath';
 import type { EffectInstance } from '../../../src/core/model/effects';
 import { evalParam } from '../../../src/core/model/keyframes';
 import { idleGradeSections } from '../idleGrade';
-import { aspectOf } from '../layout';
-import type { Luma, Settings } from './measures';
+import { aspectOf } from '../placement';
+import type { Luma, Measures, Settings } from './measures';
 import { settingsAt } from './measures';
 import type { Raster } from './raster';
 import { copyOf, makeRaster } from './raster';
@@ -19,8 +19,7 @@ import { copyOf, makeRaster } from './raster';
  */
 type Section = (picture: Raster) => void;
 
-interface Grade extends Settings {
-  luma: Luma;
+interface Grade extends Settings, Omit<Measures, 'scale'> {
   /** A curve's height at 0 to 1. One that is missing changes nothing. */
   curve: (id: string) => (x: number) => number;
 }
@@ -77,7 +76,7 @@ const SECTIONS: Record<string, (grade: Grade) => Section> = {
       }
     };
   },
-  vignetteEnabled({ number, share }) {
+  vignetteEnabled({ number, share, pixelAspect }) {
     // 1: shaped like the frame, 0: a circle.
     const oval = clamp01(1 - share('vignetteRoundness') / 2);
     const middle = 0.1 + 1.9 * share('vignetteMidpoint');
@@ -85,7 +84,7 @@ const SECTIONS: Record<string, (grade: Grade) => Section> = {
     const amount = number('vignetteAmount') / 2;
     return (picture) => {
       const { width, height, data } = picture;
-      const across = mix(aspectOf(picture), 1, oval);
+      const across = mix(aspectOf({ ...picture, pixelAspect }), 1, oval);
       for (let row = 0, at = 0; row < height; row++) {
         const y = (2 * row + 1) / height - 1;
         for (let column = 0; column < width; column++, at += 4) {
@@ -106,11 +105,11 @@ function curveOf({ params }: EffectInstance, id: string, time: number): (x: numb
 }
 
 /** The sections of a grade that change something, in order. */
-function sectionsAt(instance: EffectInstance, time: number, luma: Luma): Section[] {
+function sectionsAt(instance: EffectInstance, time: number, { luma, pixelAspect }: Omit<Measures, 'scale'>): Section[] {
   const settings = settingsAt(RUZUDOD_EFFECT, instance.params, time);
   const idle = idleGradeSections(instance, time);
   return Object.entries(SECTIONS).flatMap(([name, section]) => (settings.number(name) && !idle.has(name)
-    ? section({ ...settings, luma, curve: (id) => curveOf(instance, id, time) })
+    ? section({ ...settings, luma, pixelAspect, curve: (id) => curveOf(instance, id, time) })
     : []));
 }
 
@@ -118,10 +117,10 @@ function sectionsAt(instance: EffectInstance, time: number, luma: Luma): Section
  * A grade's basic correction, RGB curves, wheels and vignette. Looks, colour tables, hue and saturation curves and the
  * secondary correction need the graphics card.
  */
-export function applyRuzudodSoftware(raster: Raster, instance: EffectInstance, clipTime: number, luma: Luma): Raster {
+export function applyRuzudodSoftware(raster: Raster, instance: EffectInstance, clipTime: number, measures: Measures): Raster {
   const picture = copyOf(raster);
   const { data } = picture;
-  for (const section of sectionsAt(instance, clipTime, luma)) section(picture);
+  for (const section of sectionsAt(instance, clipTime, measures)) section(picture);
   for (let at = 0; at < data.length; at++) data[at] = clamp01(data[at]!);
   return picture;
 }
@@ -129,7 +128,7 @@ export function applyRuzudodSoftware(raster: Raster, instance: EffectInstance, c
 /** What the same does to every colour at the clip's start, as a table. A vignette isn't a colour's. */
 export function ruzudodLut(instance: EffectInstance, title: string, luma: Luma): CubeLut {
   const params = { ...instance.params, vignetteEnabled: false };
-  const sections = sectionsAt({ ...instance, params }, 0, luma);
+  const sections = sectionsAt({ ...instance, params }, 0, { luma });
   const pixel = makeRaster(1, 1);
   return bakeLookLut((rgb) => {
     pixel.data.set(rgb);

@@ -205,6 +205,14 @@ test('a transition draws each side at its own time, or what there is of them', a
   expect(await difference(joined('iris-round', 0.4, out, into, { reverse: true }))).toBeLessThan(0.005);
 });
 
+test('what is turned, shaded or opened in a frame with oblong pixels looks as the compositor draws it', async () => {
+  const oblong = { pixelAspect: 4 / 3 };
+  for (const changed of [effect('motion', { rotation: 40 }), effect('transform', { scaleHeight: 250, rotation: 40 }), effect('ruzudod', { vignetteAmount: -5, vignetteRoundness: 100 })]) {
+    expect(await difference(scene({ effects: [changed] }, oblong))).toBe(0);
+  }
+  expect(await difference(joined('iris-round', 0.4, side('dawn'), side('field'), {}, oblong))).toBeLessThan(0.005);
+});
+
 test('captions of a sequence inside another look as the compositor draws them', async () => {
   const captionStyles = { plain: { ...createCaptionStyle(), fontSize: 500, verticalAlign: 'middle' as const } };
   const nested = scene({}, { captions: [{ trackId: 't', cueId: 'c', text: 'MM' }] }, 'field');

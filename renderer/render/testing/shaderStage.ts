@@ -73,6 +73,7 @@ export class ShaderStage {
     gl.viewport(0, 0, width, height);
     SAMPLERS.forEach((name, unit) => gl.uniform1i(place(name), unit));
     gl.uniform2f(place('u_resolution'), width, height);
+    gl.uniform1f(place('u_pixelAspect'), 1);
     gl.uniform1f(place('u_time'), time);
     gl.uniform1f(place('u_scale'), scale);
     gl.uniform1f(place('u_curveRows'), 2 ** CURVE_ROWS.length - 1);

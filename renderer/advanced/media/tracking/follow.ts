@@ -48,9 +48,9 @@ export function filmOf(shown: ShownClip, time: number): FilmClip | undefined {
 /** How a clip's picture lies in the frame at a time from its start, before `later` effects of it act. */
 export function lying({ project, sequence, clip }: ShownClip, time: number, later: readonly EffectInstance[] = []): Placement {
   const side = clipSide(project, sequence, clip, clip.start + time);
-  const { frameWidth: width, frameHeight: height } = sequence.settings;
+  const { frameWidth: width, frameHeight: height, pixelAspect: { num, den } } = sequence.settings;
   const { source } = side ?? {};
-  return side ? sourcePlacement(side, { width, height, scale: 1 }, { width: source?.width ?? width, height: source?.height ?? height }, later) : FILLING;
+  return side ? sourcePlacement(side, { width, height, scale: 1, pixelAspect: num / den }, { width: source?.width ?? width, height: source?.height ?? height }, later) : FILLING;
 }
 
 /** What is followed, and when: places in the clip's picture, as fractions, and frames from its start. */

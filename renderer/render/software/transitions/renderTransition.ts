@@ -1,7 +1,7 @@
 import { getTransition } from '../../../../src/core/catalogue/transitionRegistry';
 import { clamp01 } from '../../../../src/core/color/shaderMath';
 import type { LayerTransition } from '../../../../src/core/model/frameGraph';
-import { aspectOf } from '../../layout';
+import { aspectOf } from '../../placement';
 import { transitionUniforms } from '../../shaders/params';
 import type { Measures } from '../measures';
 import { settingsOf } from '../measures';
@@ -34,7 +34,7 @@ export function renderTransitionSoftware(
   const id = isSoftwareTransition(instance.effectId) ? instance.effectId : 'cross-dissolve';
   const join = TRANSITIONS[id]!({
     ...settingsOf(transitionUniforms(getTransition(id)!.params, instance, clipTime)), ...measures,
-    from: outgoing, to: incoming, progress: clamp01(progress), aspect: aspectOf(outgoing), time: clipTime / fps,
+    from: outgoing, to: incoming, progress: clamp01(progress), aspect: aspectOf({ ...outgoing, pixelAspect: measures.pixelAspect }), time: clipTime / fps,
   });
   const { data } = incoming;
   return mapPixels(outgoing, (r, g, b, a, u, v, at) =>
