@@ -5,7 +5,7 @@ import type { FrameLayer, LayerSide, LayerTransition } from '../../src/core/mode
 import type { Project } from '../../src/core/model/project';
 import type { Transition } from '../../src/core/model/transitions';
 import { GpuCompositor } from './compositor';
-import { registerMatte, releaseMattes } from './files/mattes';
+import { forgetMattePictures, registerMatte, releaseMattes } from './files/mattes';
 import { drawn, effect, graph, layer, options, picture, plain } from './testing/graphs';
 
 const compositor = new GpuCompositor(new OffscreenCanvas(16, 16));
@@ -249,6 +249,12 @@ test('a background matte follows the picture through its placement and motion', 
   expect(at(0, [removal])).toEqual([true, false, false]);
   expect(at(1, [removal])).toEqual([false, true, true]);
   expect(at(0, [flip, removal])).toEqual([false, true, true]);
+  // The file is written anew, for another film.
+  registerMatte('a.mvmt', Uint8Array.from(columns.toReversed().flat()));
+  forgetMattePictures('a.mvmt');
+  expect(at(0, [removal])).toEqual([false, true, true]);
+  registerMatte('a.mvmt', Uint8Array.from(columns.flat()));
+  forgetMattePictures('a.mvmt');
   // More of the picture stays around the subject, or less.
   expect([at(0, [removed(5)]), at(0, [removed(-10)])]).toEqual([[true, true, false], [false, false, false]]);
 });

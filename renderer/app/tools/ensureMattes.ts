@@ -4,7 +4,7 @@ import { openMediaUrl } from '../../bridge/files';
 import { lostBackgrounds } from '../../model/saving/lostBackgrounds';
 import { allClips } from '../../model/simple/clips';
 import { seqOf } from '../../model/simple/lanes';
-import { forgetMattePictures, onMatteArrival } from '../../render/files/mattes';
+import { onMatteArrival } from '../../render/files/mattes';
 import { openProjectFiles } from '../../render/files/projectFiles';
 import { simpleStore } from '../store/simpleStore';
 
@@ -26,7 +26,6 @@ async function tellLost(project: Project): Promise<void> {
 // Their pictures are read when they are first drawn, and are there a little later.
 onMatteArrival(raiseVersion);
 simpleStore.whenOpened((project) => {
-  forgetMattePictures();
   void ensureMattes(project);
   void tellLost(project).catch(faultIn('Looking for lost backgrounds'));
 });

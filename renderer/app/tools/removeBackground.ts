@@ -50,13 +50,13 @@ export async function removeBackground(
   if (isCancelled || isStopped() || !result) return false;
 
   const { file, rate, count, width, height } = result;
+  // It may have taken the place of an older one, as after another footage came into the clip.
+  forgetMattePictures(file);
   const isDone = commitResult(found, t('Remove the background'), (now) => {
     dropEffect(now);
     const mask = aroundSubject({ file, rate, start: result.start, count, width, height });
     placeEffect(now, { ...newEffect('alpha-adjust', NAMES.background, { opacity: 0 }), masks: [mask] });
   });
-  // The file may have taken the place of an older one, as after another footage came into the clip.
-  forgetMattePictures();
   const { project } = simpleStore.get();
   if (isDone && project) await ensureMattes(project);
   return isDone;

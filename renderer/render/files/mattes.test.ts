@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from 'vitest';
 import {
-  hasMatte, matteFrameAt, matteReady, onMatteArrival, openMatte, parseMatteFile, registerMatte, releaseMattes,
+  forgetMattePictures, hasMatte, matteFrameAt, matteReady, onMatteArrival, openMatte, parseMatteFile, registerMatte, releaseMattes,
 } from './mattes';
 
 afterEach(releaseMattes);
@@ -66,6 +66,28 @@ test('a long file is read piece by piece, where it is drawn', async () => {
   await matteReady(matte, 99);
   expect(matteFrameAt(matte, 99)?.[5]).toBe(80);
   expect(reads.length).toBe(3);
+});
+
+test('a file that was written anew is read again, also if it was just being read; others keep their pictures', async () => {
+  const reads: string[] = [];
+  const contents = { old: 10, other: 30 };
+  const open = (path: keyof typeof contents) => openMatte(`/mattes/${path}`, async () => {
+    reads.push(path);
+    const picture = Uint8Array.of(contents[path]);
+    await Promise.resolve();
+    return picture;
+  });
+  open('old');
+  open('other');
+  const [old, other] = [record('/mattes/old', 1, 1, 1), record('/mattes/other', 1, 1, 1)];
+  const reading = matteReady(old, 10);
+  await matteReady(other, 10);
+  contents.old = 20;
+  forgetMattePictures('/mattes/old');
+  await reading;
+  await matteReady(old, 10);
+  expect([matteFrameAt(old, 10), matteFrameAt(other, 10)]).toEqual([Uint8Array.of(20), Uint8Array.of(30)]);
+  expect(reads).toEqual(['old', 'other', 'old']);
 });
 
 test('a file that cannot be read is asked for again at the next drawing only', async () => {

@@ -56,6 +56,7 @@ const sources = new Map<string, MatteSource>();
 /** Pieces by file and number, least recently used first. */
 const pieces = new Map<string, Uint8Array>();
 const loading = new Map<string, Promise<void>>();
+const versions = new Map<string, number>();
 const listeners = new Set<() => void>();
 
 /** Holds the pictures of a whole file, as `parseMatteFile` gives them. */
@@ -76,8 +77,16 @@ export function onMatteArrival(listener: () => void): () => void {
   return () => listeners.delete(listener);
 }
 
-/** Frees the memory of all pictures read from files. Whoever still draws them reads them again. */
-export const forgetMattePictures = (): void => pieces.clear();
+/** Counts how often a file was written anew since it was opened. */
+export const matteVersion = (path: string): number => versions.get(path) ?? 0;
+
+/** Lets the pictures of a file be read again that was written anew. Those of others stay: an export may be about to draw them. */
+export function forgetMattePictures(path: string): void {
+  versions.set(path, matteVersion(path) + 1);
+  for (const held of [pieces, loading]) {
+    for (const key of held.keys()) if (key.endsWith(` ${path}`)) held.delete(key);
+  }
+}
 
 export function releaseMattes(): void {
   sources.clear();

@@ -60,8 +60,8 @@ test('a project brings its colour tables and mattes, and names what is missing',
   // Halfway from the second picture to the third.
   expect(Array.from(matteFrameAt(matte, 0.25) ?? [])).toEqual([3, 3, 3, 3]);
 
-  // Forgotten, they are read again by who still draws them: an export goes on while another project is opened.
-  forgetMattePictures();
+  // Of a file that was written anew they are read again by who still draws them.
+  forgetMattePictures(matte.file);
   expect(matteFrameAt(matte, 0.25)).toBeUndefined();
   await graphMattesReady(frame);
   expect(matteFrameAt(matte, 0.25)).toBeDefined();

@@ -1,5 +1,5 @@
 import type { Mask } from '../../../src/core/model/effects';
-import { wantMatte } from '../files/mattes';
+import { matteVersion, wantMatte } from '../files/mattes';
 import { maskPointsAt } from '../masks/mask';
 import type { Canvas2D } from '../masks/rasterize';
 import { canvas2D, rasterizeMasks } from '../masks/rasterize';
@@ -26,7 +26,7 @@ function appearance(mask: Mask, { clipTime, sourceSeconds }: MaskPlace): string 
     return [kind, feather, opacity, expansion, inverted, ...maskPointsAt(mask, clipTime).flat()].join();
   }
   if (!matte || !wantMatte(matte, sourceSeconds)) return 'none';
-  return [feather, opacity, expansion, inverted, sourceSeconds.toFixed(3), matte.file].join();
+  return [feather, opacity, expansion, inverted, sourceSeconds.toFixed(3), matte.file, matteVersion(matte.file)].join();
 }
 
 /** Pixels that suffice for the finest edge of the masks. Drawn larger they would look the same and take far longer. */
