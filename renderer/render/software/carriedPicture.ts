@@ -1,5 +1,5 @@
 import type { DecodedFrame } from '../../../src/core/model/frameGraph';
-import { isCanvas, isVideoFrame, turnOf } from '../gpu/pictures';
+import { isVideoFrame, turnOf } from '../gpu/pictures';
 import type { Pixels } from './laid';
 import { usedMemory } from './memory';
 
@@ -17,7 +17,7 @@ export function carried({ image, data, width, height }: DecodedFrame): CarriedPi
     return { frame, isMultiplied: false };
   }
   if (isVideoFrame(image)) return { frame: image.clone(), isMultiplied: false };
-  return { frame: new VideoFrame(image, { timestamp: 0 }), isMultiplied: isCanvas(image) };
+  return { frame: new VideoFrame(image, { timestamp: 0 }), isMultiplied: true };
 }
 
 /** Closing a frame that was handed on does nothing. */

@@ -43,6 +43,8 @@ const pictures: Record<string, DecodedFrame> = {
   large: picture(3 * WIDTH, 3 * HEIGHT, (x, y) => [20 + x, 10 + y, 240 - x, 255]),
   wide: picture(96, 32, (x, y) => [20 + 2 * x, 10 + 7 * y, 240 - 2 * x, 255]),
   word: word(),
+  // As photos are decoded.
+  logo: { data: new Uint8Array(0), image: await createImageBitmap(wordCanvas), width: WIDTH, height: HEIGHT, at: 0 },
 };
 
 /** The share of the picture where the two renderers differ by more than two levels. */
@@ -123,6 +125,7 @@ test.each<[name: string, frame: FrameGraph]>([
   ['the simple editor\'s crop', scene({ effects: [effect('crop', { left: 25, movriCrop: true, zoom: true })] })],
   ['a crop with soft edges', scene({ effects: [effect('crop', { left: 25, movriCrop: true, edgeFeather: 20 })] })],
   ['a word over a picture', graph(WIDTH, HEIGHT, [layer('dawn'), layer('word', { opacity: 0.7 })])],
+  ['a logo over a picture', graph(WIDTH, HEIGHT, [layer('dawn'), layer('logo', { effects: [effect('tint')] })])],
   ['half transparent layers', graph(WIDTH, HEIGHT, [layer('dawn'), layer('mist'), layer('mist', { opacity: 0.5 })])],
   ['a sequence in the sequence', scene({
     source: { itemId: 'x', sourceFrame: 0, nested: scene({ effects: [effect('tint')] }), width: WIDTH, height: HEIGHT },
