@@ -418,6 +418,24 @@ test('what effects bend, turn or cut of a title or a smaller picture has no dark
   expect(Object.entries(masked).map(([id, params]) => darkest('title', [effect(id, params, { masks })]))).toEqual([255, 255, 255]);
 });
 
+test('a film with transparency has no dark rim in another size', async () => {
+  const [white, clear] = [[255, 255, 255, 255], [0, 0, 0, 0]] as const;
+  const { data } = picture(80, 80, (x, y) => (Math.hypot(x - 40, y - 40) < 25 ? white : clear));
+  const image = new VideoFrame(data, { format: 'RGBA', codedWidth: 80, codedHeight: 80, timestamp: 0 });
+  const how = options({ film: { data: new Uint8Array(0), image, width: 80, height: 80, at: 0 }, back: plain(4, 4, white) });
+  for (const isPrepared of [false, true]) {
+    const fresh = new GpuCompositor(new OffscreenCanvas(16, 16));
+    for (const side of [80, 72, 40]) {
+      const frame = graph(side, side, [layer('back'), layer('film')]);
+      if (isPrepared) await fresh.prepare(frame, how);
+      drawn(fresh, frame, how);
+      expect([isPrepared, side, Math.min(...fresh.readPixels())]).toEqual([isPrepared, side, 255]);
+    }
+    fresh.dispose();
+  }
+  image.close();
+});
+
 test('fine detail under a wide blur is spread out, not repeated', () => {
   const line = { line: picture(200, 40, (x) => (x === 100 ? [255, 255, 255, 255] : [0, 0, 0, 0])) };
   const profile = (effectId: string, params: EffectInstance['params']) => {

@@ -110,7 +110,7 @@ export class PictureTextures {
     if (!isVideoFrame(image) || this.find(record)) return;
     const { width, height } = image.visibleRect ?? { width: 0, height: 0 };
     if (!width || !height || Math.max(width, height) > this.limits.side) return;
-    const facts = { width, height, premultiplied: false, placement: turnOf(image) };
+    const facts = { width, height, premultiplied: hasAlphaPlane(image), placement: turnOf(image) };
     const length = bytesOf(facts);
     const waiting = Array.from(this.entries).filter(({ usedIn }) => usedIn === this.draw);
     // What doesn't fit beside the others that wait to be drawn would only push them out.
@@ -176,9 +176,11 @@ export class PictureTextures {
   private addBytes(record: DecodedFrame, bytes: DecodedFrame['data'], facts: Facts): PictureTexture {
     const { gl } = this;
     return this.add(record, facts, (fresh) => {
-      const { width, height } = facts;
+      const { width, height, premultiplied } = facts;
+      gl.pixelStorei(gl.UNPACK_PREMULTIPLY_ALPHA_WEBGL, premultiplied);
       if (fresh) gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA8, width, height, 0, gl.RGBA, gl.UNSIGNED_BYTE, bytes);
       else gl.texSubImage2D(gl.TEXTURE_2D, 0, 0, 0, width, height, gl.RGBA, gl.UNSIGNED_BYTE, bytes);
+      gl.pixelStorei(gl.UNPACK_PREMULTIPLY_ALPHA_WEBGL, false);
     });
   }
 
@@ -187,14 +189,17 @@ export class PictureTextures {
     const { side } = this.limits;
     const image = Math.max(fullWidth, fullHeight) > side ? shrunk(original, fullWidth, fullHeight, side) : original;
     const [width, height] = sizeOf(image);
-    const facts = { width, height, premultiplied: !isVideoFrame(image), rows: image === original ? record.rows : undefined };
+    const facts = { width, height, premultiplied: !isVideoFrame(image) || hasAlphaPlane(image), rows: image === original ? record.rows : undefined };
     return this.add(record, facts, () => this.uploadImage(image));
   }
 
-  /** Canvases and bitmaps hold their colours multiplied by alpha and hand them over so; frames come as they are. */
+  /**
+   * Canvases and bitmaps hold their colours multiplied by alpha and hand them over so. Frames with transparency are multiplied
+   * on the way: read between their pixels, they would have a dark rim.
+   */
   private uploadImage(image: Pixels): void {
     const { gl } = this;
-    gl.pixelStorei(gl.UNPACK_PREMULTIPLY_ALPHA_WEBGL, isCanvas(image));
+    gl.pixelStorei(gl.UNPACK_PREMULTIPLY_ALPHA_WEBGL, isVideoFrame(image) ? hasAlphaPlane(image) : isCanvas(image));
     gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA8, gl.RGBA, gl.UNSIGNED_BYTE, image);
     gl.pixelStorei(gl.UNPACK_PREMULTIPLY_ALPHA_WEBGL, false);
   }
