@@ -1,7 +1,7 @@
 import { afterAll, expect, test } from 'vitest';
 import { createCaptionStyle } from '../../src/core/model/captions';
 import type { EffectInstance, Mask } from '../../src/core/model/effects';
-import type { FrameLayer, LayerSide, LayerTransition } from '../../src/core/model/frameGraph';
+import type { FrameLayer, FrameSource, LayerSide, LayerTransition } from '../../src/core/model/frameGraph';
 import type { Project } from '../../src/core/model/project';
 import type { Transition } from '../../src/core/model/transitions';
 import { GpuCompositor } from './compositor';
@@ -368,6 +368,10 @@ test('frame blending mixes with the next frame', () => {
     frameFor: ({ sourceFrame }: { sourceFrame: number }) => (sourceFrame === 5 ? pictures.blue : pictures.green),
   };
   near(draw([layer('x', { source })], {}, how)(5, 5), [0, 191, 64, 255]);
+  // Where the next one is transparent, the picture gets fainter and not darker.
+  const clear = plain(32, 18, [0, 0, 0, 0]);
+  const fading = { frameFor: ({ itemId, sourceFrame }: FrameSource) => (itemId !== 'x' ? pictures.green : sourceFrame === 5 ? clear : pictures.green) };
+  near(draw([layer('back'), layer('x', { source })], {}, fading)(5, 5), [0, 255, 0, 255]);
 });
 
 test('an echo shows the clip as it was, with the effects before it, whatever was drawn before', () => {

@@ -6,6 +6,7 @@ import type { FrameShape } from './placement';
 import { uprightSize } from './placement';
 import type { Scene } from './scene';
 import { BARS_SHADER, LEADER_SHADER, SOLID_SHADER } from './shaders/generators';
+import { MIX_SHADER } from './shaders/mix';
 import type { ShaderUniform } from './shaders/params';
 
 const generated = (fragment: string, uniforms: ShaderUniform[] = []): Pass => ({ fragment, pointwise: true, uniforms });
@@ -35,16 +36,13 @@ export const hasOwnSize = ({ generator, width }: FrameSource): boolean => !gener
 
 /** The frame and, under frame blending, its share of the one that follows. */
 function decodedPass({ painter, pictures, frameFor, frame }: Scene, source: FrameSource, decoded: DecodedFrame): Pass {
-  const first = copyPass(pictures.get(decoded));
+  const stage = pictures.get(decoded);
   const { blendWith, ...plain } = source;
   const next = blendWith && frameFor({ ...plain, sourceFrame: blendWith.sourceFrame });
-  if (!blendWith || !next) return first;
-  const shape: FrameShape = { ...uprightSize(pictures.get(decoded)), scale: frame.scale };
-  const mixed = painter.drawn(first, shape);
-  painter.draw(
-    painter.prepare({ ...copyPass(pictures.get(next)), opacity: blendWith.mix }, shape, 'mix'), mixed.target,
-  );
-  return copyPass(mixed);
+  if (!blendWith || !next) return copyPass(stage);
+  const shape: FrameShape = { ...uprightSize(stage), scale: frame.scale };
+  const uniforms = [uniform('u_share', blendWith.mix)];
+  return copyPass(painter.drawn({ fragment: MIX_SHADER, pointwise: true, uniforms, stage, stageB: pictures.get(next) }, shape));
 }
 
 /** A source's own picture, before anything is done to it. Nothing while it isn't decoded. */

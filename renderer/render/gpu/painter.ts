@@ -51,9 +51,7 @@ export type Compositing =
   /** The target's pixels are replaced. */
   | 'replace'
   /** Lies over a target whose colours are multiplied by alpha. */
-  | 'over'
-  /** The pass's opacity is its share in the mix with what is there. */
-  | 'mix';
+  | 'over';
 
 /** A pass whose program and inputs are ready: drawing it can't fail any more. */
 export interface PreparedPass extends Pass {
@@ -242,19 +240,19 @@ export class Painter {
   }
 
   private setUniforms(pass: PreparedPass, target: RenderTarget | undefined): void {
-    const { program, frame, compositing, opacity = 1 } = pass;
+    const { program, frame, opacity = 1 } = pass;
     program.set('u_resolution', [frame.width, frame.height]);
     program.set('u_scale', frame.scale);
     program.set('u_pixelAspect', frame.pixelAspect ?? 1);
     program.set('u_time', pass.time ?? 0);
     program.set('u_pass', pass.index ?? 0);
-    program.set('u_fade', compositing === 'mix' ? 0 : 1 - opacity);
+    program.set('u_fade', 1 - opacity);
     program.set('u_flip', target ? 0 : 1);
     for (const { name, value } of pass.uniforms ?? []) program.set(name, value);
   }
 
   private setCompositing(
-    { compositing, fragment, stage, frame, opacity = 1 }: PreparedPass, target: RenderTarget | undefined,
+    { compositing, fragment, stage, frame }: PreparedPass, target: RenderTarget | undefined,
   ): void {
     const { gl } = this;
     if (compositing === 'replace') {
@@ -262,11 +260,6 @@ export class Painter {
       return;
     }
     gl.enable(gl.BLEND);
-    if (compositing === 'mix') {
-      gl.blendColor(0, 0, 0, opacity);
-      gl.blendFunc(gl.CONSTANT_ALPHA, gl.ONE_MINUS_CONSTANT_ALPHA);
-      return;
-    }
     gl.blendFunc(gl.ONE, gl.ONE_MINUS_SRC_ALPHA);
     // A copy that lies in a part of the frame leaves the rest alone.
     if (fragment !== COPY_SHADER || !(stage?.placement ?? stage?.rows)) return;
