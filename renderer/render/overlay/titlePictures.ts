@@ -5,9 +5,9 @@ import { pictureFiles } from '../../model/titles/pictures';
 import type { DrawnPicture } from '../rows';
 import { drawSquare } from './canvas';
 import { areFontsLoaded } from './fonts';
+import { drawItems } from './graphic';
 import { drawnItems } from './itemBox';
 import { rowsOfItems } from './itemRows';
-import { drawItems } from './graphic';
 import type { PictureProvider } from './picture';
 
 /** How a title is used, and where its pictures come from. */
