@@ -123,3 +123,18 @@ test('a refused recording brings the editor back, and a lost helper still gives 
   ]);
   expect((await probeMedia(output)).durationSeconds).toBeGreaterThan(1.9);
 });
+
+test('hurried presses of the buttons record nothing twice, and nothing goes on after Stop', async () => {
+  const { output } = await ask('rec:start', { source: SCREEN, fps: 10 }) as { output: string };
+  const captures = async () => (await run('pgrep', ['-f', `x11grab.*${path.dirname(output)}`])).stdout.toString().trim().split('\n').filter(Boolean).length;
+  await ask('rec:pause');
+  await Promise.all([ask('rec:pause'), sleep(50).then(() => ask('rec:pause'))]);
+  expect(await captures()).toBe(1);
+  await ask('rec:pause');
+  const resumed = ask('rec:pause');
+  await sleep(50);
+  await ask('rec:stop');
+  expect(await resumed).toMatchObject({ active: false });
+  expect(await captures()).toBe(0);
+  expect(readdirSync(path.dirname(output))).toEqual([path.basename(output)]);
+});

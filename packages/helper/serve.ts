@@ -7,7 +7,7 @@ import { endAllJobs } from './jobs';
 import { MATTE_METHODS } from './matte/matteMethods';
 import { MEDIA_METHODS } from './mediaMethods';
 import { onTimeToEnd } from './parentProcess';
-import { recorder, RECORDING_METHODS } from './recording/recordingMethods';
+import { endRecording, RECORDING_METHODS } from './recording/recordingMethods';
 import { answerRequests } from './server';
 import { SPEECH_METHODS } from './speech/speechMethods';
 
@@ -42,7 +42,7 @@ export function serve(args: readonly string[]): void {
   async function end(): Promise<void> {
     if (ending) return;
     ending = true;
-    await Promise.allSettled([endAllJobs(), recorder.dispose()]);
+    await Promise.allSettled([endAllJobs(), endRecording({})]);
     process.exit(0);
   }
 

@@ -126,9 +126,4 @@ export class Recorder {
     }
     return { output: spec.output, bytes: (await stat(spec.output)).size, seconds };
   }
-
-  /** The program ends: what was recorded so far is finished. */
-  async dispose(): Promise<void> {
-    await this.stop();
-  }
 }
