@@ -80,8 +80,11 @@ export class ShellWindow {
     if (!this.closed) this.post({ event, payload });
   }
 
-  minimize(): Promise<void> {
-    return this.setBounds({ windowState: 'minimized' });
+  /** The window manager brings a maximized window back as such; the browser itself would first make it a normal one. */
+  async minimize(): Promise<void> {
+    const frame = await this.host.frame();
+    if (frame) await frame.hints.minimize(frame.id);
+    else await this.setBounds({ windowState: 'minimized' });
   }
 
   /** Brings the window back from the task bar and forward. */

@@ -10,6 +10,8 @@ const ADD = 1;
 const FROM_APPLICATION = 1;
 const DECORATIONS = 2;
 const FULL_SCREEN = '_NET_WM_STATE_FULLSCREEN';
+/** Of the states in WM_CHANGE_STATE. */
+const ICONIC = 3;
 
 const waits = [0, 50, 100, 200, 400, 800];
 const sleep = (milliseconds: number) => new Promise((resolve) => { setTimeout(resolve, milliseconds); });
@@ -54,6 +56,10 @@ export class WindowHints {
   async setOwner(dialog: number, owner: number): Promise<void> {
     await this.connection.setNumbers(dialog, 'WM_TRANSIENT_FOR', 'WINDOW', [owner]);
     await this.changeStates(dialog, ADD, '_NET_WM_STATE_MODAL');
+  }
+
+  async minimize(window: number): Promise<void> {
+    await this.connection.askManager(window, 'WM_CHANGE_STATE', [ICONIC]);
   }
 
   async setFullScreen(window: number, full: boolean): Promise<void> {
