@@ -138,3 +138,17 @@ test('hurried presses of the buttons record nothing twice, and nothing goes on a
   expect(await captures()).toBe(0);
   expect(readdirSync(path.dirname(output))).toEqual([path.basename(output)]);
 });
+
+test('a computer too slow for every picture records up to the end all the same', async () => {
+  const programs = context.at('bin');
+  mkdirSync(programs);
+  // It takes 15 pictures a second.
+  const slowly = 'split[slow][film];[slow]setpts=N/15/TB,realtime,nullsink;[film]null';
+  const slowed = `for word; do [ "$word" = -pix_fmt ] && words+=(-vf '${slowly}'); words+=("$word"); done`;
+  writeFileSync(path.join(programs, 'ffmpeg'), `#!/bin/bash\n${slowed}\nexec ${execFileSync('which', ['ffmpeg']).toString().trim()} "\${words[@]}"\n`, { mode: 0o755 });
+  process.env.PATH = `${programs}:${process.env.PATH}`;
+  const { output } = await ask('rec:start', { source: SCREEN, fps: 60 }) as { output: string };
+  await sleep(5000);
+  const { seconds } = await ask('rec:stop') as { seconds: number };
+  expect((await probeMedia(output)).durationSeconds).toBeGreaterThan(0.7 * seconds);
+});

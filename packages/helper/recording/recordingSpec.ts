@@ -41,9 +41,9 @@ export function readRecordingSpec({ spec }: Params): RecordingSpec {
 export function captureArgs(spec: RecordingSpec, display: string, sounds: readonly string[], file: string): string[] {
   const { left, top, width, height, fps, cursor, encoder, quality } = spec;
   // What comes is known: pictures and sound are taken from the first moment, without a look ahead.
-  const live = ['-thread_queue_size', '1024', '-probesize', '32', '-analyzeduration', '0'];
+  const live = (waiting: number) => ['-thread_queue_size', String(waiting), '-probesize', '32', '-analyzeduration', '0'];
   // Sound starts when its device answers: it keeps its place beside the picture.
-  const inputs = sounds.flatMap((sound) => [...live, '-isync', '0', '-f', 'pulse', '-i', sound]);
+  const inputs = sounds.flatMap((sound) => [...live(1024), '-isync', '0', '-f', 'pulse', '-i', sound]);
   // Gaps between pieces of sound, and before the first, are filled with silence.
   const steady = sounds.map((_, index) => `[${index + 1}:a]aresample=async=1000:first_pts=0[s${index}]`);
   const mixed = `${sounds.map((_, index) => `[s${index}]`).join('')}amix=inputs=${sounds.length}:normalize=0[sound]`;
@@ -51,7 +51,8 @@ export function captureArgs(spec: RecordingSpec, display: string, sounds: readon
   const h264 = encoder === 'libx264';
   return [
     '-v', 'error', '-y', '-progress', 'pipe:1', '-stats_period', '0.1',
-    ...live, '-f', 'x11grab', '-framerate', String(fps), '-video_size', `${width}x${height}`, '-draw_mouse', cursor ? '1' : '0',
+    // Pictures that still wait for a slow encoder at the end are lost, and each takes megabytes. Those left out look like the ones before.
+    ...live(8), '-f', 'x11grab', '-framerate', String(fps), '-video_size', `${width}x${height}`, '-draw_mouse', cursor ? '1' : '0',
     '-i', `${display}+${left},${top}`, ...inputs,
     '-map', '0:v', ...sound, '-pix_fmt', 'yuv420p', '-g', String(Math.round(2 * fps)), '-c:v', encoder, '-crf', String(quality),
     ...h264 ? ['-preset', 'veryfast'] : ['-b:v', '0', '-deadline', 'realtime', '-cpu-used', '8', '-row-mt', '1'],
