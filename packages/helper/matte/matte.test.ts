@@ -78,6 +78,16 @@ test('the matte follows a person through the stretch that was asked for', async 
   expect(readdirSync(folder).filter((name) => name.includes('making'))).toEqual([]);
 });
 
+test('a film without an index has its person at the same times, however far its key frames lie apart', async () => {
+  await ffmpeg('-i', at('walk.mp4'), '-c:v', 'libx264', '-g', '60', '-x264-params', 'scenecut=0', at('walk.ts'));
+  const [film, stream] = await Promise.all(['walk.mp4', 'walk.ts'].map(async (name) => {
+    const { file, count } = await makeMatte(readMatteJobSpec({ path: at(name), start: 1, seconds: 0.5, out: at(`${name}.mvmt`) }), control());
+    return Array.from({ length: count }, (_, frame) => middle(readFileSync(file).subarray(20 + frame * 256 * 144, 20 + (frame + 1) * 256 * 144), 256).toFixed(2));
+  }));
+  expect(film).toHaveLength(3);
+  expect(stream).toEqual(film);
+});
+
 test('a photo has one frame, whatever the stretch', async () => {
   const matte = await makeMatte(readMatteJobSpec({ path: at('photo.png'), start: 3, seconds: 4, out: at('photo.mvmt') }), control());
   expect([matte.count, readFileSync(matte.file).length]).toEqual([1, 20 + 256 * 144]);

@@ -5,7 +5,9 @@ import { writePartial } from '../../app-core/files/partialFile';
 import type { Params } from '../../app-core/helper/messages';
 import { MessageError } from '../../app-core/i18n/messageError';
 import { markMessage } from '../../app-core/i18n/translator';
+import { openAt } from '../../app-core/media/decodeArgs';
 import { inputArgs } from '../../app-core/media/inputArgs';
+import { pictureSource } from '../../app-core/media/pictureSource';
 import { probeMedia } from '../../app-core/media/probe';
 import { runProgram } from '../../app-core/media/programs';
 import { DEFAULT_TOOLS } from '../../app-core/media/tools';
@@ -76,8 +78,8 @@ function shownSize({ width, height, pixelAspect, rotation = 0 }: VideoStreamInfo
 /** Finds the people in a stretch of a film, picture by picture, and writes where they are. */
 export async function makeMatte({ path, start, seconds, rate, out }: MatteJobSpec, { signal, report }: JobControl): Promise<Matte> {
   if (!hasPersonFinder()) throw new MessageError(markMessage('The model that finds people is missing. Install the package @mediapipe/selfie_segmentation.'));
-  const { video, fileName } = await probeMedia(path);
-  if (!video) throw new MessageError(markMessage('{name} has no picture'), { name: fileName });
+  const source = await pictureSource(await probeMedia(path));
+  const { video } = source;
   const photo = isPhoto(path);
   const expected = photo ? 1 : Math.floor(seconds * rate) + 1;
   const matte: Matte = { file: out, rate, start, count: 0, ...matteSize(shownSize(video), expected) };
@@ -100,12 +102,13 @@ export async function makeMatte({ path, start, seconds, rate, out }: MatteJobSpe
           await setImmediate();
         }
       };
+      const opened = openAt(source, start, source.late);
       // Rounded up, a frame shows what the film shows at its time, never what comes after.
-      const range = photo ? [] : ['-ss', String(start), '-t', String(Math.max(seconds, 1 / rate))];
+      const even = `fps=fps=${rate}:round=up:start_time=${opened.start}`;
       const squeeze = `scale=${MODEL_SIDE}:${MODEL_SIDE}:flags=area`;
       await runProgram(DEFAULT_TOOLS.ffmpeg, [
-        '-v', 'error', '-nostdin', ...range, ...inputArgs(path), '-map', `0:${video.index}`, '-vf', photo ? squeeze : `fps=fps=${rate}:round=up,${squeeze}`,
-        '-f', 'rawvideo', '-pix_fmt', 'rgb24', 'pipe:1',
+        '-v', 'error', '-nostdin', ...photo ? inputArgs(path) : opened.input, '-map', `0:${video.index}`, '-vf', photo ? squeeze : `${even},${squeeze}`,
+        '-frames:v', String(photo ? 1 : Math.max(1, Math.ceil(seconds * rate))), '-f', 'rawvideo', '-pix_fmt', 'rgb24', 'pipe:1',
       ], { signal, take });
       if (matte.count === 0) throw new MessageError(markMessage('The film has no pictures there'));
       // Nothing would be left of the picture.
