@@ -10,7 +10,8 @@ import { run } from '../packages/app-core/media/run';
 import { Helper } from '../src/main/services/helper';
 import { Recording } from '../src/main/services/recording';
 import { TestContext } from '../src/main/services/testContext';
-import { until } from './program';
+import { closePrograms, startProgram, until } from './program';
+import { openScreen } from './screen';
 
 /** The screen of a display of its own is recorded through the built helper program. */
 
@@ -40,6 +41,7 @@ beforeEach(async () => {
 });
 
 afterEach(async () => {
+  await closePrograms();
   await helper.stop();
   for (const child of children.splice(0).reverse()) child.kill('SIGKILL');
   context.dispose();
@@ -97,14 +99,17 @@ test('a moving window is recorded with a pause, and the editor steps aside meanw
   expect(readdirSync(path.dirname(output))).toEqual([path.basename(output)]);
 });
 
-/** Two monitors side by side, as a desktop with them lists them. */
-const LISTING = 'Monitors: 2\n 0: +*DP-1 320/80x361/90+0+0  DP-1\n 1: +HDMI-1 320/80x361/90+320+0  HDMI-1\n';
-
-test('a refused recording brings the editor back, and a lost helper still gives what it recorded', async () => {
+/** Pretends two monitors of this width, side by side. */
+function listMonitors(width: number): void {
+  const listing = `Monitors: 2\\n 0: +*DP-1 ${width}/80x361/90+0+0  DP-1\\n 1: +HDMI-1 ${width}/80x361/90+${width}+0  HDMI-1\\n`;
   const programs = context.at('bin');
   mkdirSync(programs);
-  writeFileSync(path.join(programs, 'xrandr'), `#!/bin/sh\nprintf '${LISTING}'\n`, { mode: 0o755 });
+  writeFileSync(path.join(programs, 'xrandr'), `#!/bin/sh\nprintf '${listing}'\n`, { mode: 0o755 });
   process.env.PATH = `${programs}:${process.env.PATH}`;
+}
+
+test('a refused recording brings the editor back, and a lost helper still gives what it recorded', async () => {
+  listMonitors(320);
   const source = { ...SCREEN };
   await expect(ask('rec:start', { source: { ...source, left: 5000 } })).rejects.toThrow('outside the screen');
   expect(context.heard).toEqual([['minimize'], ['show']]);
@@ -151,4 +156,14 @@ test('a computer too slow for every picture records up to the end all the same',
   await sleep(5000);
   const { seconds } = await ask('rec:stop') as { seconds: number };
   expect((await probeMedia(output)).durationSeconds).toBeGreaterThan(0.7 * seconds);
+});
+
+test('the small window with Stop lies on the other screen, also where a page’s pixel takes four of the desktop', async () => {
+  listMonitors(800);
+  const screen = await openScreen(1600, 900);
+  children.push(screen.process);
+  const program = await startProgram({ size: [600, 400], browserArgs: ['--force-device-scale-factor=2'], env: { DISPLAY: screen.display } });
+  await program.page.evaluate("movri.invoke('rec:start', { source: { left: 0, top: 0, width: 800, height: 360 } })");
+  const control = await program.pageAt(({ hash }) => hash === '#hud');
+  expect(await control.evaluate(() => [screenX, outerWidth, screenY])).toEqual([800 - 24 - 280, 280, 24]);
 });

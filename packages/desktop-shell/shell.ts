@@ -48,7 +48,7 @@ export interface WindowOptions {
   minimumSize?: readonly [width: number, height: number];
   /** Without a frame, in the upper right corner, above all other windows and not in the task bar. */
   floating?: boolean;
-  /** Where that corner is; without it, at the first screen's. */
+  /** Where that corner is, in pixels of the desktop; without it, at the first screen's. */
   corner?: readonly [right: number, top: number];
   /** The request names that the page may use. */
   requests: readonly string[];
@@ -128,8 +128,8 @@ export class DesktopShell {
     this.pixelRatio = pixelRatio;
     const [width, height] = [Math.min(options.size[0], screenWidth), Math.min(options.size[1], screenHeight)];
     if (options.floating) {
-      const [right, top] = options.corner ?? [screenWidth, 0];
-      await window.setBounds({ width, height, left: right - width - FLOATING_MARGIN, top: top + FLOATING_MARGIN });
+      const [right, top] = options.corner?.map((pixels) => Math.round(pixels / pixelRatio)) ?? [screenWidth, 0];
+      await window.setBounds({ width, height, left: right! - width - FLOATING_MARGIN, top: top! + FLOATING_MARGIN });
     } else if (width < options.size[0] || height < options.size[1]) {
       await window.setBounds({ width, height, left: 0, top: 0 });
     }
