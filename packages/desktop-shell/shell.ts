@@ -63,6 +63,8 @@ interface Target {
 
 /** The desktop's dark mode, the part of the screen that windows may fill, and how fine it is. */
 const SURROUNDINGS = 'JSON.stringify([matchMedia("(prefers-color-scheme: dark)").matches, screen.availWidth, screen.availHeight, devicePixelRatio])';
+/** The share of a screen that no window's smallest size goes beyond: its frame and the task bar have to fit too. */
+const ROOM = 0.9;
 /** Between a floating window and the edges of the screen. */
 const FLOATING_MARGIN = 24;
 
@@ -118,7 +120,6 @@ export class DesktopShell {
     };
     this.windows.set(target.targetId, window);
     this.byKey.set(pageStart.key, window);
-    this.frames.set(window, this.dressFrame(options, known));
     window.onClosed(() => {
       this.byKey.delete(pageStart.key);
       this.frames.delete(window);
@@ -127,6 +128,9 @@ export class DesktopShell {
     this.dark ??= dark;
     this.pixelRatio = pixelRatio;
     const [width, height] = [Math.min(options.size[0], screenWidth), Math.min(options.size[1], screenHeight)];
+    const least = (length: number, room: number) => Math.floor(pixelRatio * Math.min(length, ROOM * room));
+    const minimumSize = options.minimumSize && [least(options.minimumSize[0], screenWidth), least(options.minimumSize[1], screenHeight)] as const;
+    this.frames.set(window, this.dressFrame({ ...options, minimumSize }, known));
     if (options.floating) {
       const [right, top] = options.corner?.map((pixels) => Math.round(pixels / pixelRatio)) ?? [screenWidth, 0];
       await window.setBounds({ width, height, left: right! - width - FLOATING_MARGIN, top: top! + FLOATING_MARGIN });
@@ -188,7 +192,7 @@ export class DesktopShell {
     return hints && id ? { hints, id } : null;
   }
 
-  /** Tells the window manager what the browser cannot, and answers its number for the window. */
+  /** Tells the window manager what the browser cannot, in the screen's pixels, and answers its number for the window. */
   private async dressFrame({ minimumSize, floating }: WindowOptions, known: ReadonlySet<number>): Promise<number | null> {
     const hints = await this.hints;
     const frame = await hints?.newWindowOf(this.browser?.pid ?? 0, known) ?? null;

@@ -1,5 +1,6 @@
-import { spawn } from 'node:child_process';
+import { execFileSync, spawn } from 'node:child_process';
 import { expect, onTestFinished, test } from 'vitest';
+import { closePrograms, startProgram, until } from '../../test/program';
 import { openScreen } from '../../test/screen';
 import type { DebugPipe } from './debugPipe';
 import { ShellWindow } from './shellWindow';
@@ -23,4 +24,29 @@ test('a window goes to the task bar by its manager, which knows whether it was m
     return heard;
   }).toMatch(/ClientMessage event.*window 0x600002,\s+message_type 0x\w+ \(WM_CHANGE_STATE\)/);
   hints.close();
+});
+
+test('a window’s smallest size counts in a page’s pixels, not in the finer ones of a screen', async () => {
+  const { display, process: screen } = await openScreen(2600, 1700);
+  onTestFinished(async () => {
+    await closePrograms();
+    screen.kill('SIGKILL');
+  });
+  const ask = (command: string, ...args: string[]) => {
+    try {
+      return execFileSync(command, args, { env: { ...process.env, DISPLAY: display }, encoding: 'utf8', stdio: 'pipe' });
+    } catch {
+      return '';
+    }
+  };
+  const program = startProgram({ size: [1100, 700], browserArgs: ['--force-device-scale-factor=2'], env: { DISPLAY: display } });
+  // Lists the windows as a manager does.
+  const smallest = await until(() => {
+    const [window] = ask('xdotool', 'search', '--onlyvisible', '--class', 'movri-video-editor').split('\n');
+    if (!window) return null;
+    ask('xprop', '-root', '-f', '_NET_CLIENT_LIST', '32c', '-set', '_NET_CLIENT_LIST', window);
+    return /minimum size: (.*)/.exec(ask('xprop', '-id', window, 'WM_NORMAL_HINTS'))?.[1];
+  }, 'the smallest size');
+  expect(smallest).toBe('2048 by 1360');
+  await program;
 });
