@@ -253,6 +253,15 @@ test('a page that crashes starts again, and its dump stays on this computer', as
   expect(await invoke(program, 'app:info')).toMatchObject({ name: 'Movri Video Editor' });
 });
 
+test('a dialog that is open when the window closes goes with the program', async () => {
+  const program = await startProgram();
+  void invoke(program, 'dialog:files').catch(() => undefined);
+  await until(() => program.findWindow('zenity'), 'the dialog');
+  await program.page.close();
+  expect(await program.ended()).toBe(0);
+  await expect.poll(() => program.findWindow('zenity')).toBe('');
+});
+
 test('without the program for dialogs, the window still asks and closes', async () => {
   const programs = mkdtempSync(path.join(tmpdir(), 'programs-'));
   onTestFinished(() => rmSync(programs, { recursive: true }));

@@ -52,6 +52,9 @@ export function createDialogs({ replaceQuestion, attach }: DialogSurroundings): 
   const show = (args: readonly string[]): Promise<Answer> => {
     const child = spawn(firstInstalled(['zenity']), args, { stdio: ['ignore', 'pipe', 'pipe'] });
     const detach = child.pid === undefined ? () => undefined : attach(child.pid);
+    // Nobody would hear an answer after the program's end.
+    const end = () => void child.kill();
+    process.once('exit', end);
     return new Promise<Answer>((resolve, reject) => {
       let output = '';
       let errors = '';
@@ -61,7 +64,10 @@ export function createDialogs({ replaceQuestion, attach }: DialogSurroundings): 
         if (code === 0 || (CANCELLED.includes(code) && !/cannot open display/i.test(errors))) resolve({ code, output });
         else reject(new Error(errors.trim().split('\n').at(-1) || 'The dialog could not be shown.'));
       });
-    }).finally(detach);
+    }).finally(() => {
+      process.off('exit', end);
+      detach();
+    });
   };
 
   /** With a slash at its end a folder is opened, without it chosen in the folder around it. */
