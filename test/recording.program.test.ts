@@ -33,6 +33,7 @@ beforeEach(async () => {
   const server = start('Xvfb', ['-displayfd', '3', '-screen', '0', `${SCREEN.width}x${SCREEN.height}x24`, '-nolisten', 'tcp'], ['ignore', 'ignore', 'ignore', 'pipe']);
   const [display] = await once(server.stdio[3]!, 'data') as [Buffer];
   process.env.DISPLAY = `:${display.toString().trim()}`;
+  delete process.env.WAYLAND_DISPLAY;
   process.env.MOVRI_HELPER_EXE = path.resolve(import.meta.dirname, '../dist/helper/movri-helper.js');
   context = new TestContext();
   helper = new Helper(context);
@@ -127,6 +128,11 @@ test('a refused recording brings the editor back, and a lost helper still gives 
     ['control closes'], ['show'], ['notify:recorded', { output }], ['message', 'The recording ended early: its program ended'],
   ]);
   expect((await probeMedia(output)).durationSeconds).toBeGreaterThan(1.9);
+});
+
+test('where the screen would be black, nobody is let record it', async () => {
+  process.env.WAYLAND_DISPLAY = 'wayland-0';
+  await expect(ask('rec:sources')).rejects.toThrow('choose a session with “Xorg” in its name');
 });
 
 test('hurried presses of the buttons record nothing twice, and nothing goes on after Stop', async () => {

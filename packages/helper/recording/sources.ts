@@ -1,3 +1,5 @@
+import { MessageError } from '../../app-core/i18n/messageError';
+import { markMessage } from '../../app-core/i18n/translator';
 import { programPath } from '../../app-core/media/programs';
 import { run } from '../../app-core/media/run';
 import { DEFAULT_TOOLS } from '../../app-core/media/tools';
@@ -43,6 +45,10 @@ async function desktopAsMonitor(display: string): Promise<Monitor[]> {
 }
 
 async function monitors(): Promise<Monitor[]> {
+  // Its X display is there for old programs alone, and as a picture it is black.
+  if (process.env.WAYLAND_DISPLAY) {
+    throw new MessageError(markMessage('The screen can’t be recorded on a Wayland desktop. Log out, choose a session with “Xorg” in its name, and log in again.'));
+  }
   const display = process.env.DISPLAY;
   if (!display) return [];
   const lister = programPath('xrandr');
