@@ -42,6 +42,14 @@ test('a change is written whole, with the values of other versions first', () =>
   expect(Object.keys(written.values).slice(0, 2)).toEqual(['zoom', 'theme']);
 });
 
+test('a change that can’t be written doesn’t hold', () => {
+  const store = storeWith('{"values":{"theme":"light"}}');
+  rmSync(path.dirname(store.file), { recursive: true });
+  writeFileSync(path.dirname(store.file), '');
+  expect(() => store.set({ theme: 'dark' })).toThrow();
+  expect(store.get().theme).toBe('light');
+});
+
 test.each<[unknown, Partial<AppSettings>]>([
   [{ autosaveSeconds: 5, versions: 0 }, { autosaveSeconds: 10, versions: 20 }],
   [{ autosaveSeconds: 0, versions: 250 }, { autosaveSeconds: 30, versions: 100 }],

@@ -34,9 +34,11 @@ export class SettingsStore<Settings extends object> {
     return this.data;
   }
 
+  /** What can't be written doesn't hold for this run either. */
   set(patch: Partial<Settings>): Readonly<Settings> {
-    this.data = { ...this.data, ...patch };
-    this.save();
+    const changed = { ...this.data, ...patch };
+    this.save(changed);
+    this.data = changed;
     for (const listener of this.listeners) listener(this.data);
     return this.data;
   }
@@ -81,9 +83,9 @@ export class SettingsStore<Settings extends object> {
     return values;
   }
 
-  private save(): void {
+  private save(data: Settings): void {
     mkdirSync(path.dirname(this.file), { recursive: true });
-    const text = JSON.stringify({ $version: this.schema.version, values: { ...this.extra, ...this.data } }, null, 2);
+    const text = JSON.stringify({ $version: this.schema.version, values: { ...this.extra, ...data } }, null, 2);
     const sibling = `${this.file}.${process.pid}.tmp`;
     try {
       const handle = openSync(sibling, 'w', 0o600);

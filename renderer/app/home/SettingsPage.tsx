@@ -2,11 +2,13 @@ import { useEffect, useState } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { AppSettings } from '../../../src/core/model/settings';
 import { faultIn } from '../../bridge/faults';
+import { hostErrorMessage } from '../../bridge/host';
 import { invokeMain, mainBridge } from '../../bridge/invoke';
 import { EDITING_MODES } from '../../model/saving/editor';
 import { gpuName } from '../../render/gpu/gpuName';
 import { Button, SegmentedControl, SelectField, SettingRow, SettingsGroup, Toggle, UpdatesPanel } from '../../ui';
 import { useApp } from '../shell/appInfo';
+import { simpleStore } from '../store/simpleStore';
 import { PageHeader } from './PageHeader';
 import { ScrubSoundSetting } from './ScrubSoundSetting';
 
@@ -22,6 +24,9 @@ const themes = (onWindows: boolean): { value: AppSettings['theme']; label: strin
 ];
 const AUTOSAVE_SECONDS = [15, 30, 60, 120, 300];
 const VERSIONS = [5, 10, 20, 50];
+
+/** A setting stays as it was, as where the disk is full. */
+const tellFailure = (error: unknown) => simpleStore.toast('error', hostErrorMessage(error));
 
 const intervalLabel = (seconds: number) => (seconds < 60
   ? t('{n} seconds', { n: seconds })
@@ -57,7 +62,7 @@ function LanguageChoice() {
   return (
     <SelectField
       label={t('Language')} hideLabel options={languages.map(({ code, name }) => ({ value: code, label: name }))}
-      value={stored ? language : current} onChange={(event) => void changeSettings({ language: event.target.value })}
+      value={stored ? language : current} onChange={(event) => void changeSettings({ language: event.target.value }).catch(tellFailure)}
     />
   );
 }
@@ -72,7 +77,7 @@ function drawnBy(gpu: string, onWindows: boolean): string {
 export function SettingsPage() {
   const { info, settings, changeSettings } = useApp();
   const onWindows = info.platform === 'win32';
-  const change = (patch: Partial<AppSettings>) => void changeSettings(patch);
+  const change = (patch: Partial<AppSettings>) => void changeSettings(patch).catch(tellFailure);
   const [gpu] = useState(gpuName);
   const chooseFolder = async () => {
     const projectDir = await invokeMain<string | null>('dialog:folder', settings.projectDir);
@@ -91,7 +96,7 @@ export function SettingsPage() {
       <SettingsGroup title={t('Projects')}>
         <SettingRow
           title={t('Project folder')} description={settings.projectDir ?? t('Videos folder, Movri Video Editor')}
-          control={<Button icon="folder-open" onClick={() => void chooseFolder()}>{t('Change…')}</Button>}
+          control={<Button icon="folder-open" onClick={() => void chooseFolder().catch(tellFailure)}>{t('Change…')}</Button>}
         />
         <SettingRow
           title={t('Save automatically every')}

@@ -237,3 +237,12 @@ test('a project of the advanced editor is exported again there', async () => {
   await expect.poll(() => asked).toEqual(['Boat', 'export']);
   await goHome();
 });
+
+test('a setting that can’t be kept, and a folder that can’t be chosen, say why', async () => {
+  const fail = (reason: string) => () => { throw new Error(reason); };
+  open({ page: 'settings' }, { 'settings:set': fail('The disk is full.'), 'dialog:folder': fail('zenity is needed for this.') });
+  await page.getByRole('radio', { name: 'Light' }).click();
+  await expect.poll(() => simpleStore.get().toast).toEqual({ kind: 'error', text: 'The disk is full.' });
+  await button('Change…').click();
+  await expect.poll(() => simpleStore.get().toast?.text).toBe('zenity is needed for this.');
+});
