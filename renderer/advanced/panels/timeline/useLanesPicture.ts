@@ -62,7 +62,11 @@ export function useLanesPicture(): (canvas: HTMLCanvasElement | null) => (() => 
     const theme = new MutationObserver(lookAgain);
     theme.observe(document.documentElement, { attributes: true });
     document.fonts.addEventListener('loadingdone', lookAgain);
-    const ends = [subscribe(wake), stage.subscribe(wake), onStripsDrawnAnew(lookAgain)];
+    const followFiles = () => {
+      picture.forgetMedia();
+      wake();
+    };
+    const ends = [subscribe(wake), stage.subscribe(wake), onStripsDrawnAnew(followFiles)];
     wake();
     return () => {
       for (const end of ends) end();

@@ -57,6 +57,12 @@ export class LanesPicture {
     this.drawn = undefined;
   }
 
+  /** After files have changed: what is on its way is asked for anew, too. */
+  forgetMedia(): void {
+    this.wishes.keepOnly(new Set());
+    this.drawn = undefined;
+  }
+
   dispose(): void {
     this.wishes.keepOnly(new Set());
   }

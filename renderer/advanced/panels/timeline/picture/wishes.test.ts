@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { Wishes } from './wishes';
 
-test('what a row lacks again, as it was forgotten before it came, is asked for anew; what can\'t be had isn\'t', async () => {
+test('what a row lacks is asked for once, also where there is no room to keep it, and anew after the wishes were forgotten', async () => {
   const asked: string[] = [];
   const wish = (name: string, found: number | null) => [name, () => {
     asked.push(name);
@@ -11,8 +11,10 @@ test('what a row lacks again, as it was forgotten before it came, is asked for a
   const arrived: string[] = [];
   const wishes = new Wishes((row) => arrived.push(row));
   wishes.renew('A1', lacks);
-  wishes.renew('A1', lacks);
   await expect.poll(() => arrived).toEqual(['A1']);
   wishes.renew('A1', lacks);
-  expect(asked).toEqual(['waveform', 'broken', 'waveform']);
+  expect(asked).toEqual(['waveform', 'broken']);
+  wishes.keepOnly(new Set());
+  wishes.renew('A1', lacks);
+  expect(asked).toEqual(['waveform', 'broken', 'waveform', 'broken']);
 });

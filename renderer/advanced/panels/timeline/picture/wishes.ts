@@ -24,13 +24,7 @@ export class Wishes {
       const { value, drop } = ask();
       now.set(name, drop);
       // A file that can't be read is tried anew once its row comes into sight again.
-      void value.then((found) => {
-        const wishes = this.rows.get(row);
-        if (found === null || wishes?.get(name) !== drop) return;
-        // What was forgotten again meanwhile is asked for anew.
-        wishes.delete(name);
-        this.arrived(row);
-      });
+      void value.then((found) => { if (found !== null && this.rows.get(row)?.get(name) === drop) this.arrived(row); });
     }
     for (const [name, drop] of before ?? []) if (!now.has(name)) drop();
   }
