@@ -53,11 +53,23 @@ const isCutAbove = (picture: Clip, sound: Clip): boolean => sound.start <= pictu
 function picturesIn(sequence: Sequence): (sound: Clip) => Clip[] {
   const bondOf = bondsIn(allTracks(sequence));
   const withSound = new Set(sequence.audioTracks.flatMap(({ clips }) => clips.flatMap((clip) => bondOf(clip) ?? [])));
-  const lanes = sequence.videoTracks.map(({ clips }) => clips.filter(({ multicam }) => multicam));
+  const lanes = sequence.videoTracks.map(({ clips }) => {
+    const alone: Clip[] = [];
+    const linked = new Map<string, Clip[]>();
+    for (const clip of clips.filter(({ multicam }) => multicam)) {
+      const bond = bondOf(clip) ?? '';
+      if (withSound.has(bond)) linked.set(bond, [...linked.get(bond) ?? [], clip]);
+      else alone.push(clip);
+    }
+    return { linked, alone };
+  });
   return (sound) => {
-    const isLinked = (clip: Clip) => clip.itemId === sound.itemId && bondOf(clip) !== undefined && bondOf(clip) === bondOf(sound);
-    const lane = lanes.find((clips) => clips.some(isLinked)) ?? [];
-    return lane.filter((clip) => isLinked(clip) || (clip.itemId === sound.itemId && !withSound.has(bondOf(clip) ?? '') && isCutAbove(clip, sound)));
+    const isOfSameCameras = ({ itemId }: Clip) => itemId === sound.itemId;
+    for (const { linked, alone } of lanes) {
+      const own = linked.get(bondOf(sound) ?? '')?.filter(isOfSameCameras) ?? [];
+      if (own.length > 0) return [...own, ...alone.filter((clip) => isOfSameCameras(clip) && isCutAbove(clip, sound))].sort(byStart);
+    }
+    return [];
   };
 }
 
