@@ -39,14 +39,14 @@ const DEEPEST = 4;
 /** The waveforms of all that sounds in a clip which shows another sequence. */
 function SoundsInside({ project, sequence, inside, clip, width, fps, from, to, depth = 1 }: InsideProps & { depth?: number }) {
   const perFrame = width / clip.duration;
-  return soundsInside(clip, sequence, inside).map((sound) => {
+  return soundsInside(clip, sequence, inside).map((sound, at) => {
     const item = project.items[sound.itemId ?? ''];
     const [left, room] = [(sound.start - clip.start) * perFrame, sound.duration * perFrame];
     if (!item || left >= to || left + room <= from) return null;
     const part = { clip: sound, width: room, fps, from: Math.max(0, from - left), to: Math.min(room, to - left) };
     const deeper = project.sequences[item.sequenceId ?? ''];
     return (
-      <span key={`${sound.id} ${left}`} className="timeline-inside" style={{ left, width: room }}>
+      <span key={at} className="timeline-inside" style={{ left, width: room }}>
         {!deeper && soundOf(item, part)}
         {deeper && depth < DEEPEST && <SoundsInside {...part} {...{ project, sequence }} inside={deeper} depth={depth + 1} />}
       </span>

@@ -239,6 +239,8 @@ test('a sequence within the film shows the pictures and sounds that are in it', 
   await expect.poll(pictures).toEqual(Array(3).fill('url("data:image'));
   await expect.poll(() => [...document.querySelectorAll<HTMLElement>('.timeline-inside')].map((inside) => [inside.offsetLeft, inside.offsetWidth, inside.querySelectorAll('path').length]))
     .toEqual([[0, 120, 1], [120, 120, 1]]);
+  flushSync(() => simpleStore.set({ zoom: 100 }));
+  expect(document.querySelectorAll('.timeline-inside path'), 'without a blink while one zooms').toHaveLength(2);
 });
 
 test('Split is offered where it would cut something', async () => {
