@@ -19,6 +19,7 @@ import { editorInFront, unfinishedWork } from '../shell/editors';
 import { simpleStore } from '../store/simpleStore';
 import { SimpleEditor } from './SimpleEditor';
 import { damagedFiles } from './useMissingFiles';
+import { expectVoice, keepVoice } from './voiceRecorder';
 
 let main: PretendedMain;
 
@@ -53,6 +54,15 @@ test('the export dialog of a film goes with it when another one is opened', asyn
   await expect.poll(dialog).toContain('Export video');
   simpleStore.open(testFilm(50), '/films/other.movrivid');
   await expect.poll(dialog).toBe('');
+});
+
+test('a recording goes on for who presses the name of the editor that is open', async () => {
+  open(testFilm(100));
+  const end = vi.fn(() => Promise.resolve());
+  expectVoice(end);
+  await page.getByRole('radio', { name: 'Simple' }).click();
+  expect(end).not.toHaveBeenCalled();
+  await keepVoice();
 });
 
 test('every key does what the list of shortcuts says', async () => {
