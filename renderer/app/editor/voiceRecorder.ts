@@ -30,13 +30,15 @@ export function expectVoice(end: () => Promise<void>): void {
   unkept.add(keep);
 }
 
-/** Records a microphone from now on. `stop` answers the recording. */
+/** Records a microphone from now on. `stop` answers the recording. One whose microphone goes away is brought into the film at once. */
 export function recordVoice(stream: MediaStream): { stop(): Promise<VoiceRecording> } {
   const recorder = new MediaRecorder(stream, { mimeType: TYPE, audioBitsPerSecond: 128_000 });
   const parts: Blob[] = [];
   recorder.addEventListener('dataavailable', ({ data }) => parts.push(data));
   let began = performance.now();
   recorder.addEventListener('start', () => { began = performance.now(); });
+  const stopped = new Promise<void>((resolve) => { recorder.addEventListener('stop', () => resolve(), { once: true }); });
+  void stopped.then(keepVoice);
 
   const { opening } = simpleStore;
   const { playhead: startFrame, project } = simpleStore.get();
@@ -52,9 +54,7 @@ export function recordVoice(stream: MediaStream): { stop(): Promise<VoiceRecordi
   return {
     async stop() {
       end();
-      const stopped = new Promise<void>((resolve) => { recorder.addEventListener('stop', () => resolve(), { once: true }); });
-      if (recorder.state === 'inactive') throw new Error('the microphone was disconnected');
-      recorder.stop();
+      if (recorder.state !== 'inactive') recorder.stop();
       await stopped;
       return {
         data: new Uint8Array(await new Blob(parts).arrayBuffer()),
