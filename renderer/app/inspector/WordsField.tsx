@@ -2,7 +2,7 @@ import { useRef, useState } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
-import { fullTextSize, setText, sizeForWords } from '../../model/simple/titles/simpleText';
+import { fullTextSize, setWords } from '../../model/simple/titles/simpleText';
 import { TextArea } from '../../ui';
 import { TEXT_FIELD_ID } from '../editing/commands';
 import { simpleStore } from '../store/simpleStore';
@@ -26,9 +26,7 @@ export function WordsField({ project, clip, text }: WordsFieldProps) {
   const [fullSize, setFullSize] = useState<number>();
   const [typed, setTyped] = useState<string | null>(null);
   const letGo = useRef<() => void>(undefined);
-  const { onPreview, onCommit } = livePicture<string>(clip, t('Edit text'), (draft, words, film) => setText(film, draft, {
-    text: words, ...fullSize !== undefined && { size: sizeForWords(film, draft, words, fullSize) },
-  }));
+  const { onPreview, onCommit } = livePicture<string>(clip, t('Edit text'), (draft, words, film) => setWords(film, draft, words, fullSize));
   const begin = () => setFullSize(fullTextSize(project, clip));
   const type = (words: string) => {
     letGo.current?.();

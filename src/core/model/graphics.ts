@@ -95,6 +95,8 @@ export interface GraphicLayer {
   visible: boolean;
   text?: string;
   textStyle?: TextStyle;
+  /** The font size that somebody chose, where the simple editor made it smaller for long words. */
+  fullSize?: number;
   appearance: LayerAppearance;
   /** The anchor's place in fractions of the graphic. */
   position: [number, number];

@@ -45,11 +45,11 @@ function reshapeSticker(graphic: Graphic, width: number, height: number): void {
 
 function reshapeText(graphic: Graphic, width: number, height: number): void {
   const props = textPropsOf(graphic);
-  const style = textLayerOf(graphic)?.textStyle;
+  const { textStyle: style, fullSize } = textLayerOf(graphic) ?? {};
   if (!props || !style) return;
-  // One as large as if it were new goes on having the size of its style, or what there is room for.
+  // One as large as if it were new goes on having the size of its style or that was chosen, or what there is room for.
   const preset = TEXT_STYLES.find(({ name }) => name === graphic.name);
-  const usual = { ...props, size: preset?.props.size ?? props.size };
+  const usual = { ...props, size: fullSize ?? preset?.props.size ?? props.size };
   if (fittingTextSize(usual, graphic.width, graphic.height, preset?.lineLength) === props.size) {
     style.fontSize = fittingTextSize(usual, width, height, preset?.lineLength);
     return;

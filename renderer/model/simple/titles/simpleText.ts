@@ -24,16 +24,9 @@ export function getText(project: Project, clip: Clip): SimpleTextProps | null {
   return graphic && textPropsOf(graphic);
 }
 
-/** The size at which a title with other words stays within the frame: the given one, or less. */
-export function sizeForWords(project: Project, clip: Clip, text: string, size: number): number {
-  const graphic = textDoc(project, clip);
-  const props = graphic && textPropsOf(graphic);
-  return props ? fittingTextSize({ ...props, text, size }, graphic.width, graphic.height) : size;
-}
-
 /**
- * The size that a title has where its words leave room for it: one that is exactly as large as they allow was made smaller by them, and
- * has its style's. Nothing for one that runs out of the frame: it was meant to.
+ * The size that a title has where its words leave room for it: one that is exactly as large as they allow was made smaller by them,
+ * if only when it was new. Nothing for one that runs out of the frame: it was meant to.
  */
 export function fullTextSize(project: Project, clip: Clip): number | undefined {
   const graphic = textDoc(project, clip);
@@ -42,6 +35,8 @@ export function fullTextSize(project: Project, clip: Clip): number | undefined {
   const { width, height } = graphic;
   const largest = fittingTextSize({ ...props, size: LARGEST_TEXT }, width, height);
   if (props.size !== largest) return props.size < largest ? props.size : undefined;
+  const { fullSize } = textLayerOf(graphic)!;
+  if (fullSize !== undefined) return fullSize;
   const style = TEXT_STYLES.find(({ name }) => name === graphic.name);
   const size = style?.props.size ?? TEXT_DEFAULTS.size;
   return Math.max(props.size, fittingTextSize({ ...props, text: '', size }, width, height, style?.lineLength));
@@ -112,10 +107,26 @@ export function setText(project: Project, clip: Clip, part: Partial<SimpleTextPr
   });
 }
 
+/** Gives a title other words, and the size that they leave room for, up to the full one. Without that it stays as large as it is. */
+export function setWords(project: Project, clip: Clip, text: string, fullSize?: number): void {
+  const graphic = textDoc(project, clip);
+  const props = graphic && textPropsOf(graphic);
+  if (!props || fullSize === undefined) {
+    setText(project, clip, { text });
+    return;
+  }
+  const size = fittingTextSize({ ...props, text, size: fullSize }, graphic.width, graphic.height);
+  setText(project, clip, { text, size });
+  if (size < fullSize) textLayerOf(graphic)!.fullSize = fullSize;
+}
+
 function setType(layer: GraphicLayer, { font, size, align }: Partial<SimpleTextProps>): void {
   const style = layer.textStyle ??= defaultTextStyle();
   if (font !== undefined) style.fontFamily = font;
-  if (size !== undefined) style.fontSize = clampNumber(size, SMALLEST_TEXT, LARGEST_TEXT);
+  if (size !== undefined) {
+    style.fontSize = clampNumber(size, SMALLEST_TEXT, LARGEST_TEXT);
+    delete layer.fullSize;
+  }
   if (align !== undefined) {
     style.align = align;
     layer.anchor = [{ left: 0, center: 0.5, right: 1 }[align], 0.5];

@@ -24,7 +24,7 @@ import { animateTitles } from './animateText';
 import { reshapeGraphic, reshapeTitles } from './reshapeGraphic';
 import { addSticker, getSticker, setSticker } from './simpleSticker';
 import { primaryLayerOf, textDoc } from './simpleGraphic';
-import { addText, getText, rewordLayer, setText } from './simpleText';
+import { addText, fullTextSize, getText, rewordLayer, setText, setWords } from './simpleText';
 import { placeTitle } from './simpleTitle';
 import { STICKERS } from './stickers';
 import { TEXT_STYLES } from './textPresets';
@@ -179,6 +179,25 @@ test('a title that is moved leaves the project\'s items as they are: with others
   const draft = createDraft(project);
   setText(draft, seqOf(draft).videoTracks[2]!.clips[0]!, { x: 0.2 });
   expect(finishDraft(draft).items).toBe(project.items);
+});
+
+test('a title that long words made smaller gets back the size that somebody chose, also in a frame of another shape', () => {
+  const project = film();
+  const clip = addText(project, 'title-clean', 0);
+  const sizeWith = (words: string) => {
+    setWords(project, clip, words, fullTextSize(project, clip));
+    return getText(project, clip)!.size;
+  };
+  setText(project, clip, { size: 60 });
+  const long = 'The long way home over the ridge and down again to the sea, and then some more';
+  expect(sizeWith(long)).toBeLessThan(50);
+  expect(sizeWith('Home')).toBe(60);
+  sizeWith(long);
+  setShape(project, 1080, 1920, '9:16');
+  expect(sizeWith('Home')).toBe(60);
+  sizeWith(long);
+  setText(project, clip, { size: 14 });
+  expect(sizeWith('Home')).toBe(14);
 });
 
 test('what a title is called follows its words in the advanced editor, too, unless somebody named it', () => {
