@@ -86,9 +86,11 @@ test('of a film whose shots were all linked at once, one goes with its own sound
 
 test('pictures that are off since the advanced editor soloed others are plainly hidden, and can be shown again', () => {
   const film = testFilm(100);
-  seqOf(film).videoTracks[0]!.solo = true;
+  addText(film, 'title-clean', 0);
+  mainTrack(seqOf(film)).solo = true;
   store.open(film, null);
-  expect(seqOf(store.get().project!).videoTracks.map(({ hidden, solo }) => hidden || solo)).toEqual([false, true, true]);
+  const { videoTracks } = seqOf(store.get().project!);
+  expect(videoTracks.map(({ hidden, solo }) => hidden || solo), 'what is put on top of the video later is seen').toEqual([false, false, true]);
 });
 
 test('unsaved work goes to the journal, and after the first save into the file without a version', async () => {

@@ -65,9 +65,13 @@ export function addMissingLanes(sequence: Sequence): void {
   }
 }
 
-/** Hides the pictures that are off since others are soloed: here, where no lane can be, nobody could end that. */
+/**
+ * Hides the pictures that are off since others are soloed: here, where no lane can be, nobody could end that. What comes to empty lanes
+ * later is seen.
+ */
 export function endPictureSolo({ videoTracks }: Sequence): void {
-  if (videoTracks.some(({ solo }) => solo)) for (const track of videoTracks) Object.assign(track, { hidden: track.hidden || !track.solo, solo: false });
+  if (!videoTracks.some(({ solo }) => solo)) return;
+  for (const track of videoTracks) Object.assign(track, { hidden: track.hidden || (!track.solo && track.clips.length > 0), solo: false });
 }
 
 /** Adds a text lane above all others, with the settings of the one below it. */
