@@ -110,14 +110,14 @@ function changeSpeed(
   const isBent = hasSpeedRamp(clip);
   const available = isBent ? Infinity : Math.max(1, sourceAhead(clip));
   const span = Math.min(sourceSpan(clip), available);
-  // Whole source frames of a slow clip are several frames long: at the same speed none may go or come.
-  const duration = rate === clip.speed.rate ? clip.duration : Math.round(span / rate);
+  const duration = Math.round(span / rate);
   const speed: ClipSpeed = { ...clip.speed, rate, reverse, maintainAudioPitch: keepPitch };
   const before = { ...clip, speed: { ...clip.speed } };
   stretchSwitches(clip, speed);
   stretchKeyframes(clip, clip.speed.rate / rate);
   if (isBent) quickenRamp(clip, rate / clip.speed.rate);
-  clip.duration = Math.max(1, Math.round(duration * rate) > available ? duration - 1 : duration);
+  // Whole source frames of a slow clip are several frames long: at the same speed none may go or come.
+  if (rate !== clip.speed.rate) clip.duration = Math.max(1, Math.round(duration * rate) > available ? duration - 1 : duration);
   Object.assign(clip.speed, speed);
   followSource(clip, before);
 }

@@ -304,6 +304,12 @@ test('a slow clip that is turned round or gets another pitch stays as long as it
   trim(project, id, 'end', -905);
   for (const options of [{ keepPitch: false }, { reverse: true }]) setSpeed(project, id, 0.1, options);
   expect(lanesOf(project).Video).toMatch(/^a 0-95/);
+  // Also one that was cut within a frame of its source, and reaches to the end of that.
+  setSpeed(project, main(project, 1).id, 0.5);
+  split(project, 100, [main(project, 1).id]);
+  const before = lanesOf(project);
+  for (const reverse of [true, false]) setSpeed(project, main(project, 2).id, 0.5, { reverse });
+  expect(lanesOf(project)).toEqual(before);
 });
 
 test('voice-overs make room for a clip\'s own sound and keep their time', () => {
