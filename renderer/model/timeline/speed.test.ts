@@ -149,6 +149,14 @@ test('linked clips that follow each other on a track make room for each other, a
   expect([layout(held, 'V1'), layout(held, 'A1')]).toEqual([['0-20@0', '30-70@0'], ['0-30@0', '30-70@0']]);
 });
 
+test('a short piece of slow motion that gets the speed that it has, as among several, covers nothing of the next clip', () => {
+  const context = testTimeline({ V1: [clip('a', 0, 5, { rate: 0.3 }), clip('b', 5, 12)] });
+  for (const reverse of [true, false]) {
+    setClipSpeed(context, ['a'], { speed: 0.3, reverse });
+    expect(layout(context, 'V1').map((text) => text.split('@')[0])).toEqual(['0-5', '5-12']);
+  }
+});
+
 test('a clip sped up and back again ends with its source', () => {
   const context = testTimeline({ V1: [clip('a', 0, 105, { sourceDuration: 105 })] });
   setClipSpeed(context, ['a'], { speed: 10 });

@@ -40,7 +40,9 @@ function rateAndLength(clip: Clip, { speed, durationFrames, keepsLength }: ClipS
   const span = playableSpan(clip);
   if (speed !== undefined) {
     const rate = Math.max(0.01, Math.abs(speed));
-    return { rate, duration: keepsLength ? clip.duration : Math.max(1, Math.round(span / rate)) };
+    // Whole source frames of a slow clip are several frames long: at the same speed none may go or come.
+    const staysAsLong = keepsLength || rate === clip.speed.rate;
+    return { rate, duration: staysAsLong ? clip.duration : Math.max(1, Math.round(span / rate)) };
   }
   if (durationFrames !== undefined) {
     const duration = Math.max(1, Math.round(durationFrames));
