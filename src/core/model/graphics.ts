@@ -95,7 +95,7 @@ export interface GraphicLayer {
   visible: boolean;
   text?: string;
   textStyle?: TextStyle;
-  /** The font size that somebody chose, where the simple editor made it smaller for long words. */
+  /** The font size that somebody chose, where the simple editor made it smaller for long words or a narrow frame. */
   fullSize?: number;
   appearance: LayerAppearance;
   /** The anchor's place in fractions of the graphic. */

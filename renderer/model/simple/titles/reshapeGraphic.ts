@@ -45,14 +45,22 @@ function reshapeSticker(graphic: Graphic, width: number, height: number): void {
 
 function reshapeText(graphic: Graphic, width: number, height: number): void {
   const props = textPropsOf(graphic);
-  const { textStyle: style, fullSize } = textLayerOf(graphic) ?? {};
-  if (!props || !style) return;
-  // One as large as if it were new goes on having the size of its style or that was chosen, or what there is room for.
+  const layer = textLayerOf(graphic);
+  if (!props || !layer?.textStyle) return;
   const preset = TEXT_STYLES.find(({ name }) => name === graphic.name);
-  const usual = { ...props, size: fullSize ?? preset?.props.size ?? props.size };
-  if (fittingTextSize(usual, graphic.width, graphic.height, preset?.lineLength) === props.size) {
-    style.fontSize = fittingTextSize(usual, width, height, preset?.lineLength);
+  const sizeOf = (size: number, frameWidth: number, frameHeight: number, lineLength?: number) =>
+    fittingTextSize({ ...props, size }, frameWidth, frameHeight, lineLength);
+  // The advanced editor may have given it another size since.
+  const noted = layer.fullSize !== undefined && sizeOf(layer.fullSize, graphic.width, graphic.height) === props.size ? layer.fullSize : undefined;
+  // One as large as if it were new goes on having the size of its style, or what there is room for.
+  const usual = preset?.props.size ?? props.size;
+  if (noted === undefined && sizeOf(usual, graphic.width, graphic.height, preset?.lineLength) === props.size) {
+    layer.textStyle.fontSize = sizeOf(usual, width, height, preset?.lineLength);
     return;
   }
-  if (fittingTextSize(props, graphic.width, graphic.height) === props.size) style.fontSize = fittingTextSize(props, width, height);
+  const chosen = noted ?? props.size;
+  if (sizeOf(chosen, graphic.width, graphic.height) !== props.size) return;
+  layer.textStyle.fontSize = sizeOf(chosen, width, height);
+  if (layer.textStyle.fontSize < chosen) layer.fullSize = chosen;
+  else delete layer.fullSize;
 }

@@ -198,6 +198,20 @@ test('a title that long words made smaller gets back the size that somebody chos
   sizeWith(long);
   setText(project, clip, { size: 14 });
   expect(sizeWith('Home')).toBe(14);
+  // Whoever tries another shape finds the title as it was.
+  setWords(project, clip, 'The long way home');
+  setText(project, clip, { size: 150 });
+  setShape(project, 1920, 1080, '16:9');
+  setShape(project, 1080, 1920, '9:16');
+  const narrow = getText(project, clip)!.size;
+  expect(narrow).toBeLessThan(120);
+  setShape(project, 1920, 1080, '16:9');
+  expect(getText(project, clip)!.size).toBe(150);
+  // One that got another size in the advanced editor since stays within the frame, too.
+  sizeWith(long);
+  Object.assign(primaryLayerOf(textDoc(project, clip)!)!, { text: 'The long way home', textStyle: { fontSize: 140 } });
+  setShape(project, 1080, 1920, '9:16');
+  expect(getText(project, clip)!.size).toBe(narrow);
 });
 
 test('what a title is called follows its words in the advanced editor, too, unless somebody named it', () => {
