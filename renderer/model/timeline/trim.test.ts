@@ -269,6 +269,21 @@ test('a clip that begins at the playhead goes as a whole when its end is trimmed
   expect(context.sequence.playhead).toBe(50);
 });
 
+test.each([
+  ['next', 140, ['0-100@0', '100-140@0', '140-240@0'], ['120-140@0', '210-230@0']],
+  ['previous', 140, ['0-100@0', '100-160@40', '160-260@0'], ['100-140@20', '230-250@0']],
+  ['previous', 120, ['0-100@0', '100-180@20', '180-280@0'], ['100-160@0', '250-270@0']],
+  ['previous', 100, ['0-100@0', '100-200@0', '200-300@0'], ['120-180@0', '270-290@0']],
+] as const)('titles stay over their scenes when a shot is trimmed to the playhead together with what lies over it: %s at %d', (which, playhead, pictures, above) => {
+  const context = testTimeline({
+    V1: [clip('a', 0, 100), clip('b', 100, 200), clip('c', 200, 300)], V2: [clip('cutaway', 120, 180), clip('title', 270, 290)],
+  });
+  context.sequence.videoTracks[1]!.targeted = true;
+  context.sequence.playhead = playhead;
+  trimEditToPlayhead(context, which);
+  expect([layout(context, 'V1'), layout(context, 'V2')]).toEqual([pictures, above]);
+});
+
 test('linked clips lose as much as their picture when it is trimmed to the playhead', () => {
   const timeline = (soundEnd: number) => {
     const context = testTimeline({

@@ -10,6 +10,7 @@ import type { FrameRange } from './gaps';
 import { closingWithShot } from './gaps';
 import { allTracks, clipAt, clipEnd, editedTracks, findClip, nearestEditPoint, placedClip, syncLockedTracks } from './lookup';
 import { trackEdit } from './plainTracks';
+import type { RippleFrom } from './ripple';
 import { gapStays, rippleTracks } from './ripple';
 import { clipsAtCut } from './transitions';
 import { keepTransitions } from './transitionUpkeep';
@@ -37,10 +38,10 @@ function isHeardApart(sequence: Sequence, tracks: readonly Track[], sound: Clip)
 }
 
 /**
- * Ripple trims the clips under the playhead to it, on the named or the targeted tracks. Linked clips lose as much as the
- * first of them: one that has no more goes. The other sync-locked tracks follow the first clip; what they have no room for
- * stays as a gap. The playhead stays on the frame that it shows. Of a clip that begins there, nothing is left before it: it goes
- * as a whole, in place of leaving a single frame.
+ * Trims the clips under the playhead to it, on the named or the targeted tracks, and closes the film by what the first of them
+ * loses: all other tracks follow that one, and what they have no room for stays as a gap. Linked clips lose as much as the first
+ * of them: one that has no more goes. The playhead stays on the frame that it shows. Of a clip that begins there, nothing is left
+ * before it: it goes as a whole, in place of leaving a single frame.
  */
 export const trimEditToPlayhead = trackEdit((
   context: EditContext,
@@ -61,33 +62,37 @@ export const trimEditToPlayhead = trackEdit((
     const delta = isWhole ? -first.clip.duration : trimLimit(first.track, first.clip, side, sequence.playhead - frameOf(first), 'ripple');
     return delta !== 0 ? { group, first, delta, isWhole } : [];
   });
-  const trimmed = new Set(edges.map(({ track }) => track));
-  const others = syncLockedTracks(sequence).filter((track) => !trimmed.has(track));
-  for (const { group, first, delta, isWhole } of trims) {
+  const leading = trims.find(({ first }) => first === edges[0]);
+  /** Trims a group in place. Answers what follows its clips, those that go excepted. */
+  const trim = ({ group, delta, isWhole }: typeof trims[number]): RippleFrom[] => {
     const gone = group.filter(({ clip }) => isWhole || clip.duration <= Math.abs(delta));
-    const staying = group.filter((edge) => !gone.includes(edge));
+    for (const { clip, track } of gone) takeClip(track, clip.id);
+    result.removed.push(...gone.map(({ clip }) => clip));
+    return group.filter((edge) => !gone.includes(edge)).map(({ clip, track }) => {
+      const end = clipEnd(clip);
+      if (side === 'in') moveHead(clip, delta);
+      else moveTail(clip, delta);
+      return { track, frame: side === 'in' ? clip.start : end, fixed: true };
+    });
+  };
+  keepTransitions(allTracks(sequence).filter((track) => !track.locked), () => {
+    for (const other of trims) if (other !== leading) trim(other);
+    if (!leading) return;
+    const { group, first, delta, isWhole } = leading;
     const edge = frameOf(first);
     const hole: FrameRange = [Math.min(edge, edge + delta), Math.max(edge, edge + delta)];
-    const next = filmMovesFrom(sequence, group.map(({ track }) => track), hole);
-    keepTransitions(allTracks(sequence).filter((track) => !track.locked), () => {
-      for (const { clip, track } of gone) takeClip(track, clip.id);
-      const following = staying.map(({ clip, track }) => {
-        const end = clipEnd(clip);
-        if (side === 'in') moveHead(clip, delta);
-        else moveTail(clip, delta);
-        return { track, frame: side === 'in' ? clip.start : end, fixed: true };
-      });
-      const closing = [...isWhole ? gone.map(({ track }) => track) : [], ...first === edges[0] ? others : []];
-      following.push(...closing.map((track) => ({ track, frame: closingWithShot(track, hole), fixed: false })));
-      const closed = rippleTracks(sequence, following, -Math.abs(delta));
-      if (closed !== -Math.abs(delta)) result.warnings = [gapStays()];
-      if (first !== edges[0]) return;
-      shiftMarkers(sequence, next, closed);
-      rippleCaptions(sequence, next, closed);
-      if (side === 'in') sequence.playhead += closed;
-    });
-    result.removed.push(...gone.map(({ clip }) => clip));
-  }
+    const own = group.map(({ track }) => track);
+    const next = filmMovesFrom(sequence, own, hole);
+    const following = trim(leading);
+    const others = [...edges.map(({ track }) => track), ...syncLockedTracks(sequence)].filter((track) => !own.includes(track));
+    const closing = new Set([...isWhole ? own : [], ...others]);
+    following.push(...[...closing].map((track) => ({ track, frame: closingWithShot(track, hole) })));
+    const closed = rippleTracks(sequence, following, -Math.abs(delta));
+    if (closed !== -Math.abs(delta)) result.warnings = [gapStays()];
+    shiftMarkers(sequence, next, closed);
+    rippleCaptions(sequence, next, closed);
+    if (side === 'in') sequence.playhead += closed;
+  });
   return result;
 });
 
