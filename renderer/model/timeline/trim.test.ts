@@ -87,6 +87,15 @@ test('linked clips are ripple trimmed as one, and others follow once', () => {
   expect(layout(context, 'V2')).toEqual(['115-135@0']);
 });
 
+test.each([
+  ['out', 5, ['0-105@20', '105-205@0'], ['50-85@0', '125-145@0']], ['out', -5, ['0-95@20', '95-195@0'], ['50-75@0', '115-135@0']],
+  ['in', 5, ['0-95@25', '95-195@0'], ['50-75@5', '115-135@0']], ['in', -5, ['0-105@15', '105-205@0'], ['50-85@0', '125-145@0']],
+] as const)('the film moves once when a shot is ripple trimmed together with a title over it: %s by %d', (side, delta, pictures, titles) => {
+  const context = testTimeline({ V1: [clip('a', 0, 100, { inPoint: 20 }), clip('b', 100, 200)], V2: [clip('title', 50, 80), clip('later', 120, 140)] });
+  asymmetricalTrim(context, ['title', 'a'].map((clipId) => ({ clipId, side })), delta, 'ripple');
+  expect([layout(context, 'V1'), layout(context, 'V2')]).toEqual([pictures, titles]);
+});
+
 test('a transition stays touching its cut and inside its clips, or goes with the cut', () => {
   const context = testTimeline({ V1: [clip('a', 0, 100), clip('b', 100, 200)] });
   const [track] = context.sequence.videoTracks;

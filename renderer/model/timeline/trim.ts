@@ -10,7 +10,7 @@ import { closingWithShot, NO_LIMIT } from './gaps';
 import { headHandle, tailHandle } from './handles';
 import { linkedClipsOf } from './links';
 import type { PlacedClip } from './lookup';
-import { clipEnd, clipNeighbours, placedClip, syncLockedTracks } from './lookup';
+import { allTracks, clipEnd, clipNeighbours, placedClip, syncLockedTracks } from './lookup';
 import { trackEdit } from './plainTracks';
 import { rippleLimit, withLinked, withSyncLocked } from './ripple';
 import { keepTransitions } from './transitionUpkeep';
@@ -188,10 +188,28 @@ export function linkedEdges(sequence: Sequence, { clipId, side }: TrimEdge): Tri
   return placed ? linkedClipsOf(sequence, placed.clip).map((clip) => ({ clipId: clip.id, side })) : [];
 }
 
+/**
+ * Groups that lie over shots, or sound in them, that are trimmed in the same ripple. Only those shots move the film: else it would
+ * move once more for each title, and part below it.
+ */
+function carriedGroups(sequence: Sequence, groups: readonly Edge[][]): Set<Edge[]> {
+  const order = new Map(allTracks(sequence).map(({ id }, at) => [id, at]));
+  const levels = new Map(groups.map((group) => [group, Math.min(...group.map(({ track }) => order.get(track.id)!))]));
+  const meet = (one: Clip, other: Clip) => one.start < clipEnd(other) && other.start < clipEnd(one);
+  return new Set(groups.filter((group) => groups.some((below) => (
+    levels.get(below)! < levels.get(group)! && below.some(({ clip }) => group.some((edge) => meet(edge.clip, clip)))
+  ))));
+}
+
 /** Trims edges, those that belong together by one common amount. Answers whether any moved. */
 function trimEdges(sequence: Sequence, edges: readonly TrimEdge[], delta: number, kind: TrimKind, followers?: readonly Track[]): boolean {
-  const moved = edgeGroups(findEdges(sequence, edges), kind).map((group) => trimTogether(sequence, group, delta, kind, followers));
-  return moved.some((frames) => frames !== 0);
+  const groups = edgeGroups(findEdges(sequence, edges), kind);
+  const carried = kind === 'ripple' ? carriedGroups(sequence, groups) : new Set();
+  const trim = (group: Edge[]) => trimTogether(sequence, group, delta, carried.has(group) ? 'normal' : kind, followers) !== 0;
+  // What lies over the film gets longer once there is room for it.
+  const isLonger = groups.some(([first]) => downstream(first!, delta) > 0);
+  const inOrder = groups.toSorted((a, b) => (Number(carried.has(a)) - Number(carried.has(b))) * (isLonger ? 1 : -1));
+  return inOrder.map(trim).includes(true);
 }
 
 function trimAsTool(sequence: Sequence, edges: readonly TrimEdge[], { delta, kind, rippleSyncLocked }: TrimRequest): EditResult {
