@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { CaptionTrack } from '../../../src/core/model/captions';
 import type { AnimatedParam } from '../../../src/core/model/animation';
 import type { FrameHold } from '../../../src/core/model/clip';
 import { createMarker } from '../../../src/core/model/clip';
@@ -101,7 +102,23 @@ test('titles stay over the pictures that follow a clip of another length, also w
   expect(slowed('a')).toEqual(['300-400@0', '200-220@0', '310-320@0']);
   expect(slowed('b')).toEqual(['300-400@0', '100-120@0', '310-320@0']);
   expect(slowed('a', 'b')).toEqual(['400-500@0', '200-220@0', '410-420@0']);
-  expect(slowed('inset', 'a')).toEqual(['300-400@0', '150-170@0', '310-320@0']);
+  expect(slowed('inset', 'a')).toEqual(['300-400@0', '200-220@0', '310-320@0']);
+});
+
+test.each([
+  [2, [['0-50@0', '50-100@0', '100-200@0'], ['20-35@0', '35-40@0', '75-85@0', '110-120@0'], ['0-45@0', '45-105@0', '110-200@0'], ['0-100@0', '100-200@0']], [10, 60, 110]],
+  [0.5, [['0-200@0', '200-400@0', '400-500@0'], ['80-140@0', '140-160@0', '300-340@0', '410-420@0'], ['0-180@0', '180-410@0', '410-500@0'], ['0-400@0', '400-500@0']], [40, 240, 410]],
+] as const)('scenes that get another speed (%d) together with their titles and music keep these, and what follows keeps its own', (speed, tracks, captions) => {
+  const shot = (id: string, start: number, end: number) => clip(id, start, end, { linkId: id[0]! });
+  const context = testTimeline({
+    V1: [shot('a', 0, 100), shot('b', 100, 200), shot('c', 200, 300)], V2: [clip('title', 40, 70), clip('next', 70, 80), clip('other', 150, 170), clip('later', 210, 220)],
+    A1: [shot('a sound', 0, 90), shot('b sound', 90, 210), shot('c sound', 210, 300)], A2: [clip('music', 0, 200), clip('more', 200, 300)],
+  });
+  const cues = [20, 120, 210].map((start) => ({ id: `${start}`, start, duration: 20, text: '' }));
+  context.sequence.captionTracks = [{ id: 'said', cues } as unknown as CaptionTrack];
+  setClipSpeed(context, ['a', 'a sound', 'b', 'b sound', 'title', 'next', 'other', 'music'], { speed, rippleTrailing: true });
+  expect(['V1', 'V2', 'A1', 'A2'].map((name) => layout(context, name))).toEqual(tracks);
+  expect(context.sequence.captionTracks[0]!.cues.map(({ start }) => start)).toEqual(captions);
 });
 
 test('picture and sound that are both chosen move what follows once, whether linked ones change along or not', () => {

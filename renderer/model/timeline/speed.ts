@@ -6,6 +6,7 @@ import { stretchAnimation } from '../simple/keyframeTimes';
 import { setSourceStart, sourceSpan, sourceStart } from '../time/clipSpeed';
 import { evenPosition, hasSpeedRamp, quickenRamp, remappedDuration } from '../time/speedRamp';
 import { filmMovesFrom, stretchCaptions } from './captionsInStep';
+import { carriedGroups } from './carried';
 import { clearRange, shiftMarkers, shiftTrack, sortClips, trimTo, trimToSource } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
@@ -157,18 +158,15 @@ function changeSpeed(
   return surroundings === 'ripple' && shift !== growth ? gapStays() : undefined;
 }
 
-/**
- * The sync-locked tracks that follow each clip when it changes its length. Of clips that lie above each other only the longest
- * takes along what is on none of their tracks: it would move once for each of them.
- */
-function followersOf(sequence: Sequence, ids: readonly string[]): Map<string, Track[]> {
-  const chosen = ids.flatMap((id) => placedClip(sequence, id) ?? []);
-  return new Map(chosen.map(({ clip }, i) => {
-    const above = chosen.filter((other) => other.clip.start < clipEnd(clip) && clipEnd(other.clip) > clip.start
-      && !(other.clip.linkId && other.clip.linkId === clip.linkId));
-    const isLongest = above.every((other) => other.clip.duration < clip.duration || (other.clip.duration === clip.duration && chosen.indexOf(other) >= i));
-    return [clip.id, isLongest ? syncLockedTracks(sequence).filter((track) => !above.some((other) => other.track === track && other.clip !== clip)) : []];
-  }));
+/** Lets clips keep their place over a shot whose length changed, as far as there is room. `stretch`: its new length by the old one. */
+function keepPlace(group: readonly PlacedClip[], shot: Clip, stretch: number): void {
+  const [{ clip: first }] = group as readonly [PlacedClip];
+  const members = new Set(group.map(({ clip }) => clip));
+  const rooms = group.map((placed) => ({ clip: placed.clip, room: roomAround(placed, members) }));
+  const wished = shot.start + Math.round((first.start - shot.start) * stretch) - first.start;
+  const latest = Math.min(...rooms.map(({ clip, room }) => room[1] - clipEnd(clip)));
+  const moved = Math.max(Math.min(wished, latest), ...rooms.map(({ clip, room }) => room[0] - clip.start));
+  for (const clip of members) clip.start += moved;
 }
 
 /**
@@ -186,6 +184,33 @@ function lastFirst(sequence: Sequence, ids: readonly string[]): string[] {
   return ids.filter((id) => startOf.has(id)).sort((a, b) => startOf.get(b)! - startOf.get(a)!);
 }
 
+/** Where the sounds or the pictures of a shot begin and end. */
+function spanOf(shot: readonly PlacedClip[], kind: Track['kind']): FrameRange {
+  const clips = shot.flatMap(({ track, clip }) => (track.kind === kind ? clip : []));
+  return [Math.min(...clips.map(({ start }) => start)), Math.max(...clips.map(clipEnd))];
+}
+
+/**
+ * The order in which shots change their length so that their sounds meet again, where these reach over a cut: what reaches over it gets
+ * shorter before the other shot closes up, and longer once that has made room.
+ */
+function soundsFirst(shots: readonly PlacedClip[][], isLonger: (shot: readonly PlacedClip[]) => boolean): PlacedClip[][] {
+  const ordered: PlacedClip[][] = [];
+  let tied: PlacedClip[][] = [];
+  for (const shot of [...shots].sort((a, b) => a[0]!.clip.start - b[0]!.clip.start)) {
+    const before = tied[0];
+    const isTied = before && (isLonger(before)
+      ? spanOf(before, 'audio')[1] > spanOf(before, 'video')[1]
+      : spanOf(shot, 'audio')[0] < spanOf(shot, 'video')[0]);
+    if (!isTied) {
+      ordered.push(...tied);
+      tied = [];
+    }
+    tied.unshift(shot);
+  }
+  return [...ordered, ...tied];
+}
+
 /** Gives clips another speed, length or direction. */
 export const setClipSpeed = trackEdit((
   { sequence }: EditContext,
@@ -194,30 +219,57 @@ export const setClipSpeed = trackEdit((
 ): EditResult => {
   const result = editResult(t('Clip Speed / Duration'));
   const handled = new Set<string>();
-  const followers = followersOf(sequence, request.rippleTrailing ? ids : []);
   const toChange = (id: string) => {
     const placed = placedClip(sequence, id);
     return placed && !placed.track.locked && !handled.has(id) ? placed : undefined;
   };
+  /** The clip, unless it has changed already, with those that change along. */
+  const groupOf = (id: string): PlacedClip[] => {
+    const first = toChange(id);
+    if (!first) return [];
+    const isMeant = (clip: Clip) => clip.id !== id && (request.linkedChange !== false || ids.includes(clip.id));
+    const group = [first, ...linkPartners(sequence, first.clip).filter(isMeant).flatMap((clip) => toChange(clip.id) ?? [])];
+    for (const { clip } of group) handled.add(clip.id);
+    return group;
+  };
+  const change = (group: readonly PlacedClip[], surroundings: Surroundings, followers?: readonly Track[]) => {
+    const [{ clip: first }] = group as readonly [PlacedClip];
+    const { rate, duration } = rateAndLength(first, request);
+    const speedOf = ({ speed }: Clip): ClipSpeed => ({
+      rate: request.speed === undefined ? rateAlongside(speed.rate, first.speed.rate, rate) : rate,
+      reverse: request.reverse ?? speed.reverse,
+      maintainAudioPitch: request.maintainAudioPitch ?? speed.maintainAudioPitch,
+      interpolation: request.interpolation ?? speed.interpolation,
+    });
+    const room = surroundings === 'stay' ? roomAround(group[0]!, new Set([first]))[1] - first.start : Infinity;
+    const after = atSpeed(first, { ...speedOf(first), rate }, first.start, Math.min(duration, room));
+    if (request.keepsLength) endWithSource(after);
+    const warning = changeSpeed(sequence, group, after, speedOf, surroundings, followers);
+    if (warning) result.warnings = [warning];
+  };
+  const isLonger = ([first]: readonly PlacedClip[]) => rateAndLength(first!.clip, request).duration > first!.clip.duration;
+  const changeWithRipple = () => {
+    const groups = ids.map(groupOf).filter((group) => group.length > 0);
+    const carried = carriedGroups(sequence, groups);
+    const above = groups.filter((group) => carried.has(group)).sort((a, b) => a[0]!.clip.start - b[0]!.clip.start);
+    const growing = above.filter(isLonger).reverse();
+    const shots = soundsFirst(groups.filter((group) => !carried.has(group)), isLonger).map((group) => {
+      const { start, duration } = group[0]!.clip;
+      return { group, duration, over: above.filter(([first]) => first!.clip.start >= start && first!.clip.start < start + duration) };
+    });
+    for (const group of above) if (!growing.includes(group)) change(group, 'stay');
+    for (const { group, duration, over } of shots) {
+      change(group, 'ripple', syncLockedTracks(sequence));
+      const { clip: shot } = group[0]!;
+      for (const other of shot.duration > duration ? over.reverse() : over) keepPlace(other, shot, shot.duration / duration);
+    }
+    for (const group of growing) change(group, 'stay');
+  };
   relinkPieces(sequence, () => keepTransitions(allTracks(sequence).filter((track) => !track.locked), () => {
-    for (const id of request.rippleTrailing ? ids : lastFirst(sequence, ids)) {
-      const first = toChange(id);
-      if (!first) continue;
-      const isMeant = (clip: Clip) => clip.id !== id && (request.linkedChange !== false || ids.includes(clip.id));
-      const partners = linkPartners(sequence, first.clip).filter(isMeant);
-      const group = [first, ...partners.flatMap((clip) => toChange(clip.id) ?? [])];
-      for (const { clip } of group) handled.add(clip.id);
-      const { rate, duration } = rateAndLength(first.clip, request);
-      const speedOf = ({ speed }: Clip): ClipSpeed => ({
-        rate: request.speed === undefined ? rateAlongside(speed.rate, first.clip.speed.rate, rate) : rate,
-        reverse: request.reverse ?? speed.reverse,
-        maintainAudioPitch: request.maintainAudioPitch ?? speed.maintainAudioPitch,
-        interpolation: request.interpolation ?? speed.interpolation,
-      });
-      const after = atSpeed(first.clip, { ...speedOf(first.clip), rate }, first.clip.start, duration);
-      if (request.keepsLength) endWithSource(after);
-      const warning = changeSpeed(sequence, group, after, speedOf, request.rippleTrailing ? 'ripple' : 'overwrite', followers.get(id));
-      if (warning) result.warnings = [warning];
+    if (request.rippleTrailing) return changeWithRipple();
+    for (const id of lastFirst(sequence, ids)) {
+      const group = groupOf(id);
+      if (group.length > 0) change(group, 'overwrite');
     }
   }));
   return result;

@@ -3,6 +3,7 @@ import type { Clip } from '../../../src/core/model/clip';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { followPictures } from '../effects/measured';
 import { filmMovesFrom, rippleCaptions } from './captionsInStep';
+import { carriedGroups } from './carried';
 import { shiftMarkers, shiftTrack, sortClips, trimTo } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
@@ -10,7 +11,7 @@ import { closingWithShot, NO_LIMIT } from './gaps';
 import { headHandle, tailHandle } from './handles';
 import { linkedClipsOf } from './links';
 import type { PlacedClip } from './lookup';
-import { allTracks, clipEnd, clipNeighbours, placedClip, syncLockedTracks } from './lookup';
+import { clipEnd, clipNeighbours, placedClip, syncLockedTracks } from './lookup';
 import { trackEdit } from './plainTracks';
 import { rippleLimit, withLinked, withSyncLocked } from './ripple';
 import { keepTransitions } from './transitionUpkeep';
@@ -186,19 +187,6 @@ export function trimTogether(
 export function linkedEdges(sequence: Sequence, { clipId, side }: TrimEdge): TrimEdge[] {
   const placed = placedClip(sequence, clipId);
   return placed ? linkedClipsOf(sequence, placed.clip).map((clip) => ({ clipId: clip.id, side })) : [];
-}
-
-/**
- * Groups that lie over shots, or sound in them, that are trimmed in the same ripple. Only those shots move the film: else it would
- * move once more for each title, and part below it.
- */
-function carriedGroups(sequence: Sequence, groups: readonly Edge[][]): Set<Edge[]> {
-  const order = new Map(allTracks(sequence).map(({ id }, at) => [id, at]));
-  const levels = new Map(groups.map((group) => [group, Math.min(...group.map(({ track }) => order.get(track.id)!))]));
-  const meet = (one: Clip, other: Clip) => one.start < clipEnd(other) && other.start < clipEnd(one);
-  return new Set(groups.filter((group) => groups.some((below) => (
-    levels.get(below)! < levels.get(group)! && below.some(({ clip }) => group.some((edge) => meet(edge.clip, clip)))
-  ))));
 }
 
 /** Trims edges, those that belong together by one common amount. Answers whether any moved. */
