@@ -3,7 +3,7 @@ import { clipboardFromSelection, cutClips, pasteIntoSequence } from '../../model
 import { findClips } from '../../model/editing/findClips';
 import { duplicateItems, moveItems, removeItems, removeUnusedItems } from '../../model/editing/projectItems';
 import { listedItems } from '../../model/housekeeping/listedItems';
-import { allTracks, clipEnd } from '../../model/timeline/lookup';
+import { allTracks } from '../../model/timeline/lookup';
 import { deleteClips } from '../../model/timeline/removal';
 import { removeTransition } from '../../model/timeline/transitions';
 import { deleteCues } from '../core/commands/deleteCues';
@@ -80,7 +80,7 @@ function duplicateClips(): void {
   if (!requireSequence() || !requireSelection()) return;
   editAndSelect(t('Duplicate'), (context) => {
     const content = clipboardFromSelection(context, clipIds);
-    return pasteIntoSequence(context, content, Math.max(0, ...content.clips.map(({ clip }) => clipEnd(clip))));
+    return pasteIntoSequence(context, content, content.endFrame);
   });
 }
 

@@ -17,7 +17,7 @@ import { addTestItem, layout, testClip, testTimeline } from '../timeline/testTim
 import { bendTogether, setSpeedKeyframe } from '../timeline/timeRemapping';
 import { pasteAttributeOptions, pasteAttributes, removeAttributes, removeEffects } from './attributes';
 import { clipAtRate } from './clipAtRate';
-import { clipboardFromSelection, contentAtRate, pasteIntoSequence } from './clipboard';
+import { clipboardFromSelection, contentAtRate, cutClips, pasteIntoSequence } from './clipboard';
 import { replaceClips } from './replaceClips';
 
 const clip = (id: string, start: number, end: number, fields: TestClip = {}) => testClip(start, end, { id, ...fields });
@@ -99,6 +99,23 @@ test('pasted between, a pair opens all that is in step; each paste is linked to 
   ]);
   const links = pastes.map(({ created }) => created.map(({ linkId }) => linkId));
   expect(new Set([...links.flat(), 'l']).size).toBe(3);
+});
+
+test.each<[at: number, mode: 'insert' | 'overwrite', pictures: string[], sounds: string[]]>([
+  // Back where it was cut out.
+  [50, 'insert', ['0-50@0', '50-100@20', '100-150@0'], ['0-45@0', '45-110@15', '110-150@10']],
+  [100, 'insert', ['0-50@0', '50-100@0', '100-150@20'], ['0-45@0', '60-95@10', '95-160@15']],
+  [0, 'insert', ['0-50@20', '50-100@0', '100-150@0'], ['0-60@20', '60-95@10', '110-150@10']],
+  [50, 'overwrite', ['0-50@0', '50-100@20'], ['0-45@0', '45-110@15']],
+])('the picture of a pasted scene begins at %i (%s), though its sound begins earlier and ends later', (at, mode, pictures, sounds) => {
+  const shot = (id: string, start: number, end: number, inPoint: number) => clip(id, start, end, { linkId: id[0]!, inPoint });
+  const context = testTimeline({
+    V1: [shot('a', 0, 50, 0), shot('b', 50, 100, 20), shot('c', 100, 150, 0)], A1: [shot('a sound', 0, 45, 0), shot('b sound', 45, 110, 15), shot('c sound', 110, 150, 10)],
+  });
+  const content = clipboardFromSelection(context, ['b']);
+  cutClips(context, ['b', 'b sound']);
+  pasteIntoSequence(context, content, at, mode);
+  expect(rows(context, 'V1', 'A1')).toEqual([pictures, sounds]);
 });
 
 test('copies of a group are a group of their own: who deletes them keeps the first', () => {

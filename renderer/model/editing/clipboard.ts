@@ -10,7 +10,7 @@ import { forkGraphic } from '../simple/titles/shareTitle';
 import { itemOf } from '../time/shownClip';
 import type { SceneCaption } from '../timeline/captionsInStep';
 import { captionsOf, liftCaptions, putCaptions, rippleCaptions, sceneTrack } from '../timeline/captionsInStep';
-import { clearRange, shiftMarkers, sortClips } from '../timeline/cutting';
+import { clearRange, continuedPiece, shiftMarkers, sortClips } from '../timeline/cutting';
 import type { EditContext, EditResult } from '../timeline/edit';
 import { editResult } from '../timeline/edit';
 import { containsSequence } from '../timeline/items';
@@ -29,8 +29,9 @@ import { openRoom } from './openRoom';
 /** Copied clips. They outlive the project that they come from. */
 export interface ClipboardContent {
   clips: { clip: Clip; trackKind: Track['kind']; trackIndex: number }[];
-  /** The earliest start among them. */
+  /** Where their place begins and ends. Sound may begin before its picture or end after it: it lies over that of its neighbours there. */
   baseFrame: number;
+  endFrame: number;
   /** Of the sequence that they were copied from: it counts their frames. */
   timebase: Rational;
   /** What is said in copied scenes of the film. It comes along where room is made for them in their own sequence, or is free. */
@@ -39,10 +40,14 @@ export interface ClipboardContent {
   attributes?: ClipAttributes;
 }
 
-const earliestStart = (clips: ClipboardContent['clips']): number => (clips.length ? Math.min(...clips.map(({ clip }) => clip.start)) : 0);
+function placeOf(clips: ClipboardContent['clips']): Pick<ClipboardContent, 'baseFrame' | 'endFrame'> {
+  const seen = new Set(clips.flatMap(({ trackKind, clip: { linkId } }) => (trackKind === 'video' && linkId ? linkId : [])));
+  const own = clips.flatMap(({ trackKind, clip }) => (trackKind === 'audio' && seen.has(clip.linkId ?? '') ? [] : clip));
+  return own.length ? { baseFrame: Math.min(...own.map(({ start }) => start)), endFrame: Math.max(...own.map(clipEnd)) } : { baseFrame: 0, endFrame: 0 };
+}
 
 function contentOf(clips: ClipboardContent['clips'], timebase: Rational): ClipboardContent {
-  const content = { clips, baseFrame: earliestStart(clips), timebase };
+  const content = { clips, ...placeOf(clips), timebase };
   const [first, ...others] = clips;
   if (!first || others.some(({ clip: { linkId } }) => !linkId || linkId !== first.clip.linkId)) return content;
   return { ...content, attributes: attributesOf(first.clip, clips.find(({ trackKind }) => trackKind === 'audio')?.clip) };
@@ -121,13 +126,15 @@ export const pasteIntoSequence = trackEdit((
   const groups = new Map(placed.map(({ clip: { groupId } }) => [groupId, groupId && newId('group')]));
   const used = placed.map(({ track }) => track);
   const opened = mode === 'insert' ? [...new Set([...syncLockedTracks(sequence), ...used])] : [];
-  const length = Math.max(...content.clips.map(({ clip }) => clipEnd(clip))) - content.baseFrame;
+  const length = content.endFrame - content.baseFrame;
   const isFree = captionsOf(sequence, [at, at + length]).length === 0
     && !sequence.videoTracks.some(({ clips }) => clips.some((clip) => clip.start < at + length && clipEnd(clip) > at));
   relinkPieces(sequence, () => keepTransitions([...new Set([...opened, ...used])], () => {
     if (mode === 'insert') openRoom(sequence, opened, at, length);
     for (const { clip, track } of placed) {
-      const copy: Clip = { ...deepCopy(clip), id: newId('clip'), start: at + clip.start - content.baseFrame };
+      const whole = { ...clip, start: at + clip.start - content.baseFrame };
+      if (clipEnd(whole) <= 0) continue;
+      const copy: Clip = whole.start < 0 ? continuedPiece(whole, 0, clipEnd(whole)) : { ...deepCopy(whole), id: newId('clip') };
       const [linkId, groupId] = [links.get(clip.linkId), groups.get(clip.groupId)];
       if (linkId) copy.linkId = linkId;
       if (groupId) copy.groupId = groupId;
