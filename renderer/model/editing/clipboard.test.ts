@@ -15,6 +15,7 @@ import { allTracks, clipAt, findClip } from '../timeline/lookup';
 import { NAMES } from '../simple/effects';
 import { addTestItem, layout, testClip, testTimeline } from '../timeline/testTimeline';
 import { bendTogether, setSpeedKeyframe } from '../timeline/timeRemapping';
+import { applyTransition } from '../timeline/transitions';
 import { pasteAttributeOptions, pasteAttributes, removeAttributes, removeEffects } from './attributes';
 import { clipAtRate } from './clipAtRate';
 import { clipboardFromSelection, contentAtRate, cutClips, pasteIntoSequence } from './clipboard';
@@ -116,6 +117,16 @@ test.each<[at: number, mode: 'insert' | 'overwrite', pictures: string[], sounds:
   cutClips(context, ['b', 'b sound']);
   pasteIntoSequence(context, content, at, mode);
   expect(rows(context, 'V1', 'A1')).toEqual([pictures, sounds]);
+});
+
+test.each([[25, 50, [45, 10]], [50, 100, [90, 20]]])('scenes pasted at %i frames a second keep the dissolve between them, not that with what stayed', (rate, cutAt, [start, duration]) => {
+  const context = testTimeline({ V1: [clip('a', 0, 50), clip('b', 50, 100), clip('c', 100, 150)] });
+  const [track] = context.sequence.videoTracks;
+  for (const cut of [50, 100]) applyTransition(context.sequence, { effectId: 'cross-dissolve', trackId: track!.id, cutAt: cut, durationFrames: 10 });
+  const other = testTimeline({ V1: [] });
+  other.sequence.settings.timebase = rational(rate);
+  pasteIntoSequence(other, clipboardFromSelection(context, ['a', 'b']), 0);
+  expect(other.sequence.videoTracks[0]!.transitions).toMatchObject([{ cutAt, start, duration, trackId: other.sequence.videoTracks[0]!.id }]);
 });
 
 test('copies of a group are a group of their own: who deletes them keeps the first', () => {

@@ -3,7 +3,7 @@ import type { Track } from '../../../src/core/model/sequence';
 import type { Transition } from '../../../src/core/model/transitions';
 import { clearRange, sortClips } from '../timeline/cutting';
 import { clipEnd } from '../timeline/lookup';
-import { clipsAtCut } from '../timeline/transitions';
+import { transitionsWithin } from '../timeline/transitions';
 
 /** Clips of one track that are taken off it, to be put down elsewhere. */
 export interface Load {
@@ -14,14 +14,17 @@ export interface Load {
 }
 
 export function takeLoad(from: Track, chosen: ReadonlySet<string>): Load {
-  const transitions = from.transitions.filter(({ cutAt }) => {
-    const { outgoing, incoming } = clipsAtCut(from, cutAt);
-    return (outgoing ?? incoming) && [outgoing, incoming].every((clip) => !clip || chosen.has(clip.id));
-  });
+  const transitions = transitionsWithin(from, chosen);
   const clips = from.clips.filter((clip) => chosen.has(clip.id));
   from.transitions = from.transitions.filter((transition) => !transitions.includes(transition));
   from.clips = from.clips.filter((clip) => !chosen.has(clip.id));
   return { from, clips, transitions };
+}
+
+/** Puts transitions down where their clips are now, so many frames later, in place of others at the same cuts. */
+export function putTransitions(to: Track, transitions: readonly Transition[], delta: number): void {
+  const moved = transitions.map((transition) => ({ ...transition, trackId: to.id, start: transition.start + delta, cutAt: transition.cutAt + delta }));
+  to.transitions = [...to.transitions.filter(({ cutAt }) => !moved.some((other) => other.cutAt === cutAt)), ...moved];
 }
 
 /** Puts clips down so many frames later, over what is there. Answers what they replaced. */
@@ -33,7 +36,6 @@ export function putLoad({ clips, transitions }: Load, to: Track, delta: number):
     return cleared;
   });
   sortClips(to);
-  const moved = transitions.map((transition) => ({ ...transition, trackId: to.id, start: transition.start + delta, cutAt: transition.cutAt + delta }));
-  to.transitions = [...to.transitions.filter(({ cutAt }) => !moved.some((other) => other.cutAt === cutAt)), ...moved];
+  putTransitions(to, transitions, delta);
   return removed;
 }

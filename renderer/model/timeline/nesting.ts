@@ -17,7 +17,7 @@ import { allTracks, clipEnd, heardTracks, isFree, sequenceDuration } from './loo
 import { trackEdit } from './plainTracks';
 import { forReading } from './reading';
 import { keepMattes } from './tracks';
-import { clipsAtCut } from './transitions';
+import { transitionsWithin } from './transitions';
 import { reconcileTransitions } from './transitionUpkeep';
 
 /** What an edit that makes a sequence answers. */
@@ -31,12 +31,7 @@ const span = (clips: readonly Clip[]): FrameRange =>
 
 /** The transitions that join only the given clips, copied for another track whose frame 0 is `from`. */
 function copyTransitions(source: Track, target: Track, clips: readonly Clip[], from: number): Transition[] {
-  const ids = new Set(clips.map((clip) => clip.id));
-  const joined = source.transitions.filter(({ cutAt }) => {
-    const { outgoing, incoming } = clipsAtCut(source, cutAt);
-    return (outgoing || incoming) && [outgoing, incoming].every((clip) => !clip || ids.has(clip.id));
-  });
-  return joined.map((transition) => ({
+  return transitionsWithin(source, new Set(clips.map((clip) => clip.id))).map((transition) => ({
     ...deepCopy(transition),
     id: newId('tr'),
     trackId: target.id,

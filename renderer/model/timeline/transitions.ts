@@ -65,6 +65,12 @@ export function clipsAtCut(track: Track, frame: number): CutClips {
   };
 }
 
+/** The transitions of a track that join nothing but the chosen clips: they go where these go. */
+export const transitionsWithin = (track: Track, chosen: ReadonlySet<string>): Transition[] => track.transitions.filter(({ cutAt }) => {
+  const { outgoing, incoming } = clipsAtCut(track, cutAt);
+  return (outgoing ?? incoming) && [outgoing, incoming].every((clip) => !clip || chosen.has(clip.id));
+});
+
 /** The length for which the clips at a cut have room; 0 where there are none. */
 export function roomForTransition({ outgoing, incoming }: CutClips, alignment: TransitionAlignment): number {
   if (!outgoing || !incoming) return (outgoing ?? incoming)?.duration ?? 0;
