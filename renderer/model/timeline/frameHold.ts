@@ -12,9 +12,10 @@ import type { EditContext, EditResult } from './edit';
 import { editResult, sequenceTimebase } from './edit';
 import { linkedGroup, relinkPieces } from './links';
 import type { PlacedClip } from './lookup';
-import { allTracks, clipEnd, openClips, placedClip } from './lookup';
+import { allTracks, clipEnd, isFree, openClips, placedClip } from './lookup';
 import { multicamAngleAt } from './multicamAngles';
 import { trackEdit } from './plainTracks';
+import { isAboveFilm } from './removal';
 import { rippleTracks, withSyncLocked } from './ripple';
 import { keepTransitions, reconcileTransitions } from './transitionUpkeep';
 
@@ -106,7 +107,7 @@ export const addFrameHold = trackEdit(({ sequence }: EditContext, clipId: string
 
 /**
  * Opens a stretch at the playhead that holds the frames of clips, two seconds unless a length is given. Their sound pauses.
- * What follows moves, on all sync-locked tracks.
+ * What follows moves, on all sync-locked tracks, unless the film goes on below and there is room above it.
  */
 export const insertFrameHoldSegments = trackEdit((context: EditContext, clipIds: readonly string[], frames?: number): EditResult => {
   const { sequence } = context;
@@ -119,9 +120,14 @@ export const insertFrameHoldSegments = trackEdit((context: EditContext, clipIds:
     const starts = cuts.map(({ track, right }) => ({ track, frame: right.start, fixed: true }));
     const from = Math.min(...starts.map(({ frame }) => frame));
     const next = filmMovesFrom(sequence, cuts.map(({ track }) => track), [from, from]);
-    if (rippleTracks(sequence, withSyncLocked(sequence, starts), length) === 0) return;
-    shiftMarkers(sequence, next, length);
-    rippleCaptions(sequence, next, length);
+    const isAbove = isAboveFilm(sequence, { range: [from, from + 1], tracks: cuts.map(({ track }) => track) });
+    if (isAbove && cuts.every(({ track, right }) => isFree(track, clipEnd(right), clipEnd(right) + length))) {
+      for (const { right } of cuts) right.start += length;
+    } else {
+      if (rippleTracks(sequence, withSyncLocked(sequence, starts), length) === 0) return;
+      shiftMarkers(sequence, next, length);
+      rippleCaptions(sequence, next, length);
+    }
     for (const { track, left, right, still } of cuts) {
       if (!still) continue;
       const { linkId: _link, movriFades: _fades, markers: _markers, ...piece } = pieceOf(left, left.start, clipEnd(left));

@@ -76,7 +76,7 @@ function separateHoles(holes: readonly Hole[]): Hole[] {
  * Whether the hole is only in what lay over the film, or sounded in it: below, a picture goes on through all of it, with others
  * to follow. Whatever gaps come between those are none of the hole's business.
  */
-function isAboveFilm({ videoTracks }: Sequence, { range, tracks }: Hole): boolean {
+export function isAboveFilm({ videoTracks }: Sequence, { range, tracks }: Hole): boolean {
   const lowest = videoTracks.findIndex((track) => tracks.includes(track));
   const below = videoTracks.slice(0, lowest < 0 ? undefined : lowest).filter(({ syncLock, locked }) => syncLock && !locked);
   return below.some(({ clips }) => clips.some(({ start }) => start >= range[1]) && fillRange(clips, range));

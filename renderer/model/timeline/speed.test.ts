@@ -350,6 +350,17 @@ test.each([false, true])('marks stay with their pictures in a clip that began ea
   expect([marked(), a!.start]).toEqual([before, 90]);
 });
 
+test.each([
+  [50, ['0-100@0', '100-200@0'], ['20-40@0', '40-90@20', '90-130@20', '150-160@0']],
+  // Without room above it, all moves.
+  [80, ['0-100@0', '180-280@0'], ['20-40@0', '40-120@20', '120-160@20', '230-240@0']],
+])('the film goes on below a cutaway in which %i frames are held', (frames, film, above) => {
+  const context = testTimeline({ V1: [clip('a', 0, 100), clip('b', 100, 200)], V2: [clip('cutaway', 20, 80), clip('title', 150, 160)] });
+  context.sequence.playhead = 40;
+  insertFrameHoldSegment(context, 'cutaway', frames);
+  expect([layout(context, 'V1'), layout(context, 'V2')]).toEqual([film, above]);
+});
+
 test('a hold is added for the rest of a clip, or inserted', () => {
   const timeline = (playhead: number, fields: TestClip = {}) => {
     const context = testTimeline({ V1: [clip('a', 0, 100, fields), clip('b', 100, 120)] });
