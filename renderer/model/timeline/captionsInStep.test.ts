@@ -139,6 +139,19 @@ test('captions of a shot stay with it when what lies over it and the gap behind 
   expect([shots!.clips[2]!.start, shown(context, 0)]).toEqual([200, { first: CUES.first, second: CUES.second }]);
 });
 
+test.each([false, true])('captions go with a shot that overlaps the one before it on another track, with sounds: %s', (hasSound) => {
+  const context = film();
+  addTracks(context.sequence, { video: 1, audio: 1 });
+  const { videoTracks: [first, second], audioTracks } = context.sequence;
+  if (hasSound) for (const clip of first!.clips) clip.linkId = clip.id;
+  const [a, b, c] = first!.clips;
+  Object.assign(b!, { start: 95, duration: 105 });
+  [first!.clips, second!.clips] = [[a!], [b!, c!]];
+  if (hasSound) [first, second].forEach((track, i) => { audioTracks[i]!.clips = track!.clips.map((clip) => ({ ...clip, id: `sound of ${clip.id}`, kind: 'audio' })); });
+  deleteClips(context, ['b', 'sound of b'], true);
+  expect([c!.start, shown(context, 0)]).toEqual([95, { first: CUES.first, third: [115, 155] }]);
+});
+
 test('captions go with a shot and its sound over a background', () => {
   const context = film();
   addTracks(context.sequence, { video: 1 });

@@ -1,4 +1,5 @@
 import type { CaptionCue, CaptionTrack } from '../../../src/core/model/captions';
+import type { Clip } from '../../../src/core/model/clip';
 import { newId } from '../../../src/core/model/ids';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { byStart } from './cutting';
@@ -38,20 +39,28 @@ export const captionsBetween = ({ captionTracks }: Sequence, from: number, to: n
   { ...track, id: newId('cap'), locked: false, cues: cuesBetween(track.cues, from, to).map((cue) => ({ ...cue, id: newId('cue') })) }
 ));
 
+/** Whether clips take up most of a range, or lie at its frame: shots on two tracks may overlap a little where one follows the other. */
+function fillMost(clips: readonly Clip[], [from, to]: FrameRange): boolean {
+  const end = Math.max(to, from + 1);
+  const filled = clips.reduce((sum, clip) => sum + Math.max(0, Math.min(clipEnd(clip), end) - Math.max(clip.start, from)), 0);
+  return 2 * filled > end - from;
+}
+
 /**
  * From where on the film moves when tracks change in a range and what follows them moves. Through a title that goes, a shot below
  * it goes on: so do its captions and markers. What was cut out with its sound is no title, unless that shot has its own. `movingFrom`:
  * where the clips of such a track begin to move.
  */
 export function filmMovesFrom(
-  { videoTracks }: Sequence, tracks: readonly Track[], [from, to]: FrameRange, movingFrom: (track: Track) => number = () => to,
+  { videoTracks }: Sequence, tracks: readonly Track[], range: FrameRange, movingFrom: (track: Track) => number = () => range[1],
 ): number {
+  const [, to] = range;
   const lowest = videoTracks.findIndex((track) => tracks.includes(track));
   // Sounds alone that follow each other may be what is said.
   if (lowest < 0 && tracks.some(({ clips }) => clips.some(({ start }) => start >= to))) return to;
   const isSilent = tracks.every(({ kind }) => kind === 'video');
-  const below = videoTracks.slice(0, lowest < 0 ? undefined : lowest).find(({ clips }) =>
-    clips.some((clip) => (isSilent || clip.linkId) && clip.start < Math.max(to, from + 1) && clipEnd(clip) > from));
+  const below = videoTracks.slice(0, lowest < 0 ? undefined : lowest).find(({ clips }) => (
+    fillMost(clips.filter(({ linkId }) => isSilent || linkId), range)));
   if (!below) return to;
   const first = movingFrom(below);
   const next = below.syncLock && !below.locked ? below.clips.find(({ start }) => start >= first) : undefined;
