@@ -2,7 +2,6 @@ import { t } from '../../../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../../../src/core/model/clip';
 import type { Sequence, Track } from '../../../../../src/core/model/sequence';
 import type { Transition } from '../../../../../src/core/model/transitions';
-import type { MoveRequest } from '../../../../model/editing/moveClips';
 import { moveClips, wayOf } from '../../../../model/editing/moveClips';
 import { clipEnd, placedClip } from '../../../../model/timeline/lookup';
 import { slideClip, slipClip } from '../../../../model/timeline/slipAndSlide';
@@ -80,19 +79,16 @@ export interface Move {
   snapThreshold: number;
 }
 
-export function planMove(sequence: Sequence, { lifts, isRearranging, ...move }: Move): Plan {
-  const { deltaFrames, deltaTracks } = move;
-  const request: MoveRequest = {
-    ...move, mode: isRearranging ? 'rearrange' : 'overwrite',
-    // Who carries a clip straight to another track leaves it in step with what it was in step with.
-    snapThreshold: deltaFrames === 0 ? 0 : move.snapThreshold,
-  };
+export function planMove(sequence: Sequence, { lifts, isRearranging, snapThreshold, ...move }: Move): Plan {
+  const mode = isRearranging ? 'rearrange' : 'overwrite';
+  // Who carries a clip straight to another track leaves it in step with what it was in step with.
+  const { delta, snapped } = wayOf(sequence, lifts, { ...move, mode, snapThreshold: move.deltaFrames === 0 ? 0 : snapThreshold });
   return {
     label: t('Move Clips'),
-    key: `${deltaFrames} ${deltaTracks} ${isRearranging}`,
-    edit: (context) => moveClips(context, request),
+    key: `${delta} ${move.deltaTracks} ${isRearranging}`,
+    edit: (context) => moveClips(context, { ...move, mode, deltaFrames: delta }),
     puts: isRearranging ? 'between' : 'over',
-    snapped: wayOf(sequence, lifts, request).snapped,
+    snapped,
     lifts,
   };
 }
