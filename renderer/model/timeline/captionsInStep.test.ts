@@ -139,17 +139,23 @@ test('captions of a shot stay with it when what lies over it and the gap behind 
   expect([shots!.clips[2]!.start, shown(context, 0)]).toEqual([200, { first: CUES.first, second: CUES.second }]);
 });
 
-test.each([false, true])('captions go with a shot that overlaps the one before it on another track, with sounds: %s', (hasSound) => {
+test.each<[name: string, hasSound: boolean, edit: (context: EditContext) => unknown, after: Record<string, readonly number[]>]>([
+  ['goes', false, (context) => deleteClips(context, ['b'], true), { first: [10, 40], third: [115, 155] }],
+  ['goes with its sound', true, (context) => deleteClips(context, ['b', 'sound of b'], true), { first: [10, 40], third: [115, 155] }],
+  ['begins later', false, (context) => trimClip(context, { clipId: 'b', side: 'in', delta: 5, kind: 'ripple' }), { first: [10, 40], second: [115, 155], third: [215, 255] }],
+])('captions follow where a shot %s that overlaps the one before it on a lower track', (_, hasSound, edit, after) => {
   const context = film();
   addTracks(context.sequence, { video: 1, audio: 1 });
-  const { videoTracks: [first, second], audioTracks } = context.sequence;
-  if (hasSound) for (const clip of first!.clips) clip.linkId = clip.id;
-  const [a, b, c] = first!.clips;
+  const { videoTracks: [lower, upper], audioTracks } = context.sequence;
+  const [a, b, c] = lower!.clips;
   Object.assign(b!, { start: 95, duration: 105 });
-  [first!.clips, second!.clips] = [[a!], [b!, c!]];
-  if (hasSound) [first, second].forEach((track, i) => { audioTracks[i]!.clips = track!.clips.map((clip) => ({ ...clip, id: `sound of ${clip.id}`, kind: 'audio' })); });
-  deleteClips(context, ['b', 'sound of b'], true);
-  expect([c!.start, shown(context, 0)]).toEqual([95, { first: CUES.first, third: [115, 155] }]);
+  [lower!.clips, upper!.clips] = [[a!], [b!, c!]];
+  for (const [at, { clips }] of hasSound ? [lower!, upper!].entries() : []) {
+    for (const clip of clips) clip.linkId = clip.id;
+    audioTracks[at]!.clips = clips.map((clip) => ({ ...clip, id: `sound of ${clip.id}`, kind: 'audio' }));
+  }
+  edit(context);
+  expect(shown(context, 0)).toEqual(after);
 });
 
 test('captions go with a shot and its sound over a background', () => {

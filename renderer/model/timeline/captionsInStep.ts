@@ -39,11 +39,17 @@ export const captionsBetween = ({ captionTracks }: Sequence, from: number, to: n
   { ...track, id: newId('cap'), locked: false, cues: cuesBetween(track.cues, from, to).map((cue) => ({ ...cue, id: newId('cue') })) }
 ));
 
-/** Whether clips take up most of a range, or lie at its frame: shots on two tracks may overlap a little where one follows the other. */
-function fillMost(clips: readonly Clip[], [from, to]: FrameRange): boolean {
-  const end = Math.max(to, from + 1);
-  const filled = clips.reduce((sum, clip) => sum + Math.max(0, Math.min(clipEnd(clip), end) - Math.max(clip.start, from)), 0);
-  return 2 * filled > end - from;
+/** Frames of a range, or of the one at which it lies, that a clip takes up. */
+const shared = (clip: Clip, [from, to]: FrameRange): number => Math.min(clipEnd(clip), Math.max(to, from + 1)) - Math.max(clip.start, from);
+
+/**
+ * Whether a shot goes on below what changes in a range: below most of that, whole clips counted. Where one shot follows another on
+ * the next track, they may overlap a little.
+ */
+function goesOnBelow(clips: readonly Clip[], changing: readonly Clip[], range: FrameRange): boolean {
+  const reached = changing.filter((clip) => shared(clip, range) > 0);
+  const whole: FrameRange = [Math.min(range[0], ...reached.map(({ start }) => start)), Math.max(range[0] + 1, range[1], ...reached.map(clipEnd))];
+  return 2 * clips.reduce((sum, clip) => sum + Math.max(0, shared(clip, whole)), 0) > whole[1] - whole[0];
 }
 
 /**
@@ -60,7 +66,7 @@ export function filmMovesFrom(
   if (lowest < 0 && tracks.some(({ clips }) => clips.some(({ start }) => start >= to))) return to;
   const isSilent = tracks.every(({ kind }) => kind === 'video');
   const below = videoTracks.slice(0, lowest < 0 ? undefined : lowest).find(({ clips }) => (
-    fillMost(clips.filter(({ linkId }) => isSilent || linkId), range)));
+    goesOnBelow(clips.filter(({ linkId }) => isSilent || linkId), videoTracks[lowest]?.clips ?? [], range)));
   if (!below) return to;
   const first = movingFrom(below);
   const next = below.syncLock && !below.locked ? below.clips.find(({ start }) => start >= first) : undefined;
