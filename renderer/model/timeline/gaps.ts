@@ -72,7 +72,14 @@ const closesAsMuch = (track: Track, [from, to]: FrameRange, first: number, other
 const closingStart = (track: Track, range: FrameRange): number => (closesAsMuch(track, range, ...range) ? range[0] : range[1]);
 
 /** The same for what would come to lie over the shot before: it stays, unless it leaves more room by moving along. */
-export const closingBehind = (track: Track, range: FrameRange): number => (closesAsMuch(track, range, range[1], range[0]) ? range[1] : range[0]);
+const closingBehind = (track: Track, range: FrameRange): number => (closesAsMuch(track, range, range[1], range[0]) ? range[1] : range[0]);
 
 /** The same when a shot loses its beginning or its end: titles stay over it, sounds in step with it. */
 export const closingWithShot = (track: Track, range: FrameRange): number => (track.kind === 'video' ? closingBehind : closingStart)(track, range);
+
+/** The same when a whole shot goes. What began a little before its end, as where shots on two tracks overlap, belongs to the next one. */
+export function closingAfterShot(track: Track, range: FrameRange): number {
+  const [from, to] = range;
+  const early = forReading(track.clips).find(({ start, duration }) => start < to && 2 * (to - start) < Math.min(duration, to - from));
+  return early && 2 * roomAt(track, early.start) > to - from ? early.start : closingBehind(track, range);
+}

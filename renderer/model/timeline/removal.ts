@@ -5,7 +5,7 @@ import { clearRange, shiftMarkers } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult, inOutRange } from './edit';
 import type { FrameRange } from './gaps';
-import { closingBehind, fillRange, mergedRanges, sequenceGaps, trackGaps } from './gaps';
+import { closingAfterShot, fillRange, mergedRanges, sequenceGaps, trackGaps } from './gaps';
 import { relinkPieces } from './links';
 import { allTracks, clipEnd, editedTracks, syncLockedTracks, trackById } from './lookup';
 import { partLinks } from './partLinks';
@@ -86,9 +86,9 @@ export function isAboveFilm({ videoTracks }: Sequence, { range, tracks }: Hole):
 function closeHole(sequence: Sequence, hole: Hole): boolean {
   const { range, range: [from, to], tracks } = hole;
   const moving = new Set([...tracks, ...syncLockedTracks(sequence)]);
-  const starts = [...moving].map((track) => ({ track, frame: closingBehind(track, range) }));
+  const starts = [...moving].map((track) => ({ track, frame: closingAfterShot(track, range) }));
   const isFollowed = tracks.some(({ clips }) => clips.some(({ start }) => start >= to));
-  const next = filmMovesFrom(sequence, tracks, range, (track) => closingBehind(track, range));
+  const next = filmMovesFrom(sequence, tracks, range, (track) => closingAfterShot(track, range));
   const closed = isAboveFilm(sequence, hole) ? 0 : rippleTracks(sequence, starts, from - to);
   shiftMarkers(sequence, next, closed);
   rippleCaptions(sequence, next, closed);

@@ -358,6 +358,14 @@ test('a shot goes from under a title that covers it, and what follows closes up'
   expect([layout(context, 'V1'), layout(context, 'V2')]).toEqual([['0-40@0', '40-160@0'], ['30-90@0', '110-130@0']]);
 });
 
+test.each([['V1', 'V2'], ['V2', 'V1']])('shots that overlap on two tracks still follow each other when one of them goes from %s', (own, other) => {
+  const context = testTimeline({
+    [own]: [clip('b', 100, 200), clip('d', 300, 400)], [other]: [clip('a', 0, 104), clip('c', 196, 304), clip('e', 396, 500)],
+  });
+  deleteClips(context, ['b'], true);
+  expect([layout(context, other), layout(context, own)]).toEqual([['0-104@0', '104-212@0', '304-408@0'], ['208-308@0']]);
+});
+
 test.each([[10, 30], [10, 60], [30, 90]])('a shot that goes together with a title and a sound in it leaves no gap, and markers behind it move along: from %d to %d', (from, to) => {
   const context = testTimeline({
     V1: [clip('a', 0, 40), clip('b', 40, 100), clip('c', 100, 200)], V2: [clip('title', from, to), clip('other', 110, 120)], A1: [clip('bell', 20, 25)],
