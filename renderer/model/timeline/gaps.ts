@@ -77,9 +77,19 @@ const closingBehind = (track: Track, range: FrameRange): number => (closesAsMuch
 /** The same when a shot loses its beginning or its end: titles stay over it, sounds in step with it. */
 export const closingWithShot = (track: Track, range: FrameRange): number => (track.kind === 'video' ? closingBehind : closingStart)(track, range);
 
-/** The same when a whole shot goes. What began a little before its end, as where shots on two tracks overlap, belongs to the next one. */
+/** What begins a little before a shot ends, as where shots on two tracks overlap, or a sound leads over the cut: it belongs to the next one. */
+const leadingOver = (track: Track, [from, to]: FrameRange): Clip | undefined =>
+  forReading(track.clips).find(({ start, duration }) => start < to && 2 * (to - start) < Math.min(duration, to - from));
+
+/** The same when a whole shot goes. */
 export function closingAfterShot(track: Track, range: FrameRange): number {
-  const [from, to] = range;
-  const early = forReading(track.clips).find(({ start, duration }) => start < to && 2 * (to - start) < Math.min(duration, to - from));
-  return early && 2 * roomAt(track, early.start) > to - from ? early.start : closingBehind(track, range);
+  const early = leadingOver(track, range);
+  return early && 2 * roomAt(track, early.start) > range[1] - range[0] ? early.start : closingBehind(track, range);
+}
+
+/** From where a track follows when a shot ends so many frames later, or earlier as far as there is room. Its own sound may go on. */
+export function followingShot(track: Track, shot: Clip, delta: number): number {
+  const early = leadingOver(track, [shot.start, clipEnd(shot)]);
+  const isOwn = early?.linkId && early.linkId === shot.linkId;
+  return early && !isOwn && roomAt(track, early.start) >= -delta ? early.start : clipEnd(shot);
 }

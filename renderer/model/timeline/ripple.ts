@@ -1,9 +1,10 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { shiftTrack } from './cutting';
-import { roomAt } from './gaps';
+import { followingShot, roomAt } from './gaps';
 import { bondsIn } from './links';
-import { allTracks, syncLockedTracks } from './lookup';
+import type { PlacedClip } from './lookup';
+import { allTracks, clipEnd, syncLockedTracks } from './lookup';
 import { forReading } from './reading';
 
 /** What moves in a ripple: the clips of a track that start at or after a frame. */
@@ -21,6 +22,15 @@ export function withSyncLocked(
   const own = new Set(starts.map(({ track }) => track.id));
   const frame = Math.min(...starts.map((start) => start.frame));
   return [...starts, ...tracks.filter(({ id }) => !own.has(id)).map((track) => ({ track, frame }))];
+}
+
+/** The same where clips end so many frames later, or earlier: what leads over to the next shot moves with that. */
+export function followingEnds(sequence: Sequence, ended: readonly PlacedClip[], delta: number, tracks?: readonly Track[]): RippleFrom[] {
+  const starts = ended.map(({ clip, track }) => ({ track, frame: clipEnd(clip), fixed: true }));
+  const first = ended.reduce((earliest, placed) => (clipEnd(placed.clip) < clipEnd(earliest.clip) ? placed : earliest)).clip;
+  return withSyncLocked(sequence, starts, tracks).map((start) => (
+    starts.some(({ track }) => track.id === start.track.id) ? start : { ...start, frame: followingShot(start.track, first, delta) }
+  ));
 }
 
 /**

@@ -17,7 +17,7 @@ import type { PlacedClip } from './lookup';
 import { allTracks, clipEnd, placedClip, syncLockedTracks } from './lookup';
 import { stretchSwitches } from './multicamAngles';
 import { takeOver, trackEdit } from './plainTracks';
-import { gapStays, rippleLimit, withLinked, withSyncLocked } from './ripple';
+import { followingEnds, gapStays, rippleLimit, withLinked } from './ripple';
 import { keepTransitions } from './transitionUpkeep';
 
 /** What is absent stays as it is. */
@@ -123,7 +123,7 @@ function changeSpeed(
   const rooms = group.map((placed) => roomAround(placed, members));
 
   const following = surroundings === 'ripple'
-    ? withLinked(sequence, withSyncLocked(sequence, group.map(({ clip, track }) => ({ track, frame: clipEnd(clip), fixed: true })), followers))
+    ? withLinked(sequence, followingEnds(sequence, group, growth, followers))
     : [];
   const allowed = rippleLimit(following?.filter(({ track }) => !tracks.has(track)) ?? [], growth);
   // Closing up, what follows leaves a frame of each clip.

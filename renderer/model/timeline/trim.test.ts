@@ -358,12 +358,22 @@ test('a shot goes from under a title that covers it, and what follows closes up'
   expect([layout(context, 'V1'), layout(context, 'V2')]).toEqual([['0-40@0', '40-160@0'], ['30-90@0', '110-130@0']]);
 });
 
-test.each([['V1', 'V2'], ['V2', 'V1']])('shots that overlap on two tracks still follow each other when one of them goes from %s', (own, other) => {
-  const context = testTimeline({
-    [own]: [clip('b', 100, 200), clip('d', 300, 400)], [other]: [clip('a', 0, 104), clip('c', 196, 304), clip('e', 396, 500)],
-  });
-  deleteClips(context, ['b'], true);
-  expect([layout(context, other), layout(context, own)]).toEqual([['0-104@0', '104-212@0', '304-408@0'], ['208-308@0']]);
+test.each<[name: string, edit: (context: EditContext) => unknown, lower: string[], upper: string[], marker: number]>([
+  ['goes', (context) => deleteClips(context, ['b'], true), ['0-104@0', '104-212@0', '304-408@0'], ['208-308@0'], 158],
+  ['ends earlier', (context) => trim(context, 'b', 'out', -10, 'ripple'), ['0-104@0', '186-294@0', '386-490@0'], ['100-190@0', '290-390@0'], 240],
+  ['ends later', (context) => trim(context, 'b', 'out', 10, 'ripple'), ['0-104@0', '206-314@0', '406-510@0'], ['100-210@0', '310-410@0'], 260],
+  ['plays faster', (context) => setClipSpeed(context, ['b'], { speed: 2, rippleTrailing: true }), ['0-104@0', '146-254@0', '346-450@0'], ['100-150@0', '250-350@0'], 200],
+])('shots that overlap on two tracks still follow each other when one of them %s', (_name, edit, lower, upper, marker) => {
+  const context = testTimeline({ V1: [clip('a', 0, 104), clip('c', 196, 304), clip('e', 396, 500)], V2: [clip('b', 100, 200), clip('d', 300, 400)] });
+  Object.assign(context.sequence, { rippleMarkers: true, markers: [createMarker({ start: 250 })] });
+  edit(context);
+  expect([layout(context, 'V1'), layout(context, 'V2'), context.sequence.markers[0]!.start]).toEqual([lower, upper, marker]);
+});
+
+test('a shot gets another end by itself, though its sound begins late and goes on', () => {
+  const context = testTimeline({ V1: [clip('a', 0, 100, { linkId: 'a' }), clip('b', 100, 200)], A1: [clip('sound', 90, 180, { linkId: 'a', kind: 'audio' })] });
+  trim(context, 'a', 'out', -5, 'ripple');
+  expect([layout(context, 'V1'), layout(context, 'A1')]).toEqual([['0-95@0', '95-195@0'], ['90-180@0']]);
 });
 
 test.each([[10, 30], [10, 60], [30, 90]])('a shot that goes together with a title and a sound in it leaves no gap, and markers behind it move along: from %d to %d', (from, to) => {

@@ -13,7 +13,7 @@ import { linkedClipsOf } from './links';
 import type { PlacedClip } from './lookup';
 import { clipEnd, clipNeighbours, placedClip, syncLockedTracks } from './lookup';
 import { trackEdit } from './plainTracks';
-import { rippleLimit, withLinked, withSyncLocked } from './ripple';
+import { followingEnds, rippleLimit, withLinked, withSyncLocked } from './ripple';
 import { keepTransitions } from './transitionUpkeep';
 
 export type TrimSide = 'in' | 'out';
@@ -117,14 +117,14 @@ function trimWithRipple(sequence: Sequence, edges: readonly Edge[], delta: numbe
   // With its head cut off, a clip moves like those after it, and is where it was.
   const starts = edges.map((edge) => ({ track: edge.track, frame: frameOf(edge), fixed: true }));
   const closesBehindHead = shift < 0 && edges.every(({ side }) => side === 'in');
-  const following = withSyncLocked(sequence, starts, followers).map((start) => (
+  const following = edges.every(({ side }) => side === 'out') ? followingEnds(sequence, edges, shift, followers) : withSyncLocked(sequence, starts, followers).map((start) => (
     closesBehindHead && !own.has(start.track) ? { ...start, frame: closingWithShot(start.track, [start.frame, start.frame - shift]) } : start
   ));
   const moving = withLinked(sequence, following) ?? [];
   shift = moving.length ? rippleLimit(moving.filter(({ track }) => !own.has(track)), shift) : 0;
   if (shift === 0) return 0;
   const first = Math.min(...starts.map(({ frame }) => frame)) - (closesBehindHead ? shift : 0);
-  const next = filmMovesFrom(sequence, [...own], [first + Math.min(0, shift), first]);
+  const next = filmMovesFrom(sequence, [...own], [first + Math.min(edges[0]!.side === 'out' ? -1 : 0, shift), first]);
   const trim = () => {
     for (const { clip, side } of edges) {
       if (side === 'out') moveTail(clip, shift);
