@@ -74,18 +74,22 @@ const closingStart = (track: Track, range: FrameRange): number => (closesAsMuch(
 /** The same for what would come to lie over the shot before: it stays, unless it leaves more room by moving along. */
 const closingBehind = (track: Track, range: FrameRange): number => (closesAsMuch(track, range, range[1], range[0]) ? range[1] : range[0]);
 
-/** The same when a shot loses its beginning or its end: titles stay over it, sounds in step with it. */
-export const closingWithShot = (track: Track, range: FrameRange): number => (track.kind === 'video' ? closingBehind : closingStart)(track, range);
-
 /** What begins a little before a shot ends, as where shots on two tracks overlap, or a sound leads over the cut: it belongs to the next one. */
 const leadingOver = (track: Track, [from, to]: FrameRange): Clip | undefined =>
   forReading(track.clips).find(({ start, duration }) => start < to && 2 * (to - start) < Math.min(duration, to - from));
 
-/** The same when a whole shot goes. */
-export function closingAfterShot(track: Track, range: FrameRange): number {
-  const early = leadingOver(track, range);
-  return early && 2 * roomAt(track, early.start) > range[1] - range[0] ? early.start : closingBehind(track, range);
+/** From where a track moves with that when a hole closes at the shot's end. Nothing where it would leave most of the hole. */
+function closingWithNext(track: Track, [from, to]: FrameRange, shotStart: number): number | undefined {
+  const early = leadingOver(track, [shotStart, to]);
+  return early && 2 * roomAt(track, early.start) > to - from ? early.start : undefined;
 }
+
+/** The same when a shot loses its beginning or, if its start is given, its end: titles stay over it, sounds in step with it. */
+export const closingWithShot = (track: Track, range: FrameRange, shotStart = range[1]): number =>
+  closingWithNext(track, range, shotStart) ?? (track.kind === 'video' ? closingBehind : closingStart)(track, range);
+
+/** The same when a whole shot goes. */
+export const closingAfterShot = (track: Track, range: FrameRange): number => closingWithNext(track, range, range[0]) ?? closingBehind(track, range);
 
 /** From where a track follows when a shot ends so many frames later, or earlier as far as there is room. Its own sound may go on. */
 export function followingShot(track: Track, shot: Clip, delta: number): number {

@@ -362,6 +362,10 @@ test.each<[name: string, edit: (context: EditContext) => unknown, lower: string[
   ['goes', (context) => deleteClips(context, ['b'], true), ['0-104@0', '104-212@0', '304-408@0'], ['208-308@0'], 158],
   ['ends earlier', (context) => trim(context, 'b', 'out', -10, 'ripple'), ['0-104@0', '186-294@0', '386-490@0'], ['100-190@0', '290-390@0'], 240],
   ['ends later', (context) => trim(context, 'b', 'out', 10, 'ripple'), ['0-104@0', '206-314@0', '406-510@0'], ['100-210@0', '310-410@0'], 260],
+  ['is trimmed to the playhead', (context) => {
+    context.sequence.playhead = 150;
+    trimEditToPlayhead(context, 'next', [context.sequence.videoTracks[1]!.id]);
+  }, ['0-104@0', '146-254@0', '346-450@0'], ['100-150@0', '250-350@0'], 200],
   ['plays faster', (context) => setClipSpeed(context, ['b'], { speed: 2, rippleTrailing: true }), ['0-104@0', '146-254@0', '346-450@0'], ['100-150@0', '250-350@0'], 200],
 ])('shots that overlap on two tracks still follow each other when one of them %s', (_name, edit, lower, upper, marker) => {
   const context = testTimeline({ V1: [clip('a', 0, 104), clip('c', 196, 304), clip('e', 396, 500)], V2: [clip('b', 100, 200), clip('d', 300, 400)] });

@@ -86,7 +86,7 @@ export const trimEditToPlayhead = trackEdit((
     const following = trim(leading);
     const others = [...edges.map(({ track }) => track), ...syncLockedTracks(sequence)].filter((track) => !own.includes(track));
     const closing = new Set([...isWhole ? own : [], ...others]);
-    following.push(...[...closing].map((track) => ({ track, frame: closingWithShot(track, hole) })));
+    following.push(...[...closing].map((track) => ({ track, frame: closingWithShot(track, hole, side === 'out' ? first.clip.start : undefined) })));
     const closed = rippleTracks(sequence, following, -Math.abs(delta));
     if (closed !== -Math.abs(delta)) result.warnings = [gapStays()];
     shiftMarkers(sequence, next, closed);
