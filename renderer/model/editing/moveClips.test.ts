@@ -62,6 +62,17 @@ test.each<[string, Record<string, Clip[]>, Record<string, string[]>]>([
   for (const [name, clips] of Object.entries(expected)) expect(layout(context, name)).toEqual(clips);
 });
 
+test.each<[string, early: number]>([['begins before', 10], ['ends after', -10]])('scenes keep the sound that %s their pictures when one is put between them', (_name, early) => {
+  const scenes = [0, 100, 200, 300].map((start) => ({ id: `${start}`, start, linkId: `link ${start}` }));
+  const context = testTimeline({
+    V1: scenes.map(({ start, ...fields }) => clip(fields.id, start, start + 100, fields)),
+    A1: scenes.map(({ start, id, linkId }) => clip(`sound ${id}`, Math.max(0, start - early), start + 100 - early, { kind: 'audio', linkId })),
+  });
+  moveClips(context, { clipIds: ['100'], deltaFrames: 100, mode: 'rearrange' });
+  const [first, ...cuts] = context.sequence.audioTracks[0]!.clips.map(({ id, start, duration }) => `${id} ${start + duration}`);
+  expect([first, ...cuts]).toEqual(['0', '200', '100', '300'].map((id, at) => `sound ${id} ${100 * at + 100 - early}`));
+});
+
 test('a scene whose sound begins early snaps by its picture when it is rearranged, and can be the film’s first', () => {
   const context = testTimeline({ V1: [clip('a', 0, 100), clip('b', 100, 200)], A1: [clip('b2', 90, 200, { kind: 'audio', inPoint: 40 })] });
   moveClips(context, { clipIds: ['b', 'b2'], deltaFrames: -95, mode: 'rearrange', snapThreshold: 8 });

@@ -5,8 +5,8 @@ import { liftCaptions, rippleCaptions, sceneTrack } from '../timeline/captionsIn
 import { clearRange, insertGap, liftMarkers, shiftMarkers } from '../timeline/cutting';
 import type { EditContext, EditResult } from '../timeline/edit';
 import { editResult } from '../timeline/edit';
-import { expandSelection, relinkPieces } from '../timeline/links';
-import { allTracks, clipEnd } from '../timeline/lookup';
+import { expandSelection, linkPartners, relinkPieces } from '../timeline/links';
+import { allTracks, clipAt, clipEnd } from '../timeline/lookup';
 import { partLinks, rangesOf } from '../timeline/partLinks';
 import { copyTrack, trackEdit } from '../timeline/plainTracks';
 import { rippleTracks } from '../timeline/ripple';
@@ -78,14 +78,23 @@ function closeHoles(sequence: Sequence, blocks: readonly Block[], film: Track | 
   }
 }
 
+/** Where a track parts at a frame. A sound that goes on past a cut of its pictures stays whole, with the scene that it belongs to. */
+function partingPoint(sequence: Sequence, track: Track, frame: number): number {
+  const clip = track.kind === 'audio' ? clipAt(track, frame) : undefined;
+  const pictures = clip ? linkPartners(sequence, clip).filter(({ kind }) => kind !== 'audio') : [];
+  if (pictures.some(({ start }) => start === frame)) return clip!.start;
+  return pictures.some((picture) => clipEnd(picture) === frame) ? clipEnd(clip!) : frame;
+}
+
 /** Opens as much room, where the clips go. */
 function openRoom(sequence: Sequence, blocks: readonly Block[], delta: number, film: Track | undefined): void {
   for (const { start, end, parts } of blocks) {
     const frame = start + delta;
+    const places = parts.map(({ to }) => ({ track: to, frame: partingPoint(sequence, to, frame) }));
     relinkPieces(sequence, () => {
-      for (const { to } of parts) insertGap(to, frame, 0);
+      for (const place of places) insertGap(place.track, place.frame, 0);
     });
-    const opened = rippleTracks(sequence, parts.map(({ to }) => ({ track: to, frame })), end - start);
+    const opened = rippleTracks(sequence, places, end - start);
     if (parts.some(({ to }) => to === film)) follow(sequence, frame, opened);
   }
 }
