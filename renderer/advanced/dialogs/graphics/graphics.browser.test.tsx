@@ -46,6 +46,21 @@ test('a layer begins a title of its own where the one that was edited last isn\'
   expect([titles()[0], activeSequence()!.videoTracks.flatMap(({ clips }) => clips).length]).toEqual([before, 1]);
 });
 
+test('where the title that is edited isn\'t seen, words typed at once begin a new one; its own layers\' menu adds to it', async () => {
+  await showDialog('graphics.newLayer.text', (film) => { film.graphics = {}; });
+  await userEvent.keyboard('Summer{Enter}');
+  set({ playhead: 210 });
+  await dispatch('graphics.newLayer.text');
+  await userEvent.keyboard('Winter{Enter}');
+  const words = () => titles().map(({ layers }) => layers.map(({ text }) => text));
+  expect(words()).toEqual([['Summer'], ['Winter']]);
+  expect(activeSequence()!.videoTracks[1]!.clips.map(({ start }) => start)).toEqual([40, 210]);
+  set({ playhead: 20 });
+  await dispatch('graphics.newLayer.text', { layerId: titles()[1]!.layers[0]!.id });
+  await userEvent.keyboard('Snow{Enter}');
+  expect(words()).toEqual([['Summer'], ['Snow', 'Winter']]);
+});
+
 test('a sequence without video tracks keeps a new title in its bin, where it is edited', async () => {
   await showDialog('graphics.newLayer.rectangle', (film) => {
     film.graphics = {};

@@ -1,6 +1,7 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Graphic, GraphicLayer, GraphicLayerKind } from '../../../../src/core/model/graphics';
 import { secondsToFrames } from '../../../../src/core/time/rational';
+import { clipEnd } from '../../../model/timeline/lookup';
 import { createGraphic, createLayer, isTextKind } from '../../../model/titles/graphic';
 import { insertLayer } from '../../../model/titles/layerTree';
 import { addTitleItem } from '../../../model/titles/placeTitle';
@@ -8,7 +9,7 @@ import { formDialog } from '../../controls';
 import { addTitle } from '../../core/commands/addTitle';
 import { workOn } from '../../core/commands/laterWork';
 import { pictureLayer } from '../../core/commands/pictureLayer';
-import { editedTitle, isTitleLocked } from '../../core/commands/subjects';
+import { editedTitle, editedTitleClip, isTitleLocked } from '../../core/commands/subjects';
 import { targetBin } from '../../core/project/targetBin';
 import type { DialogViews } from '../../core/registry/dialogs';
 import { activeSequence, mutate } from '../../core/store/edits';
@@ -18,6 +19,8 @@ import { getState, set } from '../../core/store/store';
 interface NewLayer extends Required<Pick<GraphicLayer, 'kind' | 'name' | 'text' | 'polygonSides' | 'filePath'>> {
   /** The frame that the layer is for. */
   frame: { width: number; height: number };
+  /** Id of the title that it joins. Empty: it begins one. */
+  graphicId: string;
 }
 
 /** By the last part of the command: what it makes, and its name at first. */
@@ -29,6 +32,16 @@ const KINDS: Readonly<Record<string, [kind: GraphicLayerKind, name: string]>> = 
   polygon: ['polygon', t('Polygon')],
   fromFile: ['file', t('Image')],
 };
+
+/**
+ * The title that a new layer joins: the one that is edited. One that isn't seen at the playhead takes only what is asked for
+ * among its own layers: elsewhere, nobody would find the layer again.
+ */
+function joinedTitle(isAskedThere: boolean): string {
+  const { playhead } = getState();
+  const clip = editedTitleClip();
+  return !clip || isAskedThere || (clip.start <= playhead && playhead < clipEnd(clip)) ? editedTitle() : '';
+}
 
 const titleOf = (layer: GraphicLayer) => (width: number, height: number): Graphic => ({ ...createGraphic(t('Graphic'), width, height), layers: [layer] });
 
@@ -51,7 +64,7 @@ function addLayer(layer: GraphicLayer, graphicId: string): void {
   setSelection({ layerIds: [layer.id] });
 }
 
-const addPicture = ({ filePath, frame, name }: NewLayer, graphicId: string) => workOn('new-graphic-layer', async (place) => {
+const addPicture = ({ filePath, frame, name, graphicId }: NewLayer) => workOn('new-graphic-layer', async (place) => {
   const layer = await pictureLayer(filePath, frame);
   if (place.isOpen()) addLayer({ ...layer, name }, graphicId);
 });
@@ -60,17 +73,19 @@ export default {
   'new-graphic-layer': formDialog<NewLayer>({
     title: ({ kind, name }) => t('New Layer — {name}', { name: kind === 'vertical-text' ? t('Vertical Text') : name }),
     emptyTitle: t('New Layer'),
-    values({ kind: wanted }) {
+    values({ kind: wanted, layerId }) {
       const settings = activeSequence()?.settings;
       if (!settings) return t('Open a sequence first.');
-      if (isTitleLocked()) return t('This track is locked. Unlock it first.');
+      const graphicId = joinedTitle(layerId !== undefined);
+      if (graphicId && isTitleLocked()) return t('This track is locked. Unlock it first.');
       const [kind, name] = KINDS[String(wanted)] ?? KINDS.text!;
       const { frameWidth: width, frameHeight: height } = settings;
-      return { kind, name, text: t('New Text Layer'), polygonSides: 5, filePath: '', frame: { width, height } };
+      return { kind, name, text: t('New Text Layer'), polygonSides: 5, filePath: '', frame: { width, height }, graphicId };
     },
     rows: ({ kind }) => [
-      { control: 'text', field: 'name', label: t('Name') },
+      // First, since one types the words at once.
       { control: 'text', field: 'text', label: t('Text'), shown: () => isTextKind(kind) },
+      { control: 'text', field: 'name', label: t('Name') },
       { control: 'number', field: 'polygonSides', label: t('Sides'), min: 3, max: 64, precision: 0, shown: () => kind === 'polygon' },
       {
         control: 'path', field: 'filePath', label: t('File'), placeholder: t('Choose an image'), shown: () => kind === 'file',
@@ -78,9 +93,9 @@ export default {
       },
     ],
     confirm(values) {
-      const { kind, name, text, polygonSides, filePath } = values;
-      if (filePath) void addPicture(values, editedTitle());
-      else addLayer(createLayer(kind, { name, ...isTextKind(kind) && { text }, ...kind === 'polygon' && { polygonSides } }), editedTitle());
+      const { kind, name, text, polygonSides, filePath, graphicId } = values;
+      if (filePath) void addPicture(values);
+      else addLayer(createLayer(kind, { name, ...isTextKind(kind) && { text }, ...kind === 'polygon' && { polygonSides } }), graphicId);
     },
   }),
 } satisfies DialogViews;
