@@ -38,6 +38,26 @@ test.each<[targeted: string[], tracks: number, expected: string[][]]>([
   expect(rows(context, ...names)).toEqual(expected);
 });
 
+test.each<[string, early: number]>([['begins before', 10], ['ends after', -10]])('scenes whose sound %s their pictures are put in at a cut without a gap', (_name, early) => {
+  const scenes = [0, 100, 200, 300];
+  const film = () => testTimeline({
+    V1: scenes.map((start) => clip(`${start}`, start, start + 100, { linkId: `link ${start}` })),
+    V2: [clip('title', 130, 250)],
+    A1: scenes.map((start) => clip(`sound ${start}`, Math.max(0, start - early), start + 100 - early, { kind: 'audio', linkId: `link ${start}`, inPoint: Math.max(0, start - early) })),
+  });
+  const content = clipboardFromSelection(film(), ['100', 'title']);
+  const context = film();
+  pasteIntoSequence(context, content, 300, 'insert');
+  expect(rows(context, 'V1', 'V2')).toEqual([['0-100@0', '100-200@0', '200-300@0', '300-400@0', '400-500@0'], ['130-250@0', '330-450@0']]);
+  const cuts = [100, 200, 300, 400].map((cut) => cut - early);
+  expect(layout(context, 'A1').slice(1)).toEqual([
+    `${cuts[0]}-${cuts[1]}@${cuts[0]}`, `${cuts[1]}-${cuts[2]}@${cuts[1]}`, `${cuts[2]}-${cuts[3]}@${cuts[0]}`, `${cuts[3]}-${500 - early}@${cuts[2]}`,
+  ]);
+  const opening = film();
+  pasteIntoSequence(opening, content, 0, 'insert');
+  expect(rows(opening, 'V1', 'A1').map(([first]) => first)).toEqual(['0-100@0', `${Math.max(0, -early)}-${100 - early}@${Math.max(100, cuts[0]!)}`]);
+});
+
 test.each([[rational(50)], [rational(24)], [rational(30_000, 1001)]])('in a sequence of %o a pasted clip lasts as long and shows the same', (timebase) => {
   const source = testTimeline({ V1: [clip('a', 10, 60, { inPoint: 30, sourceDuration: 200 }), clip('back', 60, 100, { inPoint: 50, sourceDuration: 200, reverse: true, rate: 2 }), clip('ramp', 100, 160, { inPoint: 20, sourceDuration: 300 })] });
   const [track] = source.sequence.videoTracks;

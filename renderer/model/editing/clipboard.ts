@@ -56,6 +56,17 @@ function placeOf(clips: ClipboardContent['clips']): Pick<ClipboardContent, 'base
   return own.length ? { baseFrame: Math.min(...own.map(({ start }) => start)), endFrame: Math.max(...own.map(clipEnd)) } : { baseFrame: 0, endFrame: 0 };
 }
 
+/**
+ * The frames for which copied clips need room between others. Scenes need it for their pictures, which have to meet the cut: titles and
+ * cutaways may reach beyond them.
+ */
+function roomFor(clips: ClipboardContent['clips']): ReturnType<typeof placeOf> {
+  const lowest = Math.min(...clips.flatMap(({ trackKind, trackIndex }) => (trackKind === 'video' ? trackIndex : [])));
+  const pictures = clips.filter(({ trackKind, trackIndex }) => trackKind === 'video' && trackIndex === lowest);
+  const heard = new Set(clips.flatMap(({ trackKind, clip: { linkId } }) => (trackKind === 'audio' && linkId ? linkId : [])));
+  return placeOf(pictures.some(({ clip: { linkId = '' } }) => heard.has(linkId)) ? pictures : clips);
+}
+
 function contentOf(clips: ClipboardContent['clips'], timebase: Rational): ClipboardContent {
   const content = { clips, ...placeOf(clips), timebase };
   const [first, ...others] = clips;
@@ -144,13 +155,14 @@ export const pasteIntoSequence = trackEdit((
   const groups = new Map(placed.map(({ clip: { groupId } }) => [groupId, groupId && newId('group')]));
   const used = placed.map(({ track }) => track);
   const opened = mode === 'insert' ? [...new Set([...syncLockedTracks(sequence), ...used])] : [];
-  const length = content.endFrame - content.baseFrame;
+  const { baseFrame: from, endFrame: to } = mode === 'insert' ? roomFor(content.clips) : content;
+  const length = to - from;
   const isFree = captionsOf(sequence, [at, at + length]).length === 0
     && !sequence.videoTracks.some(({ clips }) => clips.some((clip) => clip.start < at + length && clipEnd(clip) > at));
   relinkPieces(sequence, () => keepTransitions([...new Set([...opened, ...used])], () => {
-    if (mode === 'insert') openRoom(sequence, opened, at, length);
+    if (mode === 'insert') openRoom(sequence, opened, at, length, true);
     for (const { clip, track } of placed) {
-      const whole = { ...clip, start: at + clip.start - content.baseFrame };
+      const whole = { ...clip, start: at + clip.start - from };
       if (clipEnd(whole) <= 0) continue;
       const copy: Clip = whole.start < 0 ? continuedPiece(whole, 0, clipEnd(whole)) : { ...deepCopy(whole), id: newId('clip') };
       const [linkId, groupId] = [links.get(clip.linkId), groups.get(clip.groupId)];
@@ -164,7 +176,7 @@ export const pasteIntoSequence = trackEdit((
     for (const track of new Set(used)) sortClips(track);
     for (const { transition: { movriOut: _before, ...transition }, trackKind, trackIndex } of content.transitions ?? []) {
       const track = reached[trackKind](trackIndex);
-      if (track && used.includes(track)) putTransitions(track, [{ ...deepCopy(transition), id: newId('tr') }], at - content.baseFrame);
+      if (track && used.includes(track)) putTransitions(track, [{ ...deepCopy(transition), id: newId('tr') }], at - from);
     }
     partLinks(sequence, rangesOf(result.created));
   }));
@@ -174,7 +186,7 @@ export const pasteIntoSequence = trackEdit((
   }
   if ((mode === 'insert' || isFree) && rateFactor(copied.timebase, sequence.settings.timebase) === 1) {
     const captions = (copied.captions ?? []).map(({ trackId, cue }) => ({ trackId, cue: { ...cue, id: newId('cue') } }));
-    putCaptions(sequence, captions, at - content.baseFrame);
+    putCaptions(sequence, captions, at - from);
   }
   return result;
 });
