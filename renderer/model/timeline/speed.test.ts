@@ -40,6 +40,20 @@ test.each<[string, ClipSpeedRequest, number, string[]]>([
   expect(context.sequence.videoTracks[0]!.clips[0]!.speed).toMatchObject({ rate, reverse: !!request.reverse, maintainAudioPitch: true });
 });
 
+test.each([
+  ['picture', 0.8, 10], ['sound', 0.8, 10], ['sound', 1.25, 10], ['sound', 0.8, -10], ['sound', 1.25, -10],
+])('no black flashes at J and L cuts when a scene gets another speed by its %s: %s, sound %i frames ahead', (id, speed, early) => {
+  const shots = [['before', 100], ['scene', 300], ['after', 500]] as const;
+  const row = (kind: 'video' | 'audio', ahead: number) => shots.map(([linkId, start]) => (
+    clip(linkId === 'scene' ? { video: 'picture', audio: 'sound' }[kind] : `${kind} ${linkId}`, start - ahead, start + 200 - ahead, { linkId, kind, inPoint: 1000 - ahead, sourceDuration: 5000 })));
+  const context = testTimeline({ V1: row('video', 0), A1: row('audio', early) });
+  setClipSpeed(context, [id], { speed, rippleTrailing: true });
+  const { videoTracks: [film], audioTracks: [voice] } = context.sequence;
+  expect(film!.clips.map(({ start, duration }) => [start, duration])).toEqual([[100, 200], [300, 200 / speed], [300 + 200 / speed, 200]]);
+  const [picture, sound] = [film!.clips[1]!, voice!.clips[1]!];
+  expect(Math.abs(sound.inPoint - picture.inPoint - (sound.start - picture.start) * speed)).toBeLessThan(0.6);
+});
+
 const withSpeed = (request: ClipSpeedRequest) => (context: EditContext) => setClipSpeed(context, ['a'], request);
 
 test.each<[string, (context: EditContext) => unknown, number[]]>([

@@ -129,14 +129,20 @@ function changeSpeed(
   // Closing up, what follows leaves a frame of each clip.
   const shift = growth < 0 ? Math.max(allowed, ...rooms.map(([from, to]) => from + 1 - to)) : allowed;
 
-  const changed = group.map(({ clip }, i) => {
+  const changed = group.map(({ clip, track }, i) => {
     if (clip === before) return after;
     const [from, to] = rooms[i]!;
     const limit = { stay: to, ripple: to + shift, overwrite: Math.max(to, clipEnd(clip) + growth) }[surroundings];
     const partner = alongside(clip, before, after, speedOf(clip));
-    const [start, end] = [Math.max(from, partner.start), Math.min(limit, clipEnd(partner))];
-    if (start < end) trimTo(partner, start, end);
-    return start < end ? partner : undefined;
+    // Pictures go on meeting their neighbours, also where the sound that leads them begins or ends apart: black would flash there.
+    const isCut = track.kind === 'video' && after.speed.reverse === before.speed.reverse;
+    const first = isCut && from === clip.start ? after.start + clip.start - before.start : partner.start;
+    const last = isCut && to === clipEnd(clip) ? clipEnd(after) + clipEnd(clip) - clipEnd(before) : clipEnd(partner);
+    const [start, end] = [Math.max(from, first), Math.min(limit, last)];
+    if (start >= end) return undefined;
+    trimTo(partner, start, end);
+    trimToSource(partner);
+    return partner;
   });
   if (!following || changed.includes(undefined)) return t('A linked clip would have no room at this speed.');
 
