@@ -301,6 +301,13 @@ test('clips without their item, transitions of an unknown kind and keyframes out
   expect([film().videoTracks[0]!.clips.length, film().audioTracks[0]!.clips.length]).toEqual([1, 1]);
 });
 
+test('lanes that are still to be drawn are no black box', async () => {
+  openTimeline(testCut(100));
+  const drawn = document.querySelector<HTMLCanvasElement>('canvas.mv-drawn')!;
+  expect(drawn.width).toBe(0);
+  await expect.poll(() => drawn.width).toBeGreaterThan(300);
+});
+
 test('pictures on the clips follow a file that was replaced', async () => {
   const cut = testCut(100);
   addTestItem(cut, { id: 'photo', media: { path: 'photo.png', fileName: 'photo.png', container: 'png', sizeBytes: 1, durationSeconds: 0, audio: [] } });

@@ -49,6 +49,8 @@ export class LanesPicture {
   constructor(private readonly canvas: HTMLCanvasElement, private readonly changed: () => void, private readonly only?: ReadonlySet<string>) {
     this.context = canvas.getContext('2d', { alpha: only !== undefined, willReadFrequently: true })!;
     this.words = new Words(this.context);
+    // One without transparency would be a black box until it is drawn.
+    canvas.width = 0;
   }
 
   /** After a change of theme, font or size of the page's pixels. */
