@@ -1,4 +1,4 @@
-import type { Input, InputVideoTrack } from 'mediabunny';
+import type { EncodedPacket, Input, InputVideoTrack } from 'mediabunny';
 import { EncodedPacketSink } from 'mediabunny';
 import type { MediaInfo } from '../../../src/core/model/media';
 import { measuredRate } from '../../../src/core/time/measuredRate';
@@ -26,6 +26,26 @@ async function frameRateOf(track: InputVideoTrack): Promise<number> {
   return measuredRate(times, averagePacketRate);
 }
 
+/** Seconds of film through which a decoder may come to a place. */
+const LONGEST_WAY = 5;
+
+/**
+ * Whether the window's decoders can begin where a film says that one can. Many camcorders and broadcasts name pictures that only
+ * FFmpeg begins with: the window would decode all that comes before, from the film's first one on.
+ */
+async function opensAnywhere(track: InputVideoTrack): Promise<boolean> {
+  const packets = new EncodedPacketSink(track);
+  const isReal = async (key: EncodedPacket) => await track.determinePacketType(key) !== 'delta';
+  const first = await packets.getFirstKeyPacket();
+  if (!first) return true;
+  if (!await isReal(first)) return false;
+  for (let key = await packets.getNextKeyPacket(first); key; key = await packets.getNextKeyPacket(key)) {
+    if (await isReal(key)) return true;
+    if (key.timestamp > first.timestamp + LONGEST_WAY) return false;
+  }
+  return true;
+}
+
 interface Found {
   facts: MediaFacts;
   /** Whether the window decodes the picture, and as it is meant: HDR films would be grey. */
@@ -38,7 +58,7 @@ async function lookInto(input: Input, url: string): Promise<Found> {
   const video = await input.getPrimaryVideoTrack();
   const audio = await input.getPrimaryAudioTrack();
   const rate = video && await frameRateOf(video).catch(() => 0);
-  const decodesPicture = video !== null && await video.canDecode() && !await video.hasHighDynamicRange();
+  const decodesPicture = video !== null && await video.canDecode() && !await video.hasHighDynamicRange() && await opensAnywhere(video);
   const facts: MediaFacts = {
     duration: Math.max(...await Promise.all((await input.getTracks()).map(endOf))) - await beginningOf(input),
     hasVideo: video !== null,

@@ -18,6 +18,7 @@ test.each([
   ['hour.flac', { duration: 3600, hasVideo: false, audioCodec: 'flac', sampleRate: 8000, decodable: true }],
   ['foreign.mp4', { hasVideo: true, decodable: false }],
   ['hdr.webm', { hasVideo: true, decodable: false }],
+  ['camcorder.mp4', { duration: 7, hasVideo: true, decodable: false }],
 ])('the facts of %s', async (name, facts) => {
   const found = (await open(name)).facts;
   expect({ ...found, duration: Number(found.duration.toFixed(2)) }).toMatchObject(facts);
