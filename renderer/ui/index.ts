@@ -87,3 +87,4 @@ export { UpdatesPanel } from './UpdatesPanel';
 export type { ShownUpdates, UpdatesBridge } from './UpdatesPanel';
 export { VirtualList } from './VirtualList';
 export type { VirtualListHandle, VirtualListProps } from './VirtualList';
+export { whenRestored } from './whenRestored';

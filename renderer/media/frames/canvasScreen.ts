@@ -1,6 +1,7 @@
 import type { Rgb } from '../../../src/core/color/looks';
 import type { FrameGraph } from '../../../src/core/model/frameGraph';
 import type { GpuCompositor, RenderOptions } from '../../render/compositor';
+import { whenRestored } from '../../ui';
 import type { Screen } from './framePlayer';
 
 /** Draws frames for 2D canvases: a compositor, or the processor. */
@@ -34,7 +35,11 @@ export class CanvasScreen implements Screen {
   showOn(canvas: HTMLCanvasElement): () => void {
     this.canvases.add(canvas);
     this.put(canvas);
-    return () => { this.canvases.delete(canvas); };
+    const end = whenRestored(canvas, () => this.put(canvas));
+    return () => {
+      this.canvases.delete(canvas);
+      end();
+    };
   }
 
   /** The colour at a place that is seen, 0 to 1 each; places are shares of the picture from its top left. Nothing beside it. */

@@ -8,6 +8,7 @@ import { GpuCompositor } from '../../render/compositor';
 import { drawn, graph, layer, options } from '../../render/testing/graphs';
 import type { Way } from '../reading/forwardFrames';
 import { filmOf, numberOn, testCache } from '../testing/files';
+import { CanvasScreen } from './canvasScreen';
 import { FrameFeed } from './frameFeed';
 import { FramePlayer } from './framePlayer';
 import { FrameRequestStream } from './frameRequestStream';
@@ -325,4 +326,19 @@ test('a title shows its pictures in their own proportions, vector drawings too, 
   };
   expect(await show('/red.png')).toEqual(['255 0 0', '255 0 0', '0 0 0', '255 0 0', '0 0 0']);
   expect(await show('/green.svg')).toEqual(['0 255 0', '0 255 0', '0 0 0', '0 255 0', '0 0 0']);
+});
+
+test('a canvas shows its picture again once a lost graphics card is back', async () => {
+  const picture = new ImageData(new Uint8ClampedArray([255, 0, 0, 255]), 1, 1);
+  const screen = new CanvasScreen(() => ({ image: async () => picture, prepare: async () => undefined, compile: async () => undefined }));
+  const canvas = document.createElement('canvas');
+  const hide = screen.showOn(canvas);
+  await screen.render(graph(1, 1, []), options({}));
+  const context = canvas.getContext('2d')!;
+  const redness = () => context.getImageData(0, 0, 1, 1).data[0];
+  context.reset();
+  expect(redness()).toBe(0);
+  canvas.dispatchEvent(new Event('contextrestored'));
+  expect(redness()).toBe(255);
+  hide();
 });

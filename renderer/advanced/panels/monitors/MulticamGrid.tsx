@@ -5,6 +5,7 @@ import type { Project, ProjectItem } from '../../../../src/core/model/project';
 import { SourceFrameCache } from '../../../media/frames/sourceFrameCache';
 import { clipFrameSource } from '../../../model/frameGraph/frameSource';
 import { multicamAngleAt } from '../../../model/timeline/multicamAngles';
+import { whenRestored } from '../../../ui';
 import { cameraClipAt } from '../../core/commands/subjects';
 import { switchCamera } from '../../core/commands/switchCamera';
 import { activeOf, activeSequence } from '../../core/store/edits';
@@ -58,7 +59,11 @@ function MulticamTile({ clip, angle, isActive }: MulticamTileProps) {
       screen.current?.show({ media, seconds: SourceFrameCache.seconds(project, source), isPlaying });
     };
     follow();
-    return subscribe(follow);
+    const ends = [subscribe(follow), whenRestored(canvas.current!, () => {
+      shown = '';
+      follow();
+    })];
+    return () => { for (const end of ends) end(); };
   }, [clip, angle]);
   const number = angle + 1;
   const camera = item?.name ?? t('Camera {n}', { n: number });

@@ -332,4 +332,11 @@ test('pictures on the clips follow a file that was replaced', async () => {
     replaceBy(colour);
     await expect.poll(() => colourAt(5)).toBe(colour);
   }
+
+  // As a lost graphics card leaves it.
+  const drawn = document.querySelector<HTMLCanvasElement>('canvas.mv-drawn')!;
+  drawn.getContext('2d')!.reset();
+  expect(colourAt(5)).toBe('neither');
+  drawn.dispatchEvent(new Event('contextrestored'));
+  await expect.poll(() => colourAt(5)).toBe('red');
 });

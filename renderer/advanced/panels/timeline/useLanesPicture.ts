@@ -1,5 +1,6 @@
 import { useCallback } from 'react';
 import { onStripsDrawnAnew } from '../../../media/strips/drawnAnew';
+import { whenRestored } from '../../../ui';
 import type { Selection } from '../../core/state/selection';
 import { activeOf, shownProject } from '../../core/store/edits';
 import { getState, subscribe } from '../../core/store/store';
@@ -66,7 +67,7 @@ export function useLanesPicture(): (canvas: HTMLCanvasElement | null) => (() => 
       picture.forgetMedia();
       wake();
     };
-    const ends = [subscribe(wake), stage.subscribe(wake), onStripsDrawnAnew(followFiles)];
+    const ends = [subscribe(wake), stage.subscribe(wake), onStripsDrawnAnew(followFiles), whenRestored(canvas, lookAgain)];
     wake();
     return () => {
       for (const end of ends) end();
