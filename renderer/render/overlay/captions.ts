@@ -53,8 +53,9 @@ export function drawCaptions(
     if (!style) continue;
     const size = style.fontSize * scale;
     context.font = fontOf(style, size);
-    const safe = width * (1 - style.safeMarginPercent / 50);
-    const lines = caption.text.split('\n').flatMap((line) => linesInFrame(context, line, width - size / 2, safe));
+    const room = width - size / 2;
+    const safe = Math.min(room, width * (1 - style.safeMarginPercent / 50));
+    const lines = caption.text.split('\n').flatMap((line) => linesInFrame(context, line, room, safe));
     const set = { caption, style, lines, size, lineHeight: 1.25 * size };
     const baseline = firstBaseline(set, height);
     if (caption.y !== undefined) {

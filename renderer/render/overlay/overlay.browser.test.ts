@@ -285,16 +285,21 @@ test('captions stack at their edge, and one with a place of its own keeps it', (
 
 test('a caption that is wider than the frame goes on below, in its safe area', () => {
   const look = { ...createCaptionStyle(), fontSize: 60, edgeStyle: 'none', backgroundOpacity: 0, safeMarginPercent: 5 } as const;
-  const heightOf = (text: string, width: number, height: number) => {
+  const inkIn = (text: string, width: number, height: number, style = {}) => {
     const context = surface(width, height);
-    drawCaptions(context, [{ trackId: '', cueId: '', text }], { [look.id]: look }, width, height);
-    const { left, right, top, bottom } = inkOf(context);
+    drawCaptions(context, [{ trackId: '', cueId: '', text }], { [look.id]: { ...look, ...style } }, width, height);
+    return inkOf(context);
+  };
+  const heightOf = (text: string, width: number, height: number) => {
+    const { left, right, top, bottom } = inkIn(text, width, height);
     return [left >= 0.05 * width && right <= 0.95 * width, Math.round((bottom - top) / 75)];
   };
   const words = 'HHHH HHHH HHHH HHHH HHHH HHHH HHHH HHHH';
   expect([heightOf(words, 1920, 1080), heightOf(words, 1080, 1920), heightOf('日本語の字幕は空白なしで書かれます'.repeat(2), 1080, 1920)])
     .toEqual([[true, 1], [true, 2], [true, 3]]);
   expect(heightOf('ภาษาไทยเขียนโดยไม่มีช่องว่างระหว่างคำ'.repeat(3), 1080, 1920)[0]).toBe(true);
+  const { left, right } = inkIn('H '.repeat(60), 1080, 1920, { safeMarginPercent: 0 });
+  expect(Math.abs(left - (1080 - right)), 'in the middle, also without a margin').toBeLessThan(4);
 });
 
 test.each([
