@@ -4,11 +4,13 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import type { RecentProject } from '../../../src/core/model/settings';
 import { editedLabel } from '../../bridge/dates';
 import { formatTime } from '../../bridge/formatTime';
+import { hostErrorMessage } from '../../bridge/host';
 import type { MenuEntries } from '../../ui';
 import { EmptyState, Icon, IconButton, PopupMenu } from '../../ui';
 import { askDesktop } from '../editing/askDesktop';
 import { useApp } from '../shell/appInfo';
 import { editorInFront } from '../shell/editors';
+import { simpleStore } from '../store/simpleStore';
 import { DeleteProjectDialog } from './DeleteProjectDialog';
 import { distinction } from './distinction';
 import { duplicateProject } from './duplicateProject';
@@ -64,7 +66,8 @@ export function RecentProjects() {
     null,
     {
       label: t('Remove from this list'), icon: 'close',
-      run: () => void app.changeSettings({ recent: recent.filter(({ path }) => path !== row.path) }),
+      run: () => void app.changeSettings({ recent: recent.filter(({ path }) => path !== row.path) })
+        .catch((error: unknown) => simpleStore.toast('error', hostErrorMessage(error))),
     },
     {
       label: app.info.platform === 'win32' ? t('Move to Recycle Bin…') : t('Move to trash…'), icon: 'trash', run: () => setDeleted(row),

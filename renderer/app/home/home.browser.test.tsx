@@ -240,9 +240,21 @@ test('a project of the advanced editor is exported again there', async () => {
 
 test('a setting that can’t be kept, and a folder that can’t be chosen, say why', async () => {
   const fail = (reason: string) => () => { throw new Error(reason); };
-  open({ page: 'settings' }, { 'settings:set': fail('The disk is full.'), 'dialog:folder': fail('zenity is needed for this.') });
-  await page.getByRole('radio', { name: 'Light' }).click();
-  await expect.poll(() => simpleStore.get().toast).toEqual({ kind: 'error', text: 'The disk is full.' });
+  open({}, { 'settings:set': fail('The disk is full.'), 'dialog:folder': fail('zenity is needed for this.') });
+  const change = [
+    async () => {
+      await button('More for Boat at sunset').click();
+      await menuItem('Remove from this list').click();
+    },
+    async () => {
+      simpleStore.set({ page: 'settings', toast: null });
+      await page.getByRole('radio', { name: 'Light' }).click();
+    },
+  ];
+  for (const how of change) {
+    await how();
+    await expect.poll(() => simpleStore.get().toast).toEqual({ kind: 'error', text: 'The disk is full.' });
+  }
   await button('Change…').click();
   await expect.poll(() => simpleStore.get().toast?.text).toBe('zenity is needed for this.');
 });
