@@ -426,9 +426,9 @@ test.each<[string, () => unknown]>([
   vi.restoreAllMocks();
 });
 
-test('what is said over a film that was just watched to its end lies at its start, where the film begins anew', async () => {
+test('what is said over a film that was just watched to its end lies at its start, where the film begins anew, once', async () => {
   pretendMicrophone();
-  pretendMain({
+  const said = pretendMain({
     ...ANSWERS, 'voice:save': () => '/voice.webm', 'media:expand': (paths: string[]) => paths, 'media:url': () => addressOf('voice.webm'),
     'media:fingerprints': () => [null],
   });
@@ -436,9 +436,11 @@ test('what is said over a film that was just watched to its end lies at its star
   simpleStore.set({ playhead: 2999 });
   await page.getByRole('button', { name: 'Voice-over' }).click();
   await page.getByRole('button', { name: 'Record', exact: true }).click();
-  await page.getByRole('button', { name: 'Stop', exact: true }).click();
+  await page.getByRole('button', { name: 'Stop', exact: true }).dblClick();
   const recordings = () => film().audioTracks.flatMap(({ clips }) => clips.filter(({ name }) => name === 'voice.webm'));
   await expect.poll(() => recordings().map(({ start }) => start)).toEqual([0]);
+  expect(said.payloads('voice:save')).toHaveLength(1);
+  expect(page.getByRole('button', { name: 'Stop', exact: true }).query()).toBeNull();
   vi.restoreAllMocks();
 });
 

@@ -14,7 +14,7 @@ import { playStart, seek, stopPlayback, togglePlay } from '../../player/transpor
 import { simpleStore } from '../../store/simpleStore';
 import { release, useMicrophones } from '../useMicrophones';
 import type { VoiceRecording } from '../voiceRecorder';
-import { expectVoice, keepVoice, recordVoice } from '../voiceRecorder';
+import { expectVoice, hasUnkeptVoice, keepVoice, recordVoice } from '../voiceRecorder';
 
 const LOUD = 0.9;
 
@@ -92,7 +92,8 @@ export function VoiceOverBar({ onClose }: { onClose(): void }) {
   }, [started]);
 
   const record = () => {
-    if (!stream) return;
+    // A second press on Stop lands here, while what was said is still on its way into the film.
+    if (!stream || hasUnkeptVoice()) return;
     // At its end the film begins anew, and what is said goes with it.
     seek(playStart());
     silencePreview(true);
