@@ -24,6 +24,12 @@ export function getText(project: Project, clip: Clip): SimpleTextProps | null {
   return graphic && textPropsOf(graphic);
 }
 
+/** The size that its style gives a title in its frame. */
+function styleSize({ name, width, height }: Graphic, props: SimpleTextProps): number {
+  const style = TEXT_STYLES.find((each) => each.name === name);
+  return fittingTextSize({ ...props, text: '', size: style?.props.size ?? TEXT_DEFAULTS.size }, width, height, style?.lineLength);
+}
+
 /**
  * The size that a title has where its words leave room for it: one that is exactly as large as they allow was made smaller by them,
  * if only when it was new. Nothing for one that runs out of the frame: it was meant to.
@@ -35,11 +41,7 @@ export function fullTextSize(project: Project, clip: Clip): number | undefined {
   const { width, height } = graphic;
   const largest = fittingTextSize({ ...props, size: LARGEST_TEXT }, width, height);
   if (props.size !== largest) return props.size < largest ? props.size : undefined;
-  const { fullSize } = textLayerOf(graphic)!;
-  if (fullSize !== undefined) return fullSize;
-  const style = TEXT_STYLES.find(({ name }) => name === graphic.name);
-  const size = style?.props.size ?? TEXT_DEFAULTS.size;
-  return Math.max(props.size, fittingTextSize({ ...props, text: '', size }, width, height, style?.lineLength));
+  return textLayerOf(graphic)!.fullSize ?? Math.max(props.size, styleSize(graphic, props));
 }
 
 /** What a new title of a style says. */
@@ -117,7 +119,8 @@ export function setWords(project: Project, clip: Clip, text: string, fullSize?: 
   }
   const size = fittingTextSize({ ...props, text, size: fullSize }, graphic.width, graphic.height);
   setText(project, clip, { text, size });
-  if (size < fullSize) textLayerOf(graphic)!.fullSize = fullSize;
+  // That of its style is another one in a frame of another shape.
+  if (size < fullSize && fullSize !== styleSize(graphic, props)) textLayerOf(graphic)!.fullSize = fullSize;
 }
 
 function setType(layer: GraphicLayer, { font, size, align }: Partial<SimpleTextProps>): void {

@@ -214,6 +214,16 @@ test('a title that long words made smaller gets back the size that somebody chos
   expect(getText(project, clip)!.size).toBe(narrow);
 });
 
+test('a title in the size of its style has that of a new one in a frame of another shape, also after long words', () => {
+  const project = film(1080, 1920);
+  const long = 'The long way home over the ridge and down again to the sea';
+  const clips = TEXT_STYLES.map(({ id }, at) => addText(project, id, 200 * at));
+  for (const clip of clips) setWords(project, clip, long, fullTextSize(project, clip));
+  setShape(project, 1920, 1080, '16:9');
+  const sizeOf = (clip: Clip) => getText(project, clip)!.size;
+  expect(clips.map(sizeOf)).toEqual(TEXT_STYLES.map(({ id }, at) => sizeOf(addText(project, id, 10_000 + 200 * at, undefined, long))));
+});
+
 test('what a title is called follows its words in the advanced editor, too, unless somebody named it', () => {
   const project = film();
   const clips = [addText(project, 'title-clean', 0), addText(project, 'title-clean', 200)];
