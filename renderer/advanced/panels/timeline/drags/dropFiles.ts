@@ -1,7 +1,7 @@
 import { t } from '../../../../../packages/app-core/i18n/translator';
 import { clipEnd } from '../../../../model/timeline/lookup';
+import type { WorkPlace } from '../../../core/commands/laterWork';
 import { workOn } from '../../../core/commands/laterWork';
-import { activeSequence } from '../../../core/store/edits';
 import { toast } from '../../../core/store/notices';
 import { selectInOrder } from '../../../core/store/selection';
 import { getState } from '../../../core/store/store';
@@ -13,9 +13,8 @@ import { putDown } from './putDown';
 const knownFiles = (): Map<string, string> =>
   new Map(Object.values(getState().project.items).flatMap(({ id, kind, media }) => (kind === 'media' && media ? [[media.path, id]] : [])));
 
-/** Puts files down one after the other, once those are read that the project didn't have. */
-export const dropFiles = (paths: readonly string[], { at, ...landing }: Landing): Promise<void> => workOn('dropFiles', async (place) => {
-  const sequence = activeSequence();
+/** Puts files down one after the other, once those are read that the project didn't have. Answers the ids of the clips. */
+async function putFilesDown(place: WorkPlace, paths: readonly string[], { at, ...landing }: Landing): Promise<string[]> {
   const known = knownFiles();
   const imported = await importFiles(paths.filter((path) => !known.has(path)));
   // Captions are in the sequence already.
@@ -36,5 +35,21 @@ export const dropFiles = (paths: readonly string[], { at, ...landing }: Landing)
     return created.length > 0;
   });
   if (warning !== undefined) toast('warning', warning);
-  if (created.length > 0 && activeSequence()?.id === sequence?.id) selectInOrder(created);
-});
+  return created;
+}
+
+let latest: Promise<void> = Promise.resolve();
+
+/** The same for a hand that lets go of them. What it dropped just before is known once that is read. */
+export function dropFiles(paths: readonly string[], landing: Landing): Promise<void> {
+  const before = latest;
+  const { clipIds } = getState().selection;
+  const own = latest = workOn('dropFiles', async (place) => {
+    await before;
+    const created = place.isOpen() ? await putFilesDown(place, paths, landing) : [];
+    // Whoever went on to something else meanwhile would delete or grade the wrong clip.
+    const { selection, focusedPanel } = getState();
+    if (created.length > 0 && own === latest && selection.clipIds === clipIds && focusedPanel === 'timeline') selectInOrder(created);
+  });
+  return own;
+}
