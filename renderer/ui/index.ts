@@ -78,7 +78,7 @@ export { useDrag } from './useDrag';
 export type { Drag, Movement } from './useDrag';
 export { useElementSize } from './useElementSize';
 export type { ElementSize } from './useElementSize';
-export { useEnterFirst } from './useEnterFirst';
+export { enterTyped, useEnterFirst } from './useEnterFirst';
 export { useLoaded } from './useLoaded';
 export type { Loading } from './useLoaded';
 export { useStore } from './useStore';

@@ -38,6 +38,13 @@ test.each([
   expect(heard).toEqual(application);
 });
 
+test('a number that was typed is entered before a command hears its key', async () => {
+  show(<NumberField label="Scale" value={1} onCommit={(value) => heard.push(`Scale ${value}`)} />);
+  await userEvent.tab();
+  await userEvent.keyboard('25{Control>}s{/Control}');
+  expect(heard).toEqual(['Scale 25', 's']);
+});
+
 test('Space after a click on a tool is the application\'s', async () => {
   let presses = 0;
   show(<Button onClick={() => { presses++; }}>Split</Button>);

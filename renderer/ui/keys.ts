@@ -4,6 +4,7 @@
  * below it hears a key. A control that was used with the mouse comes last, unless somebody types in it.
  */
 import { useEffect, useEffectEvent } from 'react';
+import { enterTyped } from './useEnterFirst';
 
 export type KeyLayer = 'menu' | 'dialog' | 'panel' | 'application';
 
@@ -110,7 +111,9 @@ function offerFirst(event: KeyboardEvent): void {
 function offerAfterControl(event: KeyboardEvent): void {
   if (event === offered || event.defaultPrevented || event.isComposing || keysAreHeld() || UNOFFERED.has(event.key)) return;
   if (event.key === 'Escape' && leaveText(event.target)) return;
-  if (!controlKeeps(event)) offerToScreens(event);
+  if (controlKeeps(event)) return;
+  enterTyped();
+  offerToScreens(event);
 }
 
 function offerToScreens(event: KeyboardEvent): boolean {

@@ -5,7 +5,7 @@ import { faultIn } from '../../bridge/faults';
 import { hostErrorMessage } from '../../bridge/host';
 import { invokeMain, listenMain, mainBridge } from '../../bridge/invoke';
 import { ProjectSaver } from '../../model/saving/projectSaver';
-import { Button, Dialog, EmptyState, Questions, setTheme, Toast, UpdatesPanel } from '../../ui';
+import { Button, Dialog, EmptyState, enterTyped, Questions, setTheme, Toast, UpdatesPanel } from '../../ui';
 import type { SimpleEditor as SimpleEditorScreen } from '../editor/SimpleEditor';
 import { HomeScreen } from '../home/HomeScreen';
 import { simpleStore } from '../store/simpleStore';
@@ -77,6 +77,7 @@ export function AppShell() {
       }),
     ];
     const guard = (event: BeforeUnloadEvent) => {
+      enterTyped();
       const work = unfinishedWork();
       if (!work && !updateWaits) return;
       void invokeMain('app:closing', work).catch(faultIn('app:closing'));
