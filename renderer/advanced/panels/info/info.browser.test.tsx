@@ -83,6 +83,19 @@ test('the menu of a marker is for that marker, wherever the playhead was', async
   expect(activeSequence()!.markers.map(({ id }) => id)).toEqual(['late', 'first']);
 });
 
+test('Delete takes the marker whose row was used last, and never the clips that are selected besides', async () => {
+  await showPanel('markers', 900, 406);
+  const { length } = activeSequence()!.videoTracks[0]!.clips;
+  set({ focusedPanel: 'markers' });
+  await userEvent.click(document.querySelector('[data-marker="second"] .is-color')!, { position: { x: 1, y: 1 } });
+  // The second press may come in a hurry.
+  await userEvent.keyboard('{Delete}{Delete}');
+  expect([activeSequence()!.markers.map(({ id }) => id), activeSequence()!.videoTracks[0]!.clips.length]).toEqual([['late', 'first'], length]);
+  document.querySelector<HTMLElement>('[data-marker="late"] .is-delete button')!.focus();
+  await userEvent.keyboard('{Delete}');
+  expect(activeSequence()!.markers.map(({ id }) => id)).toEqual(['first']);
+});
+
 test('whoever moves a marker far away follows it in a list of hundreds', async () => {
   touchProject((_, sequence) => { sequence!.markers = Array.from({ length: 600 }, (_mark, n) => createMarker({ id: `m${n}`, start: n * 10 })); });
   await showPanel('markers', 357, 406);

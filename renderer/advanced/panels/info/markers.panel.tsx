@@ -1,16 +1,17 @@
-import type { MouseEvent } from 'react';
+import type { MouseEvent, SyntheticEvent } from 'react';
 import { useMemo, useRef } from 'react';
 import { flushSync } from 'react-dom';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Marker } from '../../../../src/core/model/clip';
 import type { SequenceSettings } from '../../../../src/core/model/sequence';
 import type { VirtualListHandle } from '../../../ui';
-import { Button, ColorPicker, EmptyState, NumberField, SelectField, TextField, Toolbar, VirtualList } from '../../../ui';
+import { Button, ColorPicker, EmptyState, NumberField, SelectField, TextField, Toolbar, useKeys, VirtualList } from '../../../ui';
 import { TimecodeField } from '../../controls';
 import { useKeysInTips } from '../../core/keys/commandKeys';
 import { dispatch } from '../../core/registry/commands';
 import type { PanelViews } from '../../core/registry/panels';
 import { activeSequence, mutate, setPlayhead } from '../../core/store/edits';
+import { getState } from '../../core/store/store';
 import { useSequence } from '../../core/store/useApp';
 import { openContextMenu } from '../../core/store/windows';
 import '../browse/browse.css';
@@ -120,9 +121,13 @@ function MarkerList({ markers, settings }: { markers: readonly Marker[]; setting
 
 const tool = (command: string, label: string) => wordTool(label, () => void dispatch(command));
 
+/** The id of the marker in whose row something happened. */
+const markerOf = ({ target }: SyntheticEvent): string | undefined =>
+  (target instanceof Element ? target.closest<HTMLElement>('[data-marker]')?.dataset.marker : undefined);
+
 /** Opens the menu of what was clicked. Commands for a marker are there while the playhead is on one. */
 function openMenu(event: MouseEvent): void {
-  const { marker: markerId } = (event.target instanceof Element && event.target.closest<HTMLElement>('[data-marker]')?.dataset) || {};
+  const markerId = markerOf(event);
   const marker = activeSequence()?.markers.find(({ id }) => id === markerId);
   if (marker) setPlayhead(marker.start);
   openContextMenu('markers-panel', event, { markerId });
@@ -132,10 +137,18 @@ function openMenu(event: MouseEvent): void {
 function MarkersPanel() {
   const sequence = useSequence();
   const withKeys = useKeysInTips();
+  const used = useRef<string>(undefined);
+  const follow = (event: SyntheticEvent) => { used.current = markerOf(event); };
+  // Clips may be selected, too: here the marker is meant whose row was used last, also once that has gone.
+  useKeys('panel', ({ key }) => {
+    const isMeant = ['Delete', 'Backspace'].includes(key) && getState().focusedPanel === 'markers' && used.current !== undefined;
+    if (isMeant) deleteMarker(used.current!);
+    return isMeant;
+  });
   if (!sequence) return <EmptyState title={t('No sequence open')} />;
   const { markers, settings } = sequence;
   return (
-    <div className="browse" onContextMenu={openMenu}>
+    <div className="browse" onContextMenu={openMenu} onPointerDownCapture={follow} onFocusCapture={follow}>
       <Toolbar
         label={t('Markers')} className="info-tools" items={[
           tool('markers.addMarker', withKeys(t('Add Marker (M)'), 'markers.addMarker')), tool('markers.addChapterMarker', t('Add Chapter')), tool('markers.clearAllMarkers', t('Clear All')),
