@@ -35,7 +35,7 @@ export { isTextEntry, isWalking, keepFocus, keysAreHeld, takeKeys, useKeys, walk
 export type { KeyLayer, KeyTaker } from './keys';
 export { useLiveValue } from './liveValue';
 export type { LiveValueProps } from './liveValue';
-export { entryAfter, ListBox } from './ListBox';
+export { entryAfter, isFirstPress, ListBox } from './ListBox';
 export type { ListBoxProps } from './ListBox';
 export { belowStart } from './menuPlace';
 export { MenuButton } from './MenuButton';

@@ -1,6 +1,6 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { HistoryEntry } from '../../../model/history/undoHistory';
-import { Button, EmptyState, ListBox } from '../../../ui';
+import { Button, EmptyState, isFirstPress, ListBox } from '../../../ui';
 import { keepingInHand } from '../../core/commands/keepingInHand';
 import { dispatch } from '../../core/registry/commands';
 import type { PanelViews } from '../../core/registry/panels';
@@ -33,7 +33,8 @@ function HistoryPanel() {
       </div>
       {steps.length === 0 ? <EmptyState title={t('Nothing yet')} text={t('Edits you make appear here.')} /> : (
         <ListBox
-          label={t('History')} className="mv-list--rows info-list" items={steps} keyOf={(step) => String(steps.indexOf(step))} onPress={(step) => keepingInHand(() => jumpToHistoryEntry(step))}
+          label={t('History')} className="mv-list--rows info-list" items={steps} keyOf={(step) => String(steps.indexOf(step))}
+          onPress={(step, event) => { if (isFirstPress(event)) keepingInHand(() => jumpToHistoryEntry(step)); }}
         >
           {(step) => (
             <>

@@ -119,7 +119,8 @@ test('history leads back to before the first edit, and redo to the newest again'
     expect(activeSequence()!.name).toBe(name);
   }
   expect(getState().project.sequences).toEqual(newest.sequences);
-  await userEvent.click(page.getByText('Three', { exact: true }));
+  // By the second click another step lies there.
+  await userEvent.dblClick(page.getByText('Three', { exact: true }));
   expect([activeSequence()!.name, getState().history.redoLabel, redo()]).toEqual(['Two', 'Three', 'Three']);
 });
 

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { t } from '../../../../../packages/app-core/i18n/translator';
-import { EditorIcon, ListBox } from '../../../../ui';
+import { EditorIcon, isFirstPress, ListBox } from '../../../../ui';
 import { setDragData } from '../../../core/dragData';
 import { useApp } from '../../../core/store/useApp';
 import { applyEntry } from './applyEntry';
@@ -27,8 +27,7 @@ export function EffectList({ label, entries }: { label: string; entries: readonl
     <ListBox
       label={label} className="mv-list--rows effects-list" items={entries} keyOf={({ type, id }) => `${type} ${id}`}
       tipOf={({ name }) => t('Double-click to apply {name}', { name })}
-      // The later clicks of a double-click belong to the first.
-      onPress={(entry, event) => { if ('key' in event || event.detail <= 1) applyEntry(entry); }}
+      onPress={(entry, event) => { if (isFirstPress(event)) applyEntry(entry); }}
       onDrag={({ type, id, kind }, event) => (
         type === 'preset' ? event.preventDefault() : setDragData(event, 'effect', { id, kind, transition: type === 'transition' })
       )}
