@@ -42,6 +42,18 @@ test('a dialog holds the focus and gives it back; Escape closes the topmost alon
   expect(focused()).toBe('Ask');
 });
 
+test('a double-click on what opens a dialog leaves it open, and a press beside it closes it', async () => {
+  function Page() {
+    const [open, setOpen] = useState(false);
+    return <><Button onClick={() => setOpen(true)}>Ask</Button><Dialog open={open} title="Question" onClose={() => setOpen(false)} /></>;
+  }
+  show(<Page />);
+  await userEvent.dblClick(document.querySelector('button')!);
+  expect(document.querySelector('.mv-dialog__title')?.textContent).toBe('Question');
+  await userEvent.click(document.querySelector('.mv-scrim')!, { position: { x: 5, y: 5 } });
+  expect(document.querySelector('.mv-scrim')).toBeNull();
+});
+
 test('a list that opens a dialog leaves the focus there, and has it back afterwards', async () => {
   function Page() {
     const [open, setOpen] = useState(false);

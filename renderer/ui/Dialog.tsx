@@ -81,7 +81,8 @@ function Modal({
     if (event.target !== event.currentTarget) return;
     // Else the press would take the focus away again that closing gives back.
     event.preventDefault();
-    if (closesBeside) onClose();
+    // The second press of a double-click belongs to what opened the dialog.
+    if (closesBeside && event.detail <= 1) onClose();
   };
 
   const danger = tone === 'danger';
