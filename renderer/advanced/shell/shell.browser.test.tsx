@@ -146,6 +146,16 @@ test('F6 leads from panel to panel, whose keys are then tried first, and Tab goe
   expect(getState().focusedPanel).toBe('project');
 });
 
+test('neither F6 nor Tab leads to what a maximised frame covers', async () => {
+  set({ focusedPanel: 'timeline', activeFrame: frameOf('timeline').id, maximizedFrame: frameOf('timeline').id });
+  walkTo(document.querySelector<HTMLElement>('[data-panel="timeline"] [role="slider"]'));
+  await userEvent.tab();
+  expect(document.activeElement?.closest('.advanced-workspace')).toBeNull();
+  await userEvent.keyboard('{F6}');
+  expect([document.activeElement?.getAttribute('data-panel'), getState().maximizedFrame]).toEqual([getState().focusedPanel, null]);
+  expect(getState().focusedPanel).not.toBe('timeline');
+});
+
 test('Delete means the clip that was just dropped on the tracks, not its footage', async () => {
   set({ focusedPanel: 'project' });
   const dataTransfer = new DataTransfer();

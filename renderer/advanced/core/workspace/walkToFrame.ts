@@ -1,6 +1,8 @@
+import { flushSync } from 'react-dom';
 import { walkTo } from '../../../ui';
-import { getState, set } from '../store/store';
+import { getState } from '../store/store';
 import { allFrames, findFrame } from './layout';
+import { revealPanel } from './revealPanel';
 
 /** Leads a person who works by keyboard to the panel in use, or to the one beside it, round and round. */
 export function walkToFrame(step: 1 | 0 | -1): void {
@@ -9,7 +11,8 @@ export function walkToFrame(step: 1 | 0 | -1): void {
   const at = frames.findIndex(({ id }) => id === findFrame(layout, focusedPanel)?.id);
   const next = frames[(at + step + frames.length) % frames.length];
   if (!next) return;
-  set({ activeFrame: next.id, focusedPanel: next.active });
+  // What a maximised frame covered can't take the focus before it is seen.
+  flushSync(() => revealPanel(next.active));
   // Tab goes on from there.
   walkTo(document.querySelector<HTMLElement>(`[data-frame="${next.id}"]`));
 }
