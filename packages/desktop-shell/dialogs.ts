@@ -70,6 +70,16 @@ export function createDialogs({ replaceQuestion, attach }: DialogSurroundings): 
     });
   };
 
+  const choosers = new Set<string>();
+
+  /** Asked for again before it is seen, as by a double-click or a key that is held, a chooser isn't shown twice: that is answered as if cancelled. */
+  const choose = async (args: readonly string[]): Promise<Answer> => {
+    const key = args.join('\n');
+    if (choosers.has(key)) return { code: CANCELLED[0]!, output: '' };
+    choosers.add(key);
+    return show(['--file-selection', ...args]).finally(() => choosers.delete(key));
+  };
+
   /** With a slash at its end a folder is opened, without it chosen in the folder around it. */
   const from = async (start: string | undefined) => {
     if (!start) return [];
@@ -78,8 +88,8 @@ export function createDialogs({ replaceQuestion, attach }: DialogSurroundings): 
   };
 
   const open = async ({ title, start, filters, folder, multiple }: OpenDialogOptions): Promise<string[]> => {
-    const { code, output } = await show([
-      '--file-selection', `--separator=${SEPARATOR}`, ...(title ? [`--title=${title}`] : []), ...await from(start),
+    const { code, output } = await choose([
+      `--separator=${SEPARATOR}`, ...(title ? [`--title=${title}`] : []), ...await from(start),
       ...(folder ? ['--directory'] : filterArguments(filters)), ...(multiple ? ['--multiple'] : []),
     ]);
     return code === 0 ? output.replace(/\n$/, '').split(/\/\/(?=\/)/).filter(Boolean) : [];
@@ -87,8 +97,8 @@ export function createDialogs({ replaceQuestion, attach }: DialogSurroundings): 
 
   const save = async (options: SaveDialogOptions): Promise<string | null> => {
     const { title, start, filters } = options;
-    const { code, output } = await show([
-      '--file-selection', '--save', ...(title ? [`--title=${title}`] : []), ...await from(start), ...filterArguments(filters),
+    const { code, output } = await choose([
+      '--save', ...(title ? [`--title=${title}`] : []), ...await from(start), ...filterArguments(filters),
     ]);
     if (code !== 0) return null;
     const file = withExtension(output.replace(/\n$/, ''), filters);

@@ -1,0 +1,20 @@
+import { chmodSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { afterAll, expect, test, vi } from 'vitest';
+import { createDialogs } from './dialogs';
+
+const folder = mkdtempSync(path.join(tmpdir(), 'movri-dialogs-'));
+const asked = path.join(folder, 'asked');
+writeFileSync(path.join(folder, 'zenity'), `#!/bin/sh\necho "$*" >> '${asked}'\nsleep 0.3\necho /films/take.mp4\n`);
+chmodSync(path.join(folder, 'zenity'), 0o755);
+vi.stubEnv('PATH', `${folder}:${process.env.PATH}`);
+afterAll(() => rmSync(folder, { recursive: true, force: true }));
+
+test('a chooser that is asked for twice in a hurry is shown once, and again once it was answered', async () => {
+  const dialogs = createDialogs({ replaceQuestion: (message) => ({ message }), attach: () => () => undefined });
+  const open = () => dialogs.open({ title: 'Import' });
+  expect(await Promise.all([open(), open(), dialogs.open({ title: 'Open project file' })])).toEqual([['/films/take.mp4'], [], ['/films/take.mp4']]);
+  expect(await open()).toEqual(['/films/take.mp4']);
+  expect(readFileSync(asked, 'utf8').match(/Import/g)).toHaveLength(2);
+});
