@@ -7,7 +7,7 @@ import { invokeMain } from '../../bridge/invoke';
 import { alone } from '../../model/simple/alone';
 import { frames } from '../../model/simple/clips';
 import type { CopiedClips } from '../../model/simple/copies';
-import { copyClips, duplicate, pasteClips } from '../../model/simple/copies';
+import { copiesFor, copyClips, duplicate, pasteClips } from '../../model/simple/copies';
 import { remove, splitAlone } from '../../model/simple/cut';
 import { freezeFrame } from '../../model/simple/freeze';
 import { filmLength, mainTrack, seqOf } from '../../model/simple/lanes';
@@ -191,10 +191,10 @@ async function pasteFiles(): Promise<boolean> {
 export async function paste(): Promise<void> {
   const { opening } = simpleStore;
   if (await pasteFiles() || !copied || simpleStore.opening !== opening) return;
-  const clips = copied;
   const { project, playhead } = simpleStore.get();
-  const isPasted = commitAndSelect(t('Paste'), (draft) => pasteClips(draft, clips, playhead));
-  if (isPasted || !project) return;
+  if (!project) return;
+  const clips = copiesFor(project, copied);
+  if (commitAndSelect(t('Paste'), (draft) => pasteClips(draft, clips, playhead))) return;
   if (clips.clips.every(({ clip }) => !itemOf(project, clip.itemId))) {
     simpleStore.toast('info', t('These clips are of another project. Import their files into this one to use them here.'));
   } else if (allTracks(seqOf(project)).some(({ locked }) => locked)) {

@@ -104,14 +104,18 @@ test('every key does what the list of shortcuts says', async () => {
   expect(lane()).toBe('a 0-100, b 100-200, c 200-300');
 });
 
-test('clips that are pasted into another project, which lacks their files, say so', async () => {
+test('clips that are pasted into another project, which lacks their files, say so, and come once it has them', async () => {
   open(testFilm(100, 100));
   simpleStore.set({ selection: [clipId(1)] });
   await userEvent.keyboard('{Control>}c{/Control}');
-  simpleStore.open(testFilm(100), '/films/other.movrivid');
+  const other = testFilm(100);
+  simpleStore.open(other, '/films/other.movrivid');
   await userEvent.keyboard('{Control>}v{/Control}');
   await expect.poll(() => simpleStore.get().toast?.text).toContain('These clips are of another project.');
   expect(lane()).toBe('a 0-100');
+  simpleStore.commit('Import media', (project) => { testItem(project, 'other', { length: 100 }).media!.path = '/media/b.mp4'; });
+  await userEvent.keyboard('{Control>}v{/Control}');
+  await expect.poll(lane).toBe('b 0-100, a 100-200');
 });
 
 test('a file that the film has already comes in again when it is pasted', async () => {

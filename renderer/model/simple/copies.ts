@@ -34,6 +34,18 @@ export interface CopiedClips {
   clips: CopiedClip[];
   /** Of the film that they were copied from: it counts their frames. */
   timebase: Rational;
+  /** Paths of the files that they show, by the items of their project. */
+  files: ReadonlyMap<string, string>;
+}
+
+/** The same clips for a project that may be another than theirs: there they show its own items of their files. */
+export function copiesFor({ items }: Project, copied: CopiedClips): CopiedClips {
+  const itemsOf = new Map(Object.values(items).flatMap(({ id, kind, media }) => (kind === 'media' && media ? [[media.path, id]] : [])));
+  const shown = (clip: Clip): Clip => {
+    const { itemId = '' } = clip;
+    return itemId in items ? clip : { ...clip, itemId: itemsOf.get(copied.files.get(itemId) ?? '') ?? itemId };
+  };
+  return { ...copied, clips: copied.clips.map((copy) => ({ ...copy, clip: shown(copy.clip), linked: copy.linked.map(shown) })) };
 }
 
 /** The same clips for a film of another rate. */
@@ -114,6 +126,10 @@ export function copyClips(project: Project, ids: readonly string[]): CopiedClips
       linked: sounds.map((sound) => deepCopy(sound.clip)),
     })),
     timebase: { ...sequence.settings.timebase },
+    files: new Map(chosen.flatMap(({ clip: { itemId = '' } }) => {
+      const path = itemOf(project, itemId)?.media?.path;
+      return path ? [[itemId, path]] : [];
+    })),
   };
 }
 
