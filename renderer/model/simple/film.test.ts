@@ -86,6 +86,14 @@ test('a clip that fades in after a gap does so in another way, as long as one wa
   expect(track.transitions).toMatchObject([{ effectId: 'dip-to-black', side: 'incoming', start: 150, duration: 60 }]);
 });
 
+test('a clip that moves away leaves a straight cut behind, in its sound too', () => {
+  const project = testFilm(100, 100, 100, 100);
+  applyToAllCuts(project, 'dissolve');
+  reorder(project, clipsOf(project)[2]!.id, 0);
+  expect(lanesOf(project).Video).toBe('c 0-100, a 100-200, b 200-300, d 300-400');
+  expect([mainTrack, voiceTrack].map((lane) => lane(seqOf(project)).transitions.map(({ cutAt }) => cutAt))).toEqual([[200], [200]]);
+});
+
 test('a slow move never bares the frame\'s edge, and goes on over a cut', () => {
   for (let index = 0; index < 8; index++) {
     const { params } = kenBurns(index, 120);

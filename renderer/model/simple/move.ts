@@ -11,18 +11,28 @@ import { addInOrder, freeStart, mainIndexAt, mainTrack, overlayTrack, seqOf, sou
 import { setPip } from './pip';
 import { addSound } from './soundRoom';
 
+/** Drops what joins clips to their neighbours. */
+function partClips(sequence: Sequence, ids: ReadonlySet<string>): void {
+  for (const track of allTracks(sequence)) {
+    const now = forReading(track);
+    if (!now.transitions.length) continue;
+    const edges = new Set(now.clips.flatMap((clip) => (ids.has(clip.id) ? [clip.start, clipEnd(clip)] : [])));
+    if (edges.size) track.transitions = track.transitions.filter(({ cutAt }) => !edges.has(cutAt));
+  }
+}
+
 /**
- * Moves a main clip in front of the one that is now at an index, or to the end. The transitions at its old cuts go.
- * Answers false when it is there already: returned from an edit, that leaves no undo step.
+ * Moves a main clip in front of the one that is now at an index, or to the end. The transitions at its old cuts go, and those of
+ * its sound. Answers false when it is there already: returned from an edit, that leaves no undo step.
  */
 export function reorder(project: Project, id: string, newIndex: number): boolean {
-  const lane = mainTrack(seqOf(project));
+  const sequence = seqOf(project);
+  const lane = mainTrack(sequence);
   const clips = forReading(lane.clips);
   const from = clips.findIndex((clip) => clip.id === id);
   const to = Math.max(0, Math.min(clips.length - 1, newIndex > from ? newIndex - 1 : newIndex));
   if (from < 0 || lane.locked || to === from) return false;
-  const edges = [clips[from]!.start, clipEnd(clips[from]!)];
-  lane.transitions = lane.transitions.filter(({ cutAt }) => !edges.includes(cutAt));
+  partClips(sequence, new Set([id, ...linked(sequence, clips[from]!).map((sound) => sound.id)]));
   arrange(project, () => putClips(lane, to, takeClip(lane, id)!));
   return true;
 }
