@@ -4,6 +4,7 @@ import { evalParam } from '../../../src/core/model/keyframes';
 import type { Project } from '../../../src/core/model/project';
 import { findEffect } from '../effects/effects';
 import { sourceSpan } from '../time/clipSpeed';
+import { deleteClips } from '../timeline/removal';
 import type { TransitionRequest } from '../timeline/transitions';
 import { applyTransition } from '../timeline/transitions';
 import { addItem } from './addItem';
@@ -84,6 +85,19 @@ test('a clip that fades in after a gap does so in another way, as long as one wa
   setTransitionLength(project, 150, 2);
   applyToAllCuts(project, 'black', 2);
   expect(track.transitions).toMatchObject([{ effectId: 'dip-to-black', side: 'incoming', start: 150, duration: 60 }]);
+});
+
+test('a dissolve that lost one of its clips in the advanced editor stays through edits here', () => {
+  const project = testFilm(100, 100, 100, 100);
+  const sequence = seqOf(project);
+  const { clips } = mainTrack(sequence);
+  project.movri!.advancedEdited = true;
+  for (const cut of [200, 300]) setTransition(project, cut, 'dissolve');
+  deleteClips({ project, sequence }, [clips[2]!.id], false);
+  trim(project, clips[0]!.id, 'end', -40);
+  normalise(project);
+  expect(layout(mainTrack(sequence))).toBe('a 0-60, b 60-160, d 260-360');
+  expect(mainTrack(sequence).transitions).toMatchObject([{ cutAt: 160, start: 130, duration: 30 }, { cutAt: 260, start: 260, duration: 30 }]);
 });
 
 test('a clip that moves away leaves a straight cut behind, in its sound too', () => {

@@ -7,10 +7,12 @@ import { roomForTransition, shareBeforeCut, transitionStart } from '../timeline/
 import type { Place } from './places';
 import { placeEnd } from './places';
 
-/** Which clips a transition joins. One at a lone edge has a single clip. */
+/** The clip by which a transition finds its cut: the one before it or, where a lone clip comes in, that one. */
 interface Joint {
   outgoing?: string;
   incoming?: string;
+  /** It has a single clip, beside a gap. */
+  isLone: boolean;
 }
 
 /** The joints of a sequence by the transitions' ids. */
@@ -21,12 +23,16 @@ export function jointsOf(sequence: Sequence): Joints {
   const joints = new Map<string, Joint>();
   for (const { clips, transitions } of allTracks(sequence)) {
     if (!transitions.length) continue;
-    const ending = new Map<number, string>();
-    for (const clip of clips) ending.set(clipEnd(clip), clip.id);
+    const [ending, starting] = [new Map<number, string>(), new Map<number, string>()];
+    for (const clip of clips) {
+      ending.set(clipEnd(clip), clip.id);
+      starting.set(clip.start, clip.id);
+    }
     for (const { id, cutAt, side, movriOut } of transitions) {
-      // The cut tells more than the stored clip, which another editor may have split.
-      if (side === 'incoming') joints.set(id, { incoming: clips.find(({ start }) => start === cutAt)?.id });
-      else joints.set(id, { outgoing: ending.get(cutAt) ?? movriOut });
+      // The cut tells more than what is stored: the other editor may have split the clip, or taken one of the two out.
+      const [outgoing, incoming] = [ending.get(cutAt), starting.get(cutAt)];
+      if (incoming && !outgoing) joints.set(id, { incoming, isLone: true });
+      else joints.set(id, { outgoing: outgoing ?? movriOut, isLone: outgoing ? !incoming : side !== 'both' });
     }
   }
   return joints;
@@ -51,17 +57,19 @@ export function restoreJoints(track: Track, now: readonly Transition[], places: 
   const kept = new Map<number, string>();
   let changed = false;
   for (const [at, transition] of now.entries()) {
-    const { outgoing: left, incoming: right } = joints.get(transition.id) ?? {};
+    const { outgoing: left, incoming: right, isLone } = joints.get(transition.id) ?? { isLone: false };
     const index = indexes.get(left ?? '');
     const outgoing = index === undefined ? undefined : places[index];
     const next = index === undefined ? places[indexes.get(right ?? '') ?? -1] : places[index + 1];
     const cutAt = outgoing ? placeEnd(outgoing) : next?.start;
     const incoming = next?.start === cutAt ? next : undefined;
-    if (cutAt === undefined || (transition.side === 'both' && !incoming)) continue;
+    if (cutAt === undefined || (!isLone && !incoming)) continue;
     kept.set(cutAt, transition.id);
 
     const duration = Math.min(transition.duration, roomAt(transition, outgoing?.clip, incoming?.clip));
-    const start = Math.max(0, transitionStart(cutAt, duration, transition.alignment, shareBeforeCut(transition)));
+    const start = outgoing && incoming
+      ? Math.max(0, transitionStart(cutAt, duration, transition.alignment, shareBeforeCut(transition)))
+      : cutAt - (outgoing ? duration : 0);
     const movriOut = transition.movriOut && outgoing ? outgoing.clip.id : transition.movriOut;
     if (start === transition.start && duration === transition.duration && cutAt === transition.cutAt && movriOut === transition.movriOut) continue;
     const moved = track.transitions[at]!;
