@@ -158,6 +158,16 @@ test.each<[name: string, hasSound: boolean, edit: (context: EditContext) => unkn
   expect(shown(context, 0)).toEqual(after);
 });
 
+test.each([[100, 200, CUES], [90, 210, { ...CUES, third: [230, 270] }]])('captions go with a shot that follows when what lies over the gap before it becomes longer: behind %d frames', (length, start, after) => {
+  const context = film();
+  addTracks(context.sequence, { video: 1 });
+  const { videoTracks: [shots, above] } = context.sequence;
+  shots!.clips[1]!.duration = length;
+  above!.clips = [testClip(50, 205, { id: 'over' })];
+  trimClip(context, { clipId: 'over', side: 'out', delta: 10, kind: 'ripple' });
+  expect([shots!.clips[2]!.start, shown(context, 0)]).toEqual([start, after]);
+});
+
 test('captions go with a shot and its sound over a background', () => {
   const context = film();
   addTracks(context.sequence, { video: 1 });

@@ -74,9 +74,14 @@ const closingStart = (track: Track, range: FrameRange): number => (closesAsMuch(
 /** The same for what would come to lie over the shot before: it stays, unless it leaves more room by moving along. */
 const closingBehind = (track: Track, range: FrameRange): number => (closesAsMuch(track, range, range[1], range[0]) ? range[1] : range[0]);
 
-/** What begins a little before a shot ends, as where shots on two tracks overlap, or a sound leads over the cut: it belongs to the next one. */
-const leadingOver = (track: Track, [from, to]: FrameRange): Clip | undefined =>
-  forReading(track.clips).find(({ start, duration }) => start < to && 2 * (to - start) < Math.min(duration, to - from));
+/**
+ * What begins a little before a shot ends, as where shots on two tracks overlap, or a sound leads over the cut: it belongs to the next
+ * one. Where a clip right before it goes on to there, the two are a cut of their own.
+ */
+function leadingOver(track: Track, [from, to]: FrameRange): Clip | undefined {
+  const early = forReading(track.clips).find(({ start, duration }) => start < to && 2 * (to - start) < Math.min(duration, to - from));
+  return early && roomAt(track, early.start) > 0 ? early : undefined;
+}
 
 /** From where a track moves with that when a hole closes at the shot's end. Nothing where it would leave most of the hole. */
 function closingWithNext(track: Track, [from, to]: FrameRange, shotStart: number): number | undefined {

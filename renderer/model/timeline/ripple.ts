@@ -15,6 +15,9 @@ export interface RippleFrom {
   fixed?: boolean;
 }
 
+/** Where a track's clips begin to move: nowhere on one that isn't among them. */
+export const movingFrom = (starts: readonly RippleFrom[]) => ({ id }: Track): number => starts.find(({ track }) => track.id === id)?.frame ?? Infinity;
+
 /** Adds what follows whenever others ripple: all that starts with the earliest of them, or later, on the other sync-locked tracks. */
 export function withSyncLocked(
   sequence: Sequence, starts: readonly RippleFrom[], tracks: readonly Track[] = syncLockedTracks(sequence),

@@ -17,7 +17,7 @@ import type { PlacedClip } from './lookup';
 import { allTracks, clipEnd, placedClip, syncLockedTracks } from './lookup';
 import { stretchSwitches } from './multicamAngles';
 import { takeOver, trackEdit } from './plainTracks';
-import { followingEnds, gapStays, rippleLimit, withLinked } from './ripple';
+import { followingEnds, gapStays, movingFrom, rippleLimit, withLinked } from './ripple';
 import { keepTransitions } from './transitionUpkeep';
 
 /** What is absent stays as it is. */
@@ -147,7 +147,7 @@ function changeSpeed(
   if (!following || changed.includes(undefined)) return t('A linked clip would have no room at this speed.');
 
   const range: FrameRange = [before.start, clipEnd(before)];
-  const next = filmMovesFrom(sequence, [...tracks], range);
+  const next = filmMovesFrom(sequence, [...tracks], range, movingFrom(following));
   for (const track of tracks) track.clips = track.clips.filter((clip) => !members.has(clip));
   for (const { track, frame } of following) shiftTrack(track, frame, shift);
   if (followers.length > 0) {

@@ -21,7 +21,7 @@ import { linkedGroup } from './links';
 import { allTracks, clipEnd, clipNeighbours } from './lookup';
 import { multicamFrom } from './multicamAngles';
 import { trackEdit } from './plainTracks';
-import { followingEnds, gapStays, rippleTracks } from './ripple';
+import { followingEnds, gapStays, movingFrom, rippleTracks } from './ripple';
 import { keepTransitions, reconcileTransitions } from './transitionUpkeep';
 
 const existingEffect = (clip: Clip): EffectInstance | undefined =>
@@ -161,8 +161,8 @@ export const applyTimeRemapDuration = trackEdit((
   if (clip?.id !== clipId) return result;
   const change = remappedDuration(clip) - clip.duration;
   const stretch: FrameRange = [clip.start, clipEnd(clip)];
-  const next = filmMovesFrom(sequence, group.map(({ track }) => track), stretch);
   const following = followingEnds(sequence, group, change);
+  const next = filmMovesFrom(sequence, group.map(({ track }) => track), stretch, movingFrom(following));
   keepTransitions(ripple ? allTracks(sequence) : group.map(({ track }) => track), () => {
     let moved = ripple && change > 0 ? rippleTracks(sequence, following, change) : 0;
     const takeLengths = () => {

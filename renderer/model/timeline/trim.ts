@@ -13,7 +13,7 @@ import { linkedClipsOf } from './links';
 import type { PlacedClip } from './lookup';
 import { clipEnd, clipNeighbours, placedClip, syncLockedTracks } from './lookup';
 import { trackEdit } from './plainTracks';
-import { followingEnds, rippleLimit, withLinked, withSyncLocked } from './ripple';
+import { followingEnds, movingFrom, rippleLimit, withLinked, withSyncLocked } from './ripple';
 import { keepTransitions } from './transitionUpkeep';
 
 export type TrimSide = 'in' | 'out';
@@ -124,7 +124,7 @@ function trimWithRipple(sequence: Sequence, edges: readonly Edge[], delta: numbe
   shift = moving.length ? rippleLimit(moving.filter(({ track }) => !own.has(track)), shift) : 0;
   if (shift === 0) return 0;
   const first = Math.min(...starts.map(({ frame }) => frame)) - (closesBehindHead ? shift : 0);
-  const next = filmMovesFrom(sequence, [...own], [first + Math.min(edges[0]!.side === 'out' ? -1 : 0, shift), first]);
+  const next = filmMovesFrom(sequence, [...own], [first + Math.min(edges[0]!.side === 'out' ? -1 : 0, shift), first], movingFrom(moving));
   const trim = () => {
     for (const { clip, side } of edges) {
       if (side === 'out') moveTail(clip, shift);
