@@ -29,17 +29,33 @@ async function lookAtPhotos(items: readonly ProjectItem[], unreadable: readonly 
   if (damaged.length) tellUnreadable([...unreadable, ...damaged]);
 }
 
+/** Milliseconds after which somebody wonders whether their files are coming. */
+const PATIENCE = 400;
+
+/** Says that files are on their way, if it takes longer. Answers what ends that. */
+function tellImporting(files: number): () => void {
+  const say = (more: number) => simpleStore.set({ importing: simpleStore.get().importing + more });
+  let told = 0;
+  const timer = setTimeout(() => say(told = files), PATIENCE);
+  return () => {
+    clearTimeout(timer);
+    if (told) say(-told);
+  };
+}
+
 /** Brings files, and what folders hold, into the open project as one step. Answers the new items. */
 export async function importPaths(paths: readonly string[]): Promise<ProjectItem[]> {
   const { project } = simpleStore.get();
   if (!project || paths.length === 0) return [];
   const { opening } = simpleStore;
+  let end = () => {};
   try {
     const files = await invokeMain<string[]>('media:expand', paths);
     if (files.length === 0) {
       simpleStore.toast('info', t('There are no videos, photos or sound files there.'));
       return [];
     }
+    end = tellImporting(files.length);
     const { added, failed } = await readMedia(project, files, mediaSource);
     if (simpleStore.opening !== opening) return [];
     const unreadable = failed.map(({ path }) => path);
@@ -57,6 +73,8 @@ export async function importPaths(paths: readonly string[]): Promise<ProjectItem
   } catch (error) {
     simpleStore.toast('error', t('The files could not be imported: {reason}', { reason: hostErrorMessage(error) }));
     return [];
+  } finally {
+    end();
   }
 }
 

@@ -53,6 +53,7 @@ export function SimpleEditor({ onUpdates }: { onUpdates(): void }) {
   const settings = useStore(({ project }) => project && seqOf(project).settings);
   const lanesHeight = useStore(({ project }) => (project ? panelHeight(seqOf(project)) : 0));
   const inspecting = useStore((state) => state.selection.length > 0 || state.cut !== null);
+  const importing = useStore((state) => state.importing);
   const { settings: { onboardingDone }, changeSettings } = useApp();
   const [open, setOpen] = useState<OpenThing>(null);
   const [fullScreen, setFullScreen] = useState(false);
@@ -177,6 +178,9 @@ export function SimpleEditor({ onUpdates }: { onUpdates(): void }) {
       {fullScreen && <FullScreenPreview onClose={() => setFullScreen(false)} />}
       {tourStep !== null && (
         <CoachMarks step={tourStep} onNext={() => setCoachStep(tourStep + 1)} onDone={endTour} />
+      )}
+      {importing > 0 && (
+        <Toast>{t('{n, plural, one {Importing # file…} other {Importing # files…}}', { n: importing })}</Toast>
       )}
       {collecting && (
         <Toast>{t('Collecting files: {done} of {total}', { done: collecting.done, total: collecting.total })}</Toast>

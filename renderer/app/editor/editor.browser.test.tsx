@@ -13,6 +13,7 @@ import { newProject } from '../../model/simple/project';
 import { layout, testFilm, testItem } from '../../model/simple/testFilm';
 import { clearPage, drag, pointOn, show } from '../../ui/testing';
 import { addToTimeline } from '../editing/addToTimeline';
+import { importPaths } from '../editing/importPaths';
 import { AppAround, SETTINGS } from '../home/testing';
 import { unreadFiles } from '../player/preview';
 import { editorInFront, unfinishedWork } from '../shell/editors';
@@ -123,6 +124,20 @@ test('a file that the film has already comes in again when it is pasted', async 
   open(testFilm(100));
   await userEvent.keyboard('{Control>}v{/Control}');
   await expect.poll(lane).toBe('a 0-100, a 100-200');
+});
+
+test('files that take a while to come in are told of meanwhile', async () => {
+  let answer = (_prints: string[]) => {};
+  main = pretendMain({
+    ...ANSWERS, 'media:expand': (paths: string[]) => paths, 'media:url': () => addressOf('numbered.mp4'),
+    'media:fingerprint': () => new Promise<string[]>((resolve) => { answer = resolve; }),
+  });
+  open(testFilm(100));
+  const importing = importPaths(['/media/x.mp4', '/media/y.mp4']);
+  await expect.element(page.getByText('Importing 2 files…')).toBeVisible();
+  answer([]);
+  expect(await importing).toHaveLength(2);
+  await expect.element(page.getByText('Importing 2 files…')).not.toBeInTheDocument();
 });
 
 test('a second is a second in a film from the other editor too', async () => {

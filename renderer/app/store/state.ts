@@ -55,6 +55,8 @@ export interface SimpleState {
   /** Newest first. */
   exports: SimpleExportJob[];
   toast: { kind: 'info' | 'error'; text: string } | null;
+  /** How many files are being read into the project, once that takes a while. */
+  importing: number;
   /** Media files of the project that do not exist. */
   missing: string[];
   mode: 'simple' | 'advanced';
