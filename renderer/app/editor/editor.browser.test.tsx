@@ -128,9 +128,10 @@ test('a file that the film has already comes in again when it is pasted', async 
 
 test('files that take a while to come in are told of meanwhile', async () => {
   let answer = (_prints: string[]) => {};
+  const prints = new Promise<string[]>((resolve) => { answer = resolve; });
   main = pretendMain({
     ...ANSWERS, 'media:expand': (paths: string[]) => paths, 'media:url': () => addressOf('numbered.mp4'),
-    'media:fingerprint': () => new Promise<string[]>((resolve) => { answer = resolve; }),
+    'media:fingerprint': () => prints,
   });
   open(testFilm(100));
   const importing = importPaths(['/media/x.mp4', '/media/y.mp4']);
