@@ -1,7 +1,18 @@
 import { expect, test } from 'vitest';
 import { WorkQueue } from './workQueue';
 
-test('the newest wish comes first, each thing is made once, failures are tried anew, and what nobody wants is left out', async () => {
+test('the newest wishes come first, those of one moment in their order', async () => {
+  const queue = new WorkQueue<string>(1, { bytes: 100, sizeOf: ({ length }) => length });
+  const begun: string[] = [];
+  const ask = (...names: string[]) => names.map((name) => queue.ask(name, () => { begun.push(name); return Promise.resolve(name); }).value);
+  queue.rest(1);
+  const opened = ask('library', 'first clip', 'last clip');
+  await Promise.resolve();
+  await Promise.all([...opened, ...ask('scrolled to', 'beside it')]);
+  expect(begun).toEqual(['scrolled to', 'beside it', 'library', 'first clip', 'last clip']);
+});
+
+test('each thing is made once, failures are tried anew, and what nobody wants is left out', async () => {
   const queue = new WorkQueue<string>(1, { bytes: 100, sizeOf: ({ length }) => length });
   const made: string[] = [];
   const ask = (name: string) => queue.ask(name, async () => {
@@ -15,7 +26,7 @@ test('the newest wish comes first, each thing is made once, failures are tried a
   ask('b').drop();
   again.drop();
   expect(await Promise.all([first.value, second.value, third.value])).toEqual(['A', 'B', null]);
-  expect(made).toEqual(['b', 'a', 'broken']);
+  expect(made).toEqual(['broken', 'a', 'b']);
   expect(await ask('c').value).toBe('C');
   expect(await ask('a').value).toBe('A');
   expect(made.length).toBe(4);
@@ -56,5 +67,5 @@ test('a queue that rests begins its work later, all that may run at once', async
   for (const name of ['a', 'b', 'c']) ask(name);
   await new Promise((wait) => { setTimeout(wait, 10); });
   expect(begun).toEqual([]);
-  await expect.poll(() => begun).toEqual(['c', 'b']);
+  await expect.poll(() => begun).toEqual(['a', 'b']);
 });

@@ -2,6 +2,8 @@ interface Job {
   run: () => Promise<void>;
   /** How many still want its result. */
   wanted: number;
+  /** When it was asked for last. */
+  moment: number;
 }
 
 interface Entry<Result> {
@@ -27,14 +29,17 @@ export interface Room<Result> {
 }
 
 /**
- * Does slow work once for each key, a few at a time, the newest wish first: that is what a person looks at now. Results
- * are kept while there is room; a failure counts as null, and is tried anew when somebody asks again.
+ * Does slow work once for each key, a few at a time, the newest wishes first: that is what a person looks at now. Those of one
+ * moment, such as a screen that opens, are granted in their order. Results are kept while there is room; a failure counts as
+ * null, and is tried anew when somebody asks again.
  */
 export class WorkQueue<Result> {
   /** The one asked for last comes last. */
   private readonly entries = new Map<string, Entry<Result>>();
   /** Work that waits, oldest first. */
   private readonly waiting = new Map<string, Job>();
+  /** Counts on whenever all have asked who do so at once. */
+  private moment = 0;
   private running = 0;
   private bytes = 0;
   private resting?: ReturnType<typeof setTimeout>;
@@ -51,6 +56,7 @@ export class WorkQueue<Result> {
     const value = (this.touch(key) ?? this.enqueue(key, work)).promise;
     if (known) {
       known.wanted += 1;
+      known.moment = this.moment;
       this.waiting.delete(key);
       this.waiting.set(key, known);
     }
@@ -107,11 +113,13 @@ export class WorkQueue<Result> {
         if (this.entries.get(key) === entry) this.entries.delete(key);
         resolve(null);
       };
-      this.waiting.set(key, { wanted: 1, run: () => work().then(keep, fail) });
+      this.waiting.set(key, { wanted: 1, moment: this.moment, run: () => work().then(keep, fail) });
     }) };
     this.entries.set(key, entry);
-    // Wishes of the same moment are sorted before the first is granted.
-    queueMicrotask(() => this.next());
+    queueMicrotask(() => {
+      this.moment += 1;
+      this.next();
+    });
     return entry;
   }
 
@@ -126,7 +134,9 @@ export class WorkQueue<Result> {
 
   private next(): void {
     if (this.resting !== undefined || this.running >= this.atOnce) return;
-    const [key, job] = [...this.waiting].at(-1) ?? [];
+    const waiting = [...this.waiting];
+    const newest = waiting.at(-1)?.[1].moment;
+    const [key, job] = waiting.find(([, { moment }]) => moment === newest) ?? [];
     if (key === undefined || !job) return;
     this.waiting.delete(key);
     this.running += 1;
