@@ -8,7 +8,7 @@ import { runFfmpeg } from '../../app-core/media/programs';
 import { Capture } from './capture';
 import type { RecordingSpec } from './recordingSpec';
 import { captureArgs } from './recordingSpec';
-import { playsBack, soundSources } from './sources';
+import { speakerSound } from './sources';
 
 export interface RecordingStatus {
   active: boolean;
@@ -68,8 +68,8 @@ export class Recorder {
       await (await open(spec.output, 'wx')).close();
       mine = true;
       // Without a sound server the screen is recorded all the same.
-      const speakers = spec.systemAudio && (await soundSources()).some(playsBack) ? ['@DEFAULT_MONITOR@'] : [];
-      this.sounds = [...speakers, ...spec.microphone ? [spec.microphone] : []];
+      const sounds = [spec.systemAudio ? await speakerSound() : null, spec.microphone];
+      this.sounds = sounds.filter((sound) => sound !== null);
       this.captures = [];
       this.paused = false;
       await this.capture(spec);

@@ -32,9 +32,9 @@ function monitorsIn(listing: string): Monitor[] {
   return monitors;
 }
 
-/** Reads lines such as `* alsa_input.usb [Headset] (none)`. */
-function soundSourcesIn(listing: string): SoundSource[] {
-  return Array.from(listing.matchAll(/^[* ] (\S+) \[(.*)\]/gm), ([, id, name]) => ({ id: id!, name: name! }));
+/** Reads lines such as `* alsa_input.usb [Headset] (none)`; the star marks the one that is used where none is chosen. */
+function soundDevicesIn(listing: string): (SoundSource & { usual: boolean })[] {
+  return Array.from(listing.matchAll(/^([* ]) (\S+) \[(.*)\]/gm), ([, star, id, name]) => ({ id: id!, name: name!, usual: star === '*' }));
 }
 
 /** The whole desktop as one monitor, where no program lists them. */
@@ -56,16 +56,23 @@ async function monitors(): Promise<Monitor[]> {
   return found.length > 0 ? found : desktopAsMonitor(display);
 }
 
-/** Everything that can be recorded from, none without a sound server. */
-export async function soundSources(): Promise<SoundSource[]> {
-  const { stdout } = await run(DEFAULT_TOOLS.ffmpeg, ['-hide_banner', '-v', 'error', '-sources', 'pulse']);
-  return soundSourcesIn(stdout.toString());
+/** The sound server's devices, none without one. */
+async function soundDevices(kind: 'sources' | 'sinks') {
+  const { stdout } = await run(DEFAULT_TOOLS.ffmpeg, ['-hide_banner', '-v', 'error', `-${kind}`, 'pulse']);
+  return soundDevicesIn(stdout.toString());
 }
 
-/** What the speakers play can be recorded like a microphone. */
-export const playsBack = ({ id }: SoundSource): boolean => id.endsWith('.monitor');
+const MONITOR = '.monitor';
+
+/** The source with what the speakers play. Not every sound server knows "@DEFAULT_MONITOR@": some record the microphone for it. */
+export async function speakerSound(): Promise<string | null> {
+  const speakers = await soundDevices('sinks');
+  const speaker = speakers.find(({ usual }) => usual) ?? speakers[0];
+  return speaker ? speaker.id + MONITOR : null;
+}
 
 export async function recordingSources(): Promise<{ monitors: Monitor[]; microphones: SoundSource[] }> {
-  const [screens, sounds] = await Promise.all([monitors(), soundSources()]);
-  return { monitors: screens, microphones: sounds.filter((sound) => !playsBack(sound)) };
+  const [screens, sounds] = await Promise.all([monitors(), soundDevices('sources')]);
+  const microphones = sounds.filter(({ id }) => !id.endsWith(MONITOR)).map(({ id, name }) => ({ id, name }));
+  return { monitors: screens, microphones };
 }
