@@ -47,14 +47,17 @@ export function captureArgs(spec: RecordingSpec, display: string, sounds: readon
   // Gaps between pieces of sound, and before the first, are filled with silence.
   const steady = sounds.map((_, index) => `[${index + 1}:a]aresample=async=1000:first_pts=0[s${index}]`);
   const mixed = `${sounds.map((_, index) => `[s${index}]`).join('')}amix=inputs=${sounds.length}:normalize=0[sound]`;
-  const sound = sounds.length > 0 ? ['-filter_complex', [...steady, mixed].join(';'), '-map', '[sound]'] : [];
+  // In one graph, both are read alike: sound that waits for the pictures inside the encoder would be missing at the end.
+  const streams = sounds.length > 0
+    ? ['-filter_complex', ['[0:v]null[picture]', ...steady, mixed].join(';'), '-map', '[picture]', '-map', '[sound]']
+    : ['-map', '0:v'];
   const h264 = encoder === 'libx264';
   return [
     '-v', 'error', '-y', '-progress', 'pipe:1', '-stats_period', '0.1',
     // Pictures that still wait for a slow encoder at the end are lost, and each takes megabytes. Those left out look like the ones before.
     ...live(8), '-f', 'x11grab', '-framerate', String(fps), '-video_size', `${width}x${height}`, '-draw_mouse', cursor ? '1' : '0',
     '-i', `${display}+${left},${top}`, ...inputs,
-    '-map', '0:v', ...sound, '-pix_fmt', 'yuv420p', '-g', String(Math.round(2 * fps)), '-c:v', encoder, '-crf', String(quality),
+    ...streams, '-pix_fmt', 'yuv420p', '-g', String(Math.round(2 * fps)), '-c:v', encoder, '-crf', String(quality),
     ...h264 ? ['-preset', 'veryfast'] : ['-b:v', '0', '-deadline', 'realtime', '-cpu-used', '8', '-row-mt', '1'],
     ...sounds.length > 0 ? ['-c:a', h264 ? 'aac' : 'libopus', '-b:a', '160k'] : [],
     // Written in fragments and at once, a film that was cut off by a crash still plays.
