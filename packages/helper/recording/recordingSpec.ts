@@ -44,8 +44,8 @@ export function captureArgs(spec: RecordingSpec, display: string, sounds: readon
   const live = (waiting: number) => ['-thread_queue_size', String(waiting), '-probesize', '32', '-analyzeduration', '0'];
   // Sound starts when its device answers: it keeps its place beside the picture.
   const inputs = sounds.flatMap((sound) => [...live(1024), '-isync', '0', '-f', 'pulse', '-i', sound]);
-  // Gaps between pieces of sound, and before the first, are filled with silence.
-  const steady = sounds.map((_, index) => `[${index + 1}:a]aresample=async=1000:first_pts=0[s${index}]`);
+  // Gaps between pieces of sound, and before the first, are filled with silence. A resampler that begins later would do that anew.
+  const steady = sounds.map((_, index) => `[${index + 1}:a]aresample=async=1000:first_pts=0:flags=res[s${index}]`);
   const mixed = `${sounds.map((_, index) => `[s${index}]`).join('')}amix=inputs=${sounds.length}:normalize=0[sound]`;
   // In one graph, both are read alike: sound that waits for the pictures inside the encoder would be missing at the end.
   const streams = sounds.length > 0
