@@ -150,6 +150,56 @@ test('hurried presses of the buttons record nothing twice, and nothing goes on a
   expect(readdirSync(path.dirname(output))).toEqual([path.basename(output)]);
 });
 
+/** Where flashes or beeps begin, in hundredths of a second: from one level to the next it becomes strong. */
+const beginnings = (levels: readonly number[]) => levels.flatMap((level, place) => level > 100 && !(levels[place - 1]! > 100) ? [place] : []);
+
+test('each sound keeps its place beside the picture, after pauses and up to the end', async () => {
+  const programs = context.at('bin');
+  mkdirSync(programs);
+  // The screen flashes and the speakers beep at the same moments. The sound begins late, and its clock isn't quite the computer's.
+  const screen = "color=black:s=64x64:r=30,drawbox=color=white:t=fill:enable='lt(mod(t+0.201,0.5),0.1)',realtime";
+  const speakers = "aevalsrc='sin(2000*PI*t)*lt(mod(t+0.2,0.5),0.1)':s=48000,arealtime,atrim=0.2,asetpts=PTS+0.01*(T-0.2)/TB";
+  writeFileSync(path.join(programs, 'ffmpeg'), `#!/bin/bash
+case "$*" in
+  *'-sinks pulse') printf '  other [Other] (none)\\n* speakers [Speakers] (none)\\n'; exit;;
+  *'-sources pulse') printf '  speakers.monitor [Monitor of Speakers] (none)\\n* microphone [Microphone] (none)\\n'; exit;;
+esac
+while [ $# -gt 0 ]; do
+  case "$1" in
+    x11grab|pulse) words+=(lavfi);;
+    -framerate|-video_size|-draw_mouse) shift;;
+    :*+0,0) words+=("${screen}");;
+    speakers.monitor) words+=("${speakers}");;
+    *) words+=("$1");;
+  esac
+  shift
+done
+exec ${execFileSync('which', ['ffmpeg']).toString().trim()} "\${words[@]}"
+`, { mode: 0o755 });
+  process.env.PATH = `${programs}:${process.env.PATH}`;
+  const { output } = await ask('rec:start', { source: SCREEN, systemAudio: true }) as { output: string };
+  for (let pause = 0; pause < 3; pause++) {
+    await sleep(2200);
+    await ask('rec:pause');
+    await ask('rec:pause');
+  }
+  await sleep(2200);
+  await ask('rec:stop');
+  const read = async (...args: string[]) => (await run('ffmpeg', ['-v', 'error', '-i', output, ...args, '-'])).stdout;
+  const light = await read('-vf', 'fps=100:start_time=0,scale=1:1', '-f', 'rawvideo', '-pix_fmt', 'gray');
+  const beeps = async (filter: string) => {
+    const sound = await read('-af', `aresample=8000${filter}`, '-ac', '1', '-f', 's8', '-c:a', 'pcm_s8');
+    return beginnings(Array.from({ length: sound.length / 80 }, (_, place) => Math.max(...new Int8Array(sound.subarray(place * 80, place * 80 + 80)))));
+  };
+  const [seen, heard] = [beginnings([...light]), await beeps(':async=1:min_hard_comp=0.01:first_pts=0')];
+  expect(seen.length).toBeGreaterThan(15);
+  expect(heard.length).toBeLessThanOrEqual(seen.length);
+  // Of the very last pictures before a pause, the sound may still be on its way.
+  expect(seen.filter((flash) => !heard.some((beep) => Math.abs(beep - flash) <= 3)).length).toBeLessThan(3);
+  // Nor is there a hole at the start, which some players leave out.
+  expect(Math.abs((await beeps(''))[0]! - seen[0]!)).toBeLessThanOrEqual(3);
+});
+
 test('a computer too slow for every picture records up to the end all the same', async () => {
   const programs = context.at('bin');
   mkdirSync(programs);

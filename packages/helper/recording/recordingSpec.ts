@@ -60,8 +60,9 @@ export function captureArgs(spec: RecordingSpec, display: string, sounds: readon
     ...streams, '-pix_fmt', 'yuv420p', '-g', String(Math.round(2 * fps)), '-c:v', encoder, '-crf', String(quality),
     ...h264 ? ['-preset', 'veryfast'] : ['-b:v', '0', '-deadline', 'realtime', '-cpu-used', '8', '-row-mt', '1'],
     ...sounds.length > 0 ? ['-c:a', h264 ? 'aac' : 'libopus', '-b:a', '160k'] : [],
-    // Written in fragments and at once, a film that was cut off by a crash still plays.
-    ...h264 ? ['-movflags', '+frag_keyframe+empty_moov+default_base_moof'] : [], '-flush_packets', '1',
+    // Written in fragments and at once, a film that was cut off by a crash still plays. A head written before the first
+    // pictures couldn't say when they begin: each stretch would show them later beside its sound.
+    ...h264 ? ['-movflags', '+frag_keyframe+delay_moov+default_base_moof'] : [], '-flush_packets', '1',
     file,
   ];
 }
