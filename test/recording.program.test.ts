@@ -153,14 +153,15 @@ test('hurried presses of the buttons record nothing twice, and nothing goes on a
 /** Where flashes or beeps begin, in hundredths of a second: from one level to the next it becomes strong. */
 const beginnings = (levels: readonly number[]) => levels.flatMap((level, place) => level > 100 && !(levels[place - 1]! > 100) ? [place] : []);
 
-test('each sound keeps its place beside the picture, after pauses and up to the end', async () => {
+test('each sound keeps its place beside the picture up to the end, also after a pause in which the headset went away', async () => {
   const programs = context.at('bin');
   mkdirSync(programs);
   // The screen flashes and the speakers beep at the same moments. The sound begins late, and its clock isn't quite the computer's.
   const screen = "color=black:s=64x64:r=30,drawbox=color=white:t=fill:enable='lt(mod(t+0.201,0.5),0.1)',realtime";
   const speakers = "aevalsrc='sin(2000*PI*t)*lt(mod(t+0.2,0.5),0.1)':s=48000,arealtime,atrim=0.2,asetpts=PTS+0.01*(T-0.2)/TB";
   writeFileSync(path.join(programs, 'ffmpeg'), `#!/bin/bash
-case "$*" in
+all="$*"
+case "$all" in
   *'-sinks pulse') printf '  other [Other] (none)\\n* speakers [Speakers] (none)\\n'; exit;;
   *'-sources pulse') printf '  speakers.monitor [Monitor of Speakers] (none)\\n* microphone [Microphone] (none)\\n'; exit;;
 esac
@@ -170,6 +171,8 @@ while [ $# -gt 0 ]; do
     -framerate|-video_size|-draw_mouse) shift;;
     :*+0,0) words+=("${screen}");;
     speakers.monitor) words+=("${speakers}");;
+    headset) [[ "$all" = *movri-part* ]] && exit 1; words+=(anullsrc,arealtime);;
+    default) words+=(anullsrc,arealtime);;
     *) words+=("$1");;
   esac
   shift
@@ -177,7 +180,7 @@ done
 exec ${execFileSync('which', ['ffmpeg']).toString().trim()} "\${words[@]}"
 `, { mode: 0o755 });
   process.env.PATH = `${programs}:${process.env.PATH}`;
-  const { output } = await ask('rec:start', { source: SCREEN, systemAudio: true }) as { output: string };
+  const { output } = await ask('rec:start', { source: SCREEN, systemAudio: true, microphone: 'headset' }) as { output: string };
   for (let pause = 0; pause < 3; pause++) {
     await sleep(2200);
     await ask('rec:pause');

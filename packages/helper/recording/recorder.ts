@@ -8,7 +8,7 @@ import { runFfmpeg } from '../../app-core/media/programs';
 import { Capture } from './capture';
 import type { RecordingSpec } from './recordingSpec';
 import { captureArgs } from './recordingSpec';
-import { speakerSound } from './sources';
+import { presentSource, speakerSound } from './sources';
 
 export interface RecordingStatus {
   active: boolean;
@@ -47,7 +47,6 @@ process.env.PULSE_LATENCY_MSEC ||= '50';
 /** Records the screen, one recording at a time. A pause ends a stretch, going on starts another. */
 export class Recorder {
   private spec: RecordingSpec | null = null;
-  private sounds: string[] = [];
   private captures: Capture[] = [];
   private paused = false;
 
@@ -55,8 +54,12 @@ export class Recorder {
     const { name, dir, ext } = path.parse(spec.output);
     const number = this.captures.length + 1;
     const file = number === 1 ? spec.output : path.join(dir, `${name}.movri-part-${number}${ext}`);
+    const { systemAudio, microphone } = spec;
     if (number > 1) await rm(file, { force: true });
-    this.captures.push(await Capture.start(captureArgs(spec, process.env.DISPLAY ?? '', this.sounds, file), file, spec.fps));
+    // During a pause, devices come and go.
+    const sounds = [systemAudio ? await speakerSound() : null, microphone && number > 1 ? await presentSource(microphone) : microphone];
+    const args = captureArgs(spec, process.env.DISPLAY ?? '', sounds.filter((sound) => sound !== null), file);
+    this.captures.push(await Capture.start(args, file, spec.fps));
   }
 
   async start(spec: RecordingSpec): Promise<null> {
@@ -67,9 +70,6 @@ export class Recorder {
     try {
       await (await open(spec.output, 'wx')).close();
       mine = true;
-      // Without a sound server the screen is recorded all the same.
-      const sounds = [spec.systemAudio ? await speakerSound() : null, spec.microphone];
-      this.sounds = sounds.filter((sound) => sound !== null);
       this.captures = [];
       this.paused = false;
       await this.capture(spec);

@@ -64,7 +64,12 @@ async function soundDevices(kind: 'sources' | 'sinks') {
 
 const MONITOR = '.monitor';
 
-/** The source with what the speakers play. Not every sound server knows "@DEFAULT_MONITOR@": some record the microphone for it. */
+/** A source, or the one that a sound server itself goes on with once that has gone. */
+export async function presentSource(source: string): Promise<string> {
+  return (await soundDevices('sources')).some(({ id }) => id === source) ? source : 'default';
+}
+
+/** The source with what the speakers play, null without a sound server. Not every sound server knows "@DEFAULT_MONITOR@": some record the microphone for it. */
 export async function speakerSound(): Promise<string | null> {
   const speakers = await soundDevices('sinks');
   const speaker = speakers.find(({ usual }) => usual) ?? speakers[0];
