@@ -446,6 +446,20 @@ test.each<[string, () => unknown]>([
   vi.restoreAllMocks();
 });
 
+test('a film that plays falls silent before the screen is recorded', async () => {
+  const playing: boolean[] = [];
+  pretendMain({
+    ...ANSWERS, 'rec:sources': () => ({ monitors: [{ index: 0, name: 'DP-1', left: 0, top: 0, width: 640, height: 360, primary: true }], microphones: [] }),
+    'rec:start': () => { playing.push(simpleStore.get().playing); },
+  });
+  open(testFilm(3000));
+  await page.getByRole('button', { name: 'Play (Space)' }).click();
+  await expect.poll(() => simpleStore.get().playing).toBe(true);
+  await page.getByRole('button', { name: 'Record the screen…' }).first().click();
+  await page.getByRole('button', { name: 'Start recording' }).click();
+  await expect.poll(() => playing).toEqual([false]);
+});
+
 test('what is said over a film that was just watched to its end lies at its start, where the film begins anew, once', async () => {
   pretendMicrophone();
   const said = pretendMain({

@@ -3,6 +3,7 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import { hostErrorMessage } from '../../../bridge/host';
 import { invokeMain } from '../../../bridge/invoke';
 import { Button, Dialog, SelectField, ToggleRow } from '../../../ui';
+import { stopPlayback } from '../../player/transport';
 import { simpleStore } from '../../store/simpleStore';
 
 interface Monitor {
@@ -42,6 +43,8 @@ export function ScreenRecordDialog({ onClose }: { onClose(): void }) {
   const start = () => {
     const { index, hmonitor, left, top, width, height } = monitors[screen]!;
     onClose();
+    // Behind the recorded screen, the film would be heard in it.
+    stopPlayback();
     invokeMain('rec:start', {
       source: { kind: 'monitor', index, hmonitor, left, top, width, height },
       systemAudio,
