@@ -6,7 +6,9 @@ import { effectPass } from './effects';
 import type { Pass, Picture } from './gpu/painter';
 import { copyPass, switchUniform } from './gpu/painter';
 import type { RenderTarget } from './gpu/targets';
+import { movedFrame } from './layout';
 import { adjustmentsBefore } from './past';
+import { coversFrame, FILLING, isUpright, within } from './placement';
 import type { Scene } from './scene';
 import { blendShader } from './shaders/blend';
 import { buildTransitionShader } from './shaders/build';
@@ -48,7 +50,7 @@ function transitionPass(
 
 /** What a layer looks like before it is blended. Nothing while its picture isn't decoded. */
 function layerPass(scene: Scene, layer: FrameLayer): Pass | undefined {
-  const { mattes, frame } = scene;
+  const { painter, mattes, frame } = scene;
   const matte = layer.matteTrackId === undefined ? undefined : mattes.get(layer.matteTrackId);
   let pass = layer.transition
     ? transitionPass(scene, layer, layer.transition, matte)
@@ -57,6 +59,16 @@ function layerPass(scene: Scene, layer: FrameLayer): Pass | undefined {
   for (const { clipId, clipTime, effects } of layer.adjustments) {
     const subject = { clipId, clipTime, source: layer.source, shape: frame, matte };
     for (const effect of effects) {
+      const moved = movedFrame(effect, clipTime, frame);
+      // What is only moved keeps the detail of its file.
+      if (moved) {
+        const picture = painter.picture(pass, frame);
+        const { placement = FILLING } = picture;
+        // A turned picture can only be cut along its own sides.
+        const isLaid = coversFrame(moved) || isUpright(placement);
+        pass = copyPass(isLaid ? { ...picture, placement: within(moved, placement) } : picture);
+        if (isLaid) continue;
+      }
       const draw = (from: FrameLayer) => layerPass(scene, { ...from, past: undefined, opacity: 1, adjustments: adjustmentsBefore(from.adjustments, effect) });
       const past = (steps: number) => draw(layer.past?.[effect.id]?.[steps - 1] ?? layer) ?? draw(layer);
       pass = effectPass(scene, pass, effect, { ...subject, past });

@@ -422,6 +422,17 @@ test('what effects bend, turn or cut of a title or a smaller picture has no dark
   expect(Object.entries(masked).map(([id, params]) => darkest('title', [effect(id, params, { masks })]))).toEqual([255, 255, 255]);
 });
 
+test.each(['motion', 'transform'])('a photo shows all its detail under "%s", on its clip and on an adjustment layer', async (id) => {
+  const { data } = picture(320, 180, (x) => (x & 4 ? [255, 255, 255, 255] : [0, 0, 0, 255]));
+  const image = await createImageBitmap(new ImageData(new Uint8ClampedArray(data), 320, 180));
+  const how = options({ photo: { data: new Uint8Array(0), image, width: 320, height: 180, at: 0 } });
+  const effects = [effect(id, { scale: 400, scaleHeight: 400 })];
+  for (const fields of [{ effects }, { adjustments: [{ clipId: 'above', clipTime: 0, effects }] }]) {
+    const at = drawn(compositor, graph(80, 45, [layer('photo', fields)]), how);
+    expect(new Set(Array.from({ length: 40 }, (_, x) => at(20 + x, 20)[0]))).toEqual(new Set([0, 255]));
+  }
+});
+
 test('a film with transparency has no dark rim in another size', async () => {
   const [white, clear] = [[255, 255, 255, 255], [0, 0, 0, 0]] as const;
   const { data } = picture(80, 80, (x, y) => (Math.hypot(x - 40, y - 40) < 25 ? white : clear));

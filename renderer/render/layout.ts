@@ -3,6 +3,7 @@ import type { FrameScaling } from '../../src/core/model/clip';
 import type { EffectInstance } from '../../src/core/model/effects';
 import type { LayerSide } from '../../src/core/model/frameGraph';
 import { evalBoolParam, evalNumberParam, evalPointParam } from '../../src/core/model/keyframes';
+import { stepBack } from '../model/frameGraph/effects';
 import { isOwnMotion } from '../model/simple/effects';
 import type { FrameShape, Motion, Placement, Size } from './placement';
 import {
@@ -85,6 +86,13 @@ function softeningOf({ params, ...effect }: EffectInstance, time: number): Effec
   return isSoft ? [{ ...effect, params: { antiFlicker: params.antiFlicker! } }] : [];
 }
 
+/** By effects that move and scale the picture: their setting for its height, and for its width too unless that has its own. */
+export const SCALES: Readonly<Record<string, string>> = { motion: 'scale', transform: 'scaleHeight' };
+
+/** Whether a transform does nothing that a motion can't do. */
+const onlyMoves = (effect: EffectInstance, time: number): boolean => stepBack(effect, time, 1) === undefined
+  && evalNumberParam(effect.params.skew, time) === 0 && evalNumberParam(effect.params.opacity, time, 100) === 100;
+
 /** The placement under an effect that moves or mirrors the picture. Nothing for one that has to be drawn. */
 function movedBy(
   effect: EffectInstance, placement: Placement, time: number, aspect: number,
@@ -92,11 +100,16 @@ function movedBy(
   if (effect.masks?.length) return undefined;
   if (effect.effectId === 'horizontal-flip') return mirrored(placement, 'x');
   if (effect.effectId === 'vertical-flip') return mirrored(placement, 'y');
-  if (effect.effectId !== 'motion') return undefined;
+  const height = SCALES[effect.effectId];
+  if (!height || (effect.effectId === 'transform' && !onlyMoves(effect, time))) return undefined;
   // Framing reaches what a picture that fills the frame leaves outside; a picture in the picture is the frame's.
   const what = isOwnMotion(effect) ? 'picture' : 'frame';
-  return moved(placement, motionOf(effect, time), aspect, what);
+  return moved(placement, motionOf(effect, time, height), aspect, what);
 }
+
+/** How an effect lays a frame that is drawn already, where that is all it does. */
+export const movedFrame = (effect: EffectInstance, time: number, frame: FrameShape): Placement | undefined =>
+  (softeningOf(effect, time).length > 0 ? undefined : movedBy(effect, FILLING, time, aspectOf(frame)));
 
 const KEYS: ReadonlySet<string> = new Set(KEYING_EFFECTS.map(({ id }) => id));
 
@@ -132,7 +145,7 @@ export function layoutOf(
   const onFrame = () => [...softening, ...waiting];
   if (scaling === 'fit-blur' && !isCutOut(effects)) {
     // Other motions take the frame along, with all that fills it.
-    move((effect) => effect.effectId !== 'motion' || isOwnMotion(effect));
+    move((effect) => !(effect.effectId in SCALES) || isOwnMotion(effect));
     if (!coversFrame(placement)) {
       const backdrop = framedAs('fill-frame', nearestTurn(placement));
       return { placement, framed, backdrop, onSource, onFrame: onFrame() };

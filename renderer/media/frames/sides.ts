@@ -3,6 +3,7 @@ import type { FrameGraph, FrameSource } from '../../../src/core/model/frameGraph
 import { evalBoolParam, evalNumberParam, isAnimatedParam } from '../../../src/core/model/keyframes';
 import type { DrawnSide } from '../../model/frameGraph/sides';
 import { drawnSides, sidesOf } from '../../model/frameGraph/sides';
+import { SCALES } from '../../render/layout';
 import type { Detail } from '../reading/forwardFrames';
 
 /** The largest value that a number has anywhere in its clip. */
@@ -11,9 +12,6 @@ function largest({ params }: EffectInstance, id: string, fallback: number): numb
   if (!isAnimatedParam(param) || !param.animated || param.keyframes.length === 0) return evalNumberParam(param, 0, fallback);
   return Math.max(...param.keyframes.map(({ time }) => evalNumberParam(param, time, fallback)));
 }
-
-/** By effects that scale the picture: their setting for its height, and for its width too unless that has its own. */
-const SCALES: Readonly<Record<string, string>> = { motion: 'scale', transform: 'scaleHeight' };
 
 /** How many times larger than in a plain clip the picture is shown at most. */
 function zoomOf(effects: readonly EffectInstance[]): number {
