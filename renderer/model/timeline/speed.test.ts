@@ -54,6 +54,15 @@ test.each([
   expect(Math.abs(sound.inPoint - picture.inPoint - (sound.start - picture.start) * speed)).toBeLessThan(0.6);
 });
 
+test.each([['picture', 10], ['sound', 10], ['sound', -10]])('a scene that is turned round by its %s fills its place, with sound %i frames ahead', (id, early) => {
+  const context = testTimeline({
+    V1: [clip('picture', 100, 200, { linkId: 'scene', inPoint: 300, sourceDuration: 900 }), clip('next', 200, 300)],
+    A1: [clip('sound', 100 - early, 200 - early, { kind: 'audio', linkId: 'scene', inPoint: 300 - early, sourceDuration: 900 })],
+  });
+  setClipSpeed(context, [id], { reverse: true });
+  expect(layout(context, 'V1')).toEqual(['100-200@300', '200-300@0']);
+});
+
 const withSpeed = (request: ClipSpeedRequest) => (context: EditContext) => setClipSpeed(context, ['a'], request);
 
 test.each<[string, (context: EditContext) => unknown, number[]]>([

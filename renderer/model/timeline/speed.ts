@@ -236,7 +236,9 @@ export const setClipSpeed = trackEdit((
     const isMeant = (clip: Clip) => clip.id !== id && (request.linkedChange !== false || ids.includes(clip.id));
     const group = [first, ...linkPartners(sequence, first.clip).filter(isMeant).flatMap((clip) => toChange(clip.id) ?? [])];
     for (const { clip } of group) handled.add(clip.id);
-    return group;
+    const isTurned = (request.reverse ?? first.clip.speed.reverse) !== first.clip.speed.reverse;
+    // What is turned round keeps its place by its picture: after the other end of its sound, black would follow.
+    return isTurned ? group.sort((a, b) => Number(b.track.kind === 'video') - Number(a.track.kind === 'video')) : group;
   };
   const change = (group: readonly PlacedClip[], surroundings: Surroundings, followers?: readonly Track[]) => {
     const [{ clip: first }] = group as readonly [PlacedClip];
