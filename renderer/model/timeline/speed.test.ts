@@ -54,6 +54,17 @@ test.each([
   expect(Math.abs(sound.inPoint - picture.inPoint - (sound.start - picture.start) * speed)).toBeLessThan(0.6);
 });
 
+test.each([1.1, 0.9])('a picture that shows all of its source leaves no black frame at speed %s, whose sound was selected first', (speed) => {
+  const nested = { linkId: 'scene', sourceDuration: 2262 };
+  const context = testTimeline({
+    V1: [clip('picture', 3000, 5250, { ...nested, inPoint: 12 }), clip('next', 5250, 5300)],
+    A1: [clip('sound', 2988, 5238, { ...nested, kind: 'audio' })],
+  });
+  setClipSpeed(context, ['sound', 'picture'], { speed, rippleTrailing: true });
+  const [picture, next] = context.sequence.videoTracks[0]!.clips;
+  expect([picture!.start, clipEnd(picture!)]).toEqual([3000, next!.start]);
+});
+
 test.each([['picture', 10], ['sound', 10], ['sound', -10]])('a scene that is turned round by its %s fills its place, with sound %i frames ahead', (id, early) => {
   const context = testTimeline({
     V1: [clip('picture', 100, 200, { linkId: 'scene', inPoint: 300, sourceDuration: 900 }), clip('next', 200, 300)],

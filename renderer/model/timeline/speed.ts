@@ -236,9 +236,13 @@ export const setClipSpeed = trackEdit((
     const isMeant = (clip: Clip) => clip.id !== id && (request.linkedChange !== false || ids.includes(clip.id));
     const group = [first, ...linkPartners(sequence, first.clip).filter(isMeant).flatMap((clip) => toChange(clip.id) ?? [])];
     for (const { clip } of group) handled.add(clip.id);
+    // A picture leads its sound where it couldn't fill its place else, and black would flash: turned round, or without the frames
+    // that it needs to stay in step with a sound that begins apart.
+    const picture = group.find(({ track }) => track.kind === 'video') ?? first;
     const isTurned = (request.reverse ?? first.clip.speed.reverse) !== first.clip.speed.reverse;
-    // What is turned round keeps its place by its picture: after the other end of its sound, black would follow.
-    return isTurned ? group.sort((a, b) => Number(b.track.kind === 'video') - Number(a.track.kind === 'video')) : group;
+    const faster = rateAndLength(first.clip, request).rate / first.clip.speed.rate - 1;
+    const lacksFrames = Math.min(...handles(picture.clip)) < Math.abs((picture.clip.start - first.clip.start) * faster);
+    return isTurned || lacksFrames ? [picture, ...group.filter((placed) => placed !== picture)] : group;
   };
   const change = (group: readonly PlacedClip[], surroundings: Surroundings, followers?: readonly Track[]) => {
     const [{ clip: first }] = group as readonly [PlacedClip];
