@@ -158,7 +158,7 @@ const CASES: Case[] = [
   { opened: ['File', 'New', 'Search Bin'], typed: ['Peaks', 'Tab', 'take', 'Enter'], step: 'Create Search Bin' },
   { opened: ['File', 'New', 'Offline File…'], typed: ['Interview', 'Tab', 'Tape 3', 'Enter'], step: 'New Offline File' },
   { opened: ['Sequence', 'Captions', 'Add Caption Track…'], typed: ['English', 'Enter'], step: 'New Caption Track' },
-  { opened: ['Graphics and Titles', 'New Layer', 'Text'], key: 'Control+t', typed: ['Name', 'Tab', 'Hello', 'Enter'], step: 'New Graphic Layer' },
+  { opened: ['Graphics and Titles', 'New Layer', 'Text'], key: 'Control+t', typed: ['Hello', 'Tab', 'Name', 'Enter'], step: 'New Graphic Layer' },
   { opened: ['Graphics and Titles', 'New Layer', 'Polygon'], typed: ['Star', 'Tab', '7', 'Enter'], step: 'New Graphic Layer' },
   { opened: ['Graphics and Titles', 'Replace Fonts In Project…'], typed: ['Shift+Tab', 'Lora', 'Shift+Tab', 'Inter', 'Enter'], step: 'Replace Fonts' },
   { opened: styleOfTitle, typed: ['Headline', 'Enter'], step: 'Create Master Text Style' },

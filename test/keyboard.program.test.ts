@@ -64,7 +64,7 @@ test('a film is imported, cut, trimmed, titled, graded and exported without the 
   await expect.poll(() => clips.count()).toBe(4);
   await keys(program, 'd', 'Control+Shift+ArrowLeft', 'Control+Shift+ArrowLeft');
 
-  await keys(program, 'Home', 'Control+t', 'Tab');
+  await keys(program, 'Home', 'Control+t');
   await page.keyboard.type('On foot');
   await keys(program, 'Enter');
   await expect.poll(() => clips.count()).toBe(5);
