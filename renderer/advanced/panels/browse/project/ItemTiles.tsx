@@ -6,6 +6,7 @@ import { entryAfter, ListBox, useElementSize, useKeys } from '../../../../ui';
 import { setSelection } from '../../../core/store/selection';
 import { useApp } from '../../../core/store/useApp';
 import { openContextMenu } from '../../../core/store/windows';
+import { usePlace } from '../table/usePlace';
 import { openItem } from './openItem';
 import { ProjectIconTile } from './ProjectIconTile';
 
@@ -21,10 +22,11 @@ export function ItemTiles({ items }: { items: readonly ProjectItem[] }) {
   const [ref, { width }] = useElementSize();
   const columns = Math.max(1, Math.floor((width + GAP) / STEP));
   const choose = (id: string) => setSelection({ itemIds: [id] });
+  const at = items.findIndex(({ id }) => id === itemIds.at(-1));
+  const placeFor = usePlace(items, ({ id }) => id, at);
   useKeys('panel', ({ key, ctrlKey, metaKey, altKey }) => {
-    const at = items.findIndex(({ id }) => id === itemIds.at(-1));
     const item = items[at];
-    const target = ctrlKey || metaKey || altKey ? undefined : items[entryAfter(key, at, items.length, columns) ?? -1];
+    const target = ctrlKey || metaKey || altKey ? undefined : items[entryAfter(key, placeFor(key), items.length, columns) ?? -1];
     if (target) {
       flushSync(() => choose(target.id));
       document.querySelector('.project-tiles [aria-selected="true"]')?.scrollIntoView({ block: 'nearest' });

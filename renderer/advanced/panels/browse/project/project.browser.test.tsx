@@ -7,6 +7,7 @@ import { addressOf } from '../../../../media/testing/files';
 import { addItemToBin } from '../../../../model/timeline/items';
 import { clearPage } from '../../../../ui/testing';
 import { dragDataOf, setDragData } from '../../../core/dragData';
+import { dispatch } from '../../../core/registry/commands';
 import { mutate, undo } from '../../../core/store/edits';
 import { getState, set } from '../../../core/store/store';
 import { createCaptionTrack } from '../../../interchange/captions/captionTrack';
@@ -99,6 +100,21 @@ test('rows are selected with the mouse and the keyboard, and opened where they b
   expect(getState()).toMatchObject({
     focusedPanel: 'source-monitor', source: { itemId: 'second take', inPoint: null, openItemIds: ['second take', 'take'] }, playback: { playing: false },
   });
+});
+
+test.each(['list', 'icon'] as const)('once an entry was deleted, arrow keys go on from where it was: %s', async (projectView) => {
+  set({ projectView });
+  mutate('More', (project) => {
+    for (const n of [1, 2, 3, 4, 5]) addItemToBin({ project }, { id: `bin ${n}`, kind: 'bin', name: `Reel ${n}`, parentId: project.rootBinId, createdAt: 0 });
+  });
+  const [next, previous] = projectView === 'list' ? ['{ArrowDown}', '{ArrowUp}'] : ['{ArrowRight}', '{ArrowLeft}'];
+  await userEvent.click(nameOf('Reel 3'));
+  await dispatch('edit.clear');
+  await userEvent.keyboard(next);
+  expect(ids()).toEqual(['bin 4']);
+  await dispatch('edit.clear');
+  await userEvent.keyboard(previous);
+  expect(ids()).toEqual(['bin 2']);
 });
 
 test('Delete takes nothing that is out of sight', async () => {

@@ -7,6 +7,7 @@ import type { PanelId } from '../../../core/workspace/panels';
 import { isWithMore, pick } from './picking';
 import './table.css';
 import { useDropTarget } from './useDropTarget';
+import { usePlace } from './usePlace';
 import type { ColumnsInSight } from './useColumnsInSight';
 import { useColumnsInSight } from './useColumnsInSight';
 
@@ -89,6 +90,7 @@ export function DataTable<Row>({
   const chosen = new Set(selected);
   const last = selected.at(-1);
   const at = last === undefined ? -1 : rows.findIndex((row) => keyOf(row) === last);
+  const placeFor = usePlace(rows, keyOf, at);
 
   // What was selected elsewhere comes into sight, and stays where it is when it was pressed here. Of everything, nothing is sought.
   const reveal = useEffectEvent(() => { if (at >= 0 && selected.length < rows.length) list.current?.reveal(at); });
@@ -120,7 +122,7 @@ export function DataTable<Row>({
   useKeys('panel', (event) => {
     if (event.ctrlKey || event.metaKey || event.altKey) return false;
     const row = rows[at];
-    const target = rows[entryAfter(event.key, at, rows.length) ?? -1];
+    const target = rows[entryAfter(event.key, placeFor(event.key), rows.length) ?? -1];
     if (target) {
       const key = keyOf(target);
       onSelect(pick(selected, key, event, rows.map(keyOf)));

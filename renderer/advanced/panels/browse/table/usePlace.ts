@@ -1,0 +1,18 @@
+import { useEffect, useRef } from 'react';
+
+const BACKWARDS: ReadonlySet<string> = new Set(['ArrowUp', 'ArrowLeft', 'PageUp']);
+
+/**
+ * From which entry of a list a key leads on: from the one at `at`, or from between its neighbours once that was deleted. -1 while
+ * the keyboard is on none.
+ */
+export function usePlace<Row>(rows: readonly Row[], keyOf: (row: Row) => string, at: number): (key: string) => number {
+  const beside = useRef<(Row | undefined)[]>([]);
+  useEffect(() => { if (at >= 0) beside.current = [rows[at - 1], rows[at + 1]]; }, [rows, at]);
+  return (key) => {
+    if (at >= 0) return at;
+    const [before, after] = beside.current.map((row) => (row === undefined ? -1 : rows.findIndex((other) => keyOf(other) === keyOf(row))));
+    const gap = after! >= 0 ? after! : before! + 1;
+    return BACKWARDS.has(key) ? gap : gap - 1;
+  };
+}
