@@ -257,13 +257,13 @@ test('another project starts clean, with nothing selected, marked, playing or as
   rename('B');
   set({ playback: { playing: true, rate: 2, target: 'source' }, source: { ...getState().source, itemId: 'x', inPoint: 3, takeAudio: false } });
   openDialog('sequence-settings');
-  set({ focusedPanel: 'source-monitor' });
+  set({ focusedPanel: 'source-monitor', projectSearch: 'beach' });
   const { session } = projectCheckpoint();
   const next = film();
   replaceProject(next);
   expect(getState()).toMatchObject({
     project: { id: next.id, movri: { mode: 'advanced', advancedEdited: true } }, dirty: false, currentBinId: next.rootBinId, playback: { playing: false, rate: 0, target: 'source' },
-    source: { itemId: null, inPoint: null, takeAudio: false }, selection: { clipIds: [] }, dialogs: [], focusedPanel: 'timeline',
+    source: { itemId: null, inPoint: null, takeAudio: false }, selection: { clipIds: [] }, dialogs: [], focusedPanel: 'timeline', projectSearch: '',
   });
   expect([projectCheckpoint().session, getState().history.depth]).toEqual([session + 1, 0]);
 });

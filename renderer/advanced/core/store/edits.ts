@@ -195,6 +195,7 @@ export function replaceProject(given: Project, { dirty = false, clearHistory = t
     source: { ...source, itemId: null, playhead: 0, inPoint: null, outPoint: null, openItemIds: [] },
     selection: emptySelection(),
     currentBinId: project.rootBinId,
+    projectSearch: '',
     // The source monitor is empty now: there, Space would play nothing.
     focusedPanel: 'timeline',
     activeFrame: null,
