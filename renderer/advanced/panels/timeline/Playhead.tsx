@@ -1,4 +1,4 @@
-import { useLayoutEffect } from 'react';
+import { useLayoutEffect, useRef } from 'react';
 import type { KeyboardEvent } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { formatFramesAs } from '../../../../src/core/time/timecode';
@@ -24,6 +24,9 @@ function followPlayhead(): void {
   else if (way !== 'no-scroll' && (at < scroll || at > scroll + width - PAGE.ahead)) scrollTo(at - PAGE.behind);
 }
 
+/** While a hand holds something on the tracks, the film stays under it. */
+const isHeld = (line: Element | null): boolean => line?.closest('.tracks-area')?.matches(':active') ?? false;
+
 /** The line at the playhead, which arrow keys move when it has the focus. */
 export function Playhead() {
   const playhead = usePlayhead();
@@ -31,8 +34,9 @@ export function Playhead() {
   const settings = useSequence()?.settings;
   const x = placeOf(view, playhead);
   const isPlaying = useApp(({ playback: { playing, target } }) => playing && target !== 'source');
-  useLayoutEffect(() => { if (isPlaying) followPlayhead(); }, [playhead, isPlaying]);
-  useLayoutEffect(() => { if (!getState().playback.playing) showPlayhead(); }, [playhead]);
+  const line = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => { if (isPlaying && !isHeld(line.current)) followPlayhead(); }, [playhead, isPlaying]);
+  useLayoutEffect(() => { if (!getState().playback.playing && !isHeld(line.current)) showPlayhead(); }, [playhead]);
   const step = (event: KeyboardEvent) => {
     const direction = Number(event.key === 'ArrowRight') - Number(event.key === 'ArrowLeft');
     if (!direction || event.ctrlKey || event.altKey || event.metaKey || event.shiftKey) return;
@@ -41,7 +45,7 @@ export function Playhead() {
   };
   return (
     <div
-      className={classes('tracks-playhead', x < 0 && 'is-away')} style={across(x)} role="slider" tabIndex={0} aria-label={t('Playhead')} aria-valuemin={0} aria-valuenow={playhead}
+      ref={line} className={classes('tracks-playhead', x < 0 && 'is-away')} style={across(x)} role="slider" tabIndex={0} aria-label={t('Playhead')} aria-valuemin={0} aria-valuenow={playhead}
       aria-valuetext={settings && formatFramesAs(playhead, settings.timebase, settings.displayFormat)} onKeyDown={step}
       onFocus={() => showPlayhead()}
     />

@@ -1,8 +1,9 @@
+import { flushSync } from 'react-dom';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import type { Preferences } from '../../../../src/core/project/preferences';
 import { defaultPreferences } from '../../../../src/core/project/preferences';
-import { clearPage, drag } from '../../../ui/testing';
+import { clearPage, drag, mouse } from '../../../ui/testing';
 import { getState, set } from '../../core/store/store';
 import '../../found';
 import { at, lanes, openTimeline, testCut } from './testing';
@@ -26,6 +27,20 @@ test('the playhead snaps to a cut, where somebody wants that', async () => {
   prefer({ snapPlayheadInTimelineWhenSnapIsOn: false });
   await drag(nearCut);
   expect(getState().playhead).toBe(102);
+});
+
+test('while a clip is in the hand, the film that plays doesn\'t turn its page', async () => {
+  openTimeline(testCut(100, 5000));
+  const playTo = (playhead: number) => flushSync(() => set({ playhead, playback: { playing: true, rate: 1 } }));
+  await mouse('mousePressed', at(50, 'V1'));
+  playTo(2000);
+  expect(getState().timelineView.scroll).toBe(0);
+  flushSync(() => set({ playback: { playing: false, rate: 0 }, playhead: 2001 }));
+  expect(getState().timelineView.scroll).toBe(0);
+  await mouse('mouseReleased', at(50, 'V1'));
+  playTo(2002);
+  expect(getState().timelineView.scroll).toBeGreaterThan(3000);
+  set({ playback: { playing: false, rate: 0 } });
 });
 
 test('times are those of the sound, where somebody wants that', async () => {
