@@ -12,6 +12,7 @@ import { partLinks } from './partLinks';
 import { trackEdit } from './plainTracks';
 import { forReading } from './reading';
 import { gapStays, rippleTracks } from './ripple';
+import { letScenesMeet } from './letScenesMeet';
 import { keepTransitions, reconcileTransitions } from './transitionUpkeep';
 
 const withoutRange = (label: string): EditResult =>
@@ -86,10 +87,13 @@ export function isAboveFilm({ videoTracks }: Sequence, { range, tracks }: Hole):
 function closeHole(sequence: Sequence, hole: Hole): boolean {
   const { range, range: [from, to], tracks } = hole;
   const moving = new Set([...tracks, ...syncLockedTracks(sequence)]);
-  const starts = [...moving].map((track) => ({ track, frame: closingAfterShot(track, range) }));
+  const closing = (track: Track) => closingAfterShot(track, range);
+  const isAbove = isAboveFilm(sequence, hole);
+  if (!isAbove && tracks.some(({ kind }) => kind === 'video')) letScenesMeet(sequence, [...moving], range, closing);
+  const starts = [...moving].map((track) => ({ track, frame: closing(track) }));
   const isFollowed = tracks.some(({ clips }) => clips.some(({ start }) => start >= to));
-  const next = filmMovesFrom(sequence, tracks, range, (track) => closingAfterShot(track, range));
-  const closed = isAboveFilm(sequence, hole) ? 0 : rippleTracks(sequence, starts, from - to);
+  const next = filmMovesFrom(sequence, tracks, range, closing);
+  const closed = isAbove ? 0 : rippleTracks(sequence, starts, from - to);
   shiftMarkers(sequence, next, closed);
   rippleCaptions(sequence, next, closed);
   return closed === from - to || !isFollowed;

@@ -12,6 +12,7 @@ import { allTracks, clipAt, clipEnd, editedTracks, findClip, nearestEditPoint, p
 import { trackEdit } from './plainTracks';
 import type { RippleFrom } from './ripple';
 import { gapStays, rippleTracks } from './ripple';
+import { letScenesMeet } from './letScenesMeet';
 import { clipsAtCut } from './transitions';
 import { keepTransitions } from './transitionUpkeep';
 import { edgeGroups, findEdges, frameOf, moveHead, moveTail, touchingNeighbour, trimClip, trimLimit } from './trim';
@@ -85,8 +86,9 @@ export const trimEditToPlayhead = trackEdit((
     const next = filmMovesFrom(sequence, own, hole);
     const following = trim(leading);
     const others = [...edges.map(({ track }) => track), ...syncLockedTracks(sequence)].filter((track) => !own.includes(track));
-    const closing = new Set([...isWhole ? own : [], ...others]);
-    following.push(...[...closing].map((track) => ({ track, frame: closingWithShot(track, hole, side === 'out' ? first.clip.start : undefined) })));
+    const closing = (track: Track) => closingWithShot(track, hole, side === 'out' ? first.clip.start : undefined);
+    letScenesMeet(sequence, [...new Set([...own, ...others])], hole, closing);
+    following.push(...[...new Set([...isWhole ? own : [], ...others])].map((track) => ({ track, frame: closing(track) })));
     const closed = rippleTracks(sequence, following, -Math.abs(delta));
     if (closed !== -Math.abs(delta)) result.warnings = [gapStays()];
     shiftMarkers(sequence, next, closed);

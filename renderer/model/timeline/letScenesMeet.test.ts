@@ -1,0 +1,56 @@
+import { expect, test } from 'vitest';
+import type { Clip } from '../../../src/core/model/clip';
+import { deleteClips } from './removal';
+import { layout, testClip, testTimeline } from './testTimeline';
+import { trimEditToPlayhead } from './trimToPlayhead';
+
+const clip = (id: string, start: number, end: number): Clip => (
+  testClip(start, end, { id, linkId: id[0]!, inPoint: 20, kind: id.endsWith('sound') ? 'audio' : 'video' })
+);
+
+/** Three scenes of 50 frames. Their sounds meet at other frames than their pictures. */
+const film = (first: number, second: number) => testTimeline({
+  V1: [clip('a', 0, 50), clip('b', 50, 100), clip('c', 100, 150)], A1: [clip('a sound', 0, first), clip('b sound', first, second), clip('c sound', second, 150)],
+});
+
+test.each<[string, first: number, second: number, sounds: string[]]>([
+  ['of the scene before ends late', 58, 100, ['0-58@20', '58-100@28']],
+  ['of the scene behind begins early', 50, 93, ['0-43@20', '43-100@20']],
+  ['of both reaches into it', 58, 93, ['0-50@20', '50-100@27']],
+  ['of the scene itself reaches over both cuts', 45, 106, ['0-45@20', '56-100@20']],
+])('a scene is cut out without a gap where the sound %s', (_, first, second, sounds) => {
+  const context = film(first, second);
+  expect(deleteClips(context, ['b', 'b sound'], true).warnings).toBeUndefined();
+  expect([layout(context, 'V1'), layout(context, 'A1')]).toEqual([['0-50@20', '50-100@20'], sounds]);
+});
+
+test('the film’s first scene goes without a gap before the next, whose sound began earlier', () => {
+  const context = film(45, 100);
+  deleteClips(context, ['a', 'a sound'], true);
+  expect([layout(context, 'V1')[0], layout(context, 'A1')[0]]).toEqual(['0-50@20', '0-50@25']);
+});
+
+test('sounds stay as they are where something else keeps the scenes apart', () => {
+  const context = film(58, 100);
+  context.sequence.audioTracks.push({ ...structuredClone(context.sequence.audioTracks[0]!), id: 'music', clips: [testClip(0, 90, { id: 'one' }), testClip(102, 150, { id: 'two' })] });
+  expect(deleteClips(context, ['b', 'b sound'], true).warnings).toHaveLength(1);
+  expect(layout(context, 'A1')).toEqual(['0-58@20', '88-138@20']);
+});
+
+test.each([
+  ['next', film(50, 108), 104, ['0-50@20', '50-100@20', '100-104@20'], ['0-50@20', '50-108@20']],
+  ['previous', film(42, 100), 46, ['0-4@66', '4-54@20', '54-104@20'], ['0-54@24', '54-104@20']],
+] as const)('a shot that is trimmed to the playhead (%s) under the sound of its neighbour leaves no gap', (which, context, playhead, pictures, sounds) => {
+  context.sequence.playhead = playhead;
+  expect(trimEditToPlayhead(context, which).warnings).toBeUndefined();
+  expect([layout(context, 'V1'), layout(context, 'A1')]).toEqual([pictures, sounds]);
+});
+
+test.each([[30, '0-60@60', ['10-26@0', '26-50@0']], [34, '18-78@60', ['10-44@0', '44-68@0']]])(
+  'a title of %i frames over what a shot loses makes way for the next one, unless half of it would go', (length, shot, titles) => {
+    const context = testTimeline({ V1: [clip('a', 0, 100), clip('b', 100, 200)], V2: [testClip(10, 10 + length, { id: 'title' }), testClip(66, 90, { id: 'next' })] });
+    context.sequence.playhead = 40;
+    trimEditToPlayhead(context, 'previous');
+    expect([layout(context, 'V1')[0], layout(context, 'V2')]).toEqual([shot, titles]);
+  },
+);
