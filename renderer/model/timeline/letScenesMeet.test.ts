@@ -30,6 +30,12 @@ test('the film’s first scene goes without a gap before the next, whose sound b
   expect([layout(context, 'V1')[0], layout(context, 'A1')[0]]).toEqual(['0-50@20', '0-50@25']);
 });
 
+test('an interview that goes on below a picture is no sound that reaches over a cut: the next scene keeps its own when that picture goes', () => {
+  const context = film(90, 100);
+  expect(deleteClips(context, ['b', 'b sound'], true).warnings).toHaveLength(1);
+  expect([layout(context, 'V1'), layout(context, 'A1')]).toEqual([['0-50@20', '90-140@20'], ['0-90@20', '90-140@20']]);
+});
+
 test('sounds stay as they are where something else keeps the scenes apart', () => {
   const context = film(58, 100);
   context.sequence.audioTracks.push({ ...structuredClone(context.sequence.audioTracks[0]!), id: 'music', clips: [testClip(0, 90, { id: 'one' }), testClip(102, 150, { id: 'two' })] });

@@ -19,7 +19,7 @@ const pictureOf = (sequence: Sequence, sound: Clip): Clip | undefined =>
 
 /**
  * Sound that ended later than its picture, or begins earlier, still does: the other scene's gives the frames. Where both do, they meet
- * at the cut. Nothing for sounds that belong to no scene.
+ * at the cut. Nothing for sounds that belong to no scene, or that ran on below what goes, as an interview does.
  */
 function soundsAt(sequence: Sequence, { clips }: Track, [from, to]: FrameRange): Joint | undefined {
   const after = clips.find(({ start }) => start >= from);
@@ -30,6 +30,7 @@ function soundsAt(sequence: Sequence, { clips }: Track, [from, to]: FrameRange):
   if (before && (!pictureBefore || clipEnd(pictureBefore) > from)) return undefined;
   const late = before ? Math.max(0, clipEnd(before) - from) : 0;
   const early = Math.max(0, to - after.start);
+  if (Math.max(late, early) > (to - from) / 4) return undefined;
   const frame = Math.max(0, late > 0 && early > 0 ? from : from + late - early);
   return frame > (before?.start ?? -1) && frame + to - from < clipEnd(after) ? { before, after, frame } : undefined;
 }
