@@ -139,6 +139,13 @@ test.each<[at: number, mode: 'insert' | 'overwrite', pictures: string[], sounds:
   expect(rows(context, 'V1', 'A1')).toEqual([pictures, sounds]);
 });
 
+test('an interview that goes on long after its picture has room of its own where it is pasted in between', () => {
+  const context = testTimeline({ V1: [clip('a', 0, 50, { linkId: 'a' }), clip('b', 50, 200)], A1: [clip('talk', 0, 150, { linkId: 'a' }), clip('c', 150, 200)] });
+  pasteIntoSequence(context, clipboardFromSelection(context, ['a']), 200, 'insert');
+  pasteIntoSequence(context, clipboardFromSelection(context, ['a']), 0, 'insert');
+  expect(rows(context, 'V1', 'A1')).toEqual([['0-50@0', '150-200@0', '200-350@0', '350-400@0'], ['0-150@0', '150-300@0', '300-350@0', '350-500@0']]);
+});
+
 test.each([[25, 50, [45, 10]], [50, 100, [90, 20]]])('scenes pasted at %i frames a second keep the dissolve between them, not that with what stayed', (rate, cutAt, [start, duration]) => {
   const context = testTimeline({ V1: [clip('a', 0, 50), clip('b', 50, 100), clip('c', 100, 150)] });
   const [track] = context.sequence.videoTracks;

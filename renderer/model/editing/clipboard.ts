@@ -51,8 +51,11 @@ export interface ClipboardContent {
 }
 
 function placeOf(clips: ClipboardContent['clips']): Pick<ClipboardContent, 'baseFrame' | 'endFrame'> {
-  const seen = new Set(clips.flatMap(({ trackKind, clip: { linkId } }) => (trackKind === 'video' && linkId ? linkId : [])));
-  const own = clips.flatMap(({ trackKind, clip }) => (trackKind === 'audio' && seen.has(clip.linkId ?? '') ? [] : clip));
+  const pictures = clips.flatMap(({ trackKind, clip }) => (trackKind === 'video' && clip.linkId ? clip : []));
+  /** Not what goes on for long without its picture, as an interview does below others. */
+  const isBeside = (sound: Clip) => pictures.some((picture) => picture.linkId === sound.linkId
+    && 2 * (Math.min(clipEnd(picture), clipEnd(sound)) - Math.max(picture.start, sound.start)) >= sound.duration);
+  const own = clips.flatMap(({ trackKind, clip }) => (trackKind === 'audio' && isBeside(clip) ? [] : clip));
   return own.length ? { baseFrame: Math.min(...own.map(({ start }) => start)), endFrame: Math.max(...own.map(clipEnd)) } : { baseFrame: 0, endFrame: 0 };
 }
 
