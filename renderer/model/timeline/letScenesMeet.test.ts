@@ -60,3 +60,13 @@ test.each([[30, '0-60@60', ['10-26@0', '26-50@0']], [34, '18-78@60', ['10-44@0',
     expect([layout(context, 'V1')[0], layout(context, 'V2')]).toEqual([shot, titles]);
   },
 );
+
+test.each<[string, Clip[], number, string[]]>([
+  ['a title reaches over the new end of a shot', [testClip(30, 62, { id: 'title' }), testClip(110, 130, { id: 'next' })], 50, ['30-60@0', '60-80@0']],
+  ['one grade follows another', [testClip(0, 150, { id: 'grade' }), testClip(150, 200, { id: 'other' })], 60, ['0-110@0', '110-160@0']],
+])('the film closes when its end is trimmed and %s', (_, above, playhead, left) => {
+  const context = testTimeline({ V1: [clip('a', 0, 100), clip('b', 100, 200)], V2: above });
+  context.sequence.playhead = playhead;
+  expect(trimEditToPlayhead(context, 'next').warnings).toBeUndefined();
+  expect([layout(context, 'V1')[1], layout(context, 'V2')]).toEqual([`${playhead}-${playhead + 100}@20`, left]);
+});

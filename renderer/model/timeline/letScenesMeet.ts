@@ -35,11 +35,11 @@ function soundsAt(sequence: Sequence, { clips }: Track, [from, to]: FrameRange):
   return frame > (before?.start ?? -1) && frame + to - from < clipEnd(after) ? { before, after, frame } : undefined;
 }
 
-/** A title over what goes stays over the rest of its shot. It makes way for the next one, unless it would lose half. */
+/** A title or a grade that reaches over what goes stays over the rest of its shot. It makes way for the next one, unless it would lose half. */
 function titlesAt({ clips }: Track, first: number, [from, to]: FrameRange): Joint | undefined {
   const after = clips.find(({ start }) => start >= first);
   const before = clips.findLast(({ start }) => start < first);
-  if (!after || !before || before.start < from) return undefined;
+  if (!after || !before || clipEnd(before) <= from) return undefined;
   const frame = after.start - (to - from);
   return frame - before.start >= before.duration / 2 ? { before, after, frame } : undefined;
 }
