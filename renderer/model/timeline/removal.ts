@@ -6,13 +6,13 @@ import type { EditContext, EditResult } from './edit';
 import { editResult, inOutRange } from './edit';
 import type { FrameRange } from './gaps';
 import { closingAfterShot, fillRange, mergedRanges, sequenceGaps, trackGaps } from './gaps';
+import { letScenesMeet } from './letScenesMeet';
 import { relinkPieces } from './links';
 import { allTracks, clipEnd, editedTracks, syncLockedTracks, trackById } from './lookup';
 import { partLinks } from './partLinks';
 import { trackEdit } from './plainTracks';
 import { forReading } from './reading';
 import { gapStays, rippleTracks } from './ripple';
-import { letScenesMeet } from './letScenesMeet';
 import { keepTransitions, reconcileTransitions } from './transitionUpkeep';
 
 const withoutRange = (label: string): EditResult =>
