@@ -65,9 +65,9 @@ function placeOf(clips: ClipboardContent['clips']): Pick<ClipboardContent, 'base
  */
 function roomFor(clips: ClipboardContent['clips']): ReturnType<typeof placeOf> {
   const lowest = Math.min(...clips.flatMap(({ trackKind, trackIndex }) => (trackKind === 'video' ? trackIndex : [])));
-  const pictures = clips.filter(({ trackKind, trackIndex }) => trackKind === 'video' && trackIndex === lowest);
-  const heard = new Set(clips.flatMap(({ trackKind, clip: { linkId } }) => (trackKind === 'audio' && linkId ? linkId : [])));
-  return placeOf(pictures.some(({ clip: { linkId = '' } }) => heard.has(linkId)) ? pictures : clips);
+  const links = new Set(clips.flatMap(({ trackKind, trackIndex, clip: { linkId } }) => (trackKind === 'video' && trackIndex === lowest && linkId ? linkId : [])));
+  const scenes = clips.filter(({ trackKind, trackIndex, clip: { linkId = '' } }) => (trackKind === 'video' ? trackIndex === lowest : links.has(linkId)));
+  return placeOf(scenes.some(({ trackKind }) => trackKind === 'audio') ? scenes : clips);
 }
 
 function contentOf(clips: ClipboardContent['clips'], timebase: Rational): ClipboardContent {
