@@ -79,7 +79,7 @@ export class FramePlayer {
   /** Called whenever a picture is drawn or waited for. */
   onState: ((state: PictureState) => void) | undefined;
   private readonly feed: FrameFeed;
-  private readonly drawn = new FramePictures();
+  private drawn = new FramePictures();
   private shot: Shot | undefined;
   /** Comes into force with the next picture: edits that follow a hand would drop every decoding before it ends. */
   private nextShot: Shot | undefined;
@@ -109,6 +109,12 @@ export class FramePlayer {
   setShot(shot: Shot): void {
     this.nextShot = shot;
     if (!this.showing || this.isPlaying) this.takeShot();
+  }
+
+  /** Decodes and draws all pictures anew: a lost graphics card took them along. Draws nothing by itself. */
+  forgetPictures(): void {
+    this.frames.dispose();
+    this.drawn = new FramePictures();
   }
 
   /** Asks again for pictures that couldn't be had. Draws nothing by itself. */

@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import type { FrameSource } from '../../../src/core/model/frameGraph';
+import { SoundMixer } from '../../audio/soundMixer';
 import { applyEdit } from '../../model/store/edit';
 import { testTimeline } from '../../model/timeline/testTimeline';
 import { createGraphic, createLayer } from '../../model/titles/graphic';
@@ -10,8 +11,10 @@ import type { Way } from '../reading/forwardFrames';
 import { filmOf, numberOn, testCache } from '../testing/files';
 import { CanvasScreen } from './canvasScreen';
 import { FrameFeed } from './frameFeed';
+import type { Screen } from './framePlayer';
 import { FramePlayer } from './framePlayer';
 import { FrameRequestStream } from './frameRequestStream';
+import { PreviewEngine } from './previewEngine';
 import { SourceFrameCache } from './sourceFrameCache';
 import { decodeStill } from './stillPicture';
 
@@ -341,4 +344,26 @@ test('a canvas shows its picture again once a lost graphics card is back', async
   canvas.dispatchEvent(new Event('contextrestored'));
   expect(redness()).toBe(255);
   hide();
+});
+
+test('what a lost graphics card took along of titles and films is made anew', async () => {
+  const cache = testCache();
+  const film = await filmOf(cache, { name: 'numbered.mp4' });
+  placeTitle(film, { ...createGraphic('Title'), layers: [createLayer('text')] });
+  let drawings: unknown[][] = [];
+  const screen: Screen = {
+    onRestored: undefined, prepare: async () => undefined, compile: async () => undefined, dispose: () => undefined,
+    render: ({ layers }, { frameFor }) => { drawings = [...drawings, layers.map(({ source: shown }) => frameFor(shown)?.image)]; },
+  };
+  const engine = new PreviewEngine(screen, cache, new SoundMixer(async () => []));
+  engine.setProject(film.project, film.sequence, 160, 90);
+  await engine.show(5);
+  const before = drawings.at(-1)!;
+  expect(before.map((image) => image instanceof OffscreenCanvas)).toEqual([false, true]);
+  drawings = [];
+  screen.onRestored!();
+  await expect.poll(() => drawings.at(-1)?.length).toBe(2);
+  expect(drawings.flat().some((image) => before.includes(image))).toBe(false);
+  engine.dispose();
+  cache.dispose();
 });

@@ -59,7 +59,7 @@ export class PreviewEngine {
   constructor(
     screen: Screen, private readonly frames: SourceFrameCache, private readonly mixer: SoundMixer, private readonly speakers = new Speakers(),
   ) {
-    screen.onRestored = () => void this.show(this.shownFrame);
+    screen.onRestored = () => this.restore();
     this.player = new FramePlayer(frames, screen, LOOKAHEAD);
     // Until they are there, titles stand in a substitute.
     void loadFonts().then(() => this.redraw());
@@ -91,6 +91,12 @@ export class PreviewEngine {
   lookAgain(): void {
     this.mixer.lookAgain();
     this.player.askAgain();
+    this.redraw();
+  }
+
+  /** Call when a lost graphics card is back. */
+  restore(): void {
+    this.player.forgetPictures();
     this.redraw();
   }
 

@@ -50,7 +50,7 @@ export class TargetPlayer {
   readonly status = createStore<PictureStatus>({ error: null, skipped: [], pending: 0 });
   private readonly screen = new CanvasScreen(monitorDrawer);
   private readonly engine = new PreviewEngine(this.screen, projectFrames, projectMixer, audioEngine.speakers);
-  private readonly pictures = new FramePictures();
+  private pictures = new FramePictures();
   /** The width at which each canvas shows the whole picture, in pixels of the screen. */
   private readonly widths = new Map<HTMLCanvasElement, number>();
   private followed: readonly unknown[] = [];
@@ -77,7 +77,10 @@ export class TargetPlayer {
   /** Shows the picture on a canvas, as wide as `setWidth` says, until the answer is called. */
   showOn(canvas: HTMLCanvasElement): () => void {
     const hide = this.screen.showOn(canvas);
-    const letGo = holdDrawer(() => this.redraw());
+    const letGo = holdDrawer(() => {
+      this.pictures = new FramePictures();
+      this.engine.restore();
+    });
     this.redraw();
     return () => {
       this.widths.delete(canvas);
