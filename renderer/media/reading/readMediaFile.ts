@@ -34,9 +34,14 @@ async function fingerprintOf(path: string): Promise<Partial<MediaInfo>> {
   return fingerprint ? { fingerprint, sizeBytes: Number.parseInt(fingerprint, 10) } : {};
 }
 
+const nothingInside = (): Error => new Error(t('There is neither picture nor sound in it.'));
+
 async function readPhoto(media: MediaInfo): Promise<MediaInfo> {
   const { rotation: _, ...video } = media.video!;
-  return { ...media, still: true, decodable: true, video: { ...video, ...await photoSize(await openMediaUrl(media.path)) } };
+  const size = await photoSize(await openMediaUrl(media.path));
+  // FFmpeg takes whatever ends on a photo for one, also a web page that was saved in its place.
+  if (size.width === 0) throw nothingInside();
+  return { ...media, still: true, decodable: true, video: { ...video, ...size } };
 }
 
 async function readFilm(media: MediaInfo): Promise<MediaInfo> {
@@ -62,7 +67,7 @@ async function readPhotoByCopy(path: string): Promise<MediaFile> {
 export async function readMediaFile(path: string): Promise<MediaFile> {
   if (isForeignPhoto(path)) return readPhotoByCopy(path);
   const found = await probe(path);
-  if (!found.video && found.audio.length === 0) throw new Error(t('There is neither picture nor sound in it.'));
+  if (!found.video && found.audio.length === 0) throw nothingInside();
   const [media, fingerprint] = await Promise.all([isPhoto(found) ? readPhoto(found) : readFilm(found), fingerprintOf(path)]);
   return { media: { ...media, ...fingerprint } };
 }

@@ -5,7 +5,7 @@ import { createSequence, defaultSequenceSettings } from '../../../../src/core/mo
 import { defaultPreferences } from '../../../../src/core/project/preferences';
 import { rational } from '../../../../src/core/time/rational';
 import type { Answers, PretendedMain } from '../../../bridge/testing';
-import { addressOf } from '../../../media/testing/files';
+import { addressOf, serveFile } from '../../../media/testing/files';
 import { createSubclip } from '../../../model/editing/subclips';
 import refreshCommands from '../../commands/refresh.commands';
 import { mutate, replaceProject, undo } from '../../core/store/edits';
@@ -76,6 +76,16 @@ test('files come in as what they are, one step each; those that can\'t be read a
     'Imported 4 item(s)',
     expect.stringMatching(/^error: 2 file\(s\) could not be imported.: notes.txt: ffprobe failed .*\n\/a\/empty.srt: There are no captions/),
   ]);
+});
+
+test('a web page that was saved in place of a photo is no photo', async () => {
+  const { video } = infoOf('');
+  // As FFmpeg has it.
+  const found = infoOf('/a/page.jpg', { durationSeconds: 0, audio: [], video: { ...video!, width: 0, height: 0 } });
+  const url = serveFile(new Blob(['<html>']), 'page.jpg', found);
+  openForTest(getState().project, { ...answers, 'sx:media.probe': () => found, 'media:url': () => url });
+  expect(await importMedia(['/a/page.jpg'])).toEqual([]);
+  expect(told().join()).toContain('page.jpg: There is neither picture nor sound in it.');
 });
 
 test('a GIF with one picture is a photo, and one that moves is a film', async () => {
