@@ -43,6 +43,19 @@ test.each(shots)('each frame of $file is found, near and far', async (shot) => {
   expect(found).toEqual(wanted);
 });
 
+test('a frame is found that is stored behind the next key frame', async () => {
+  const codec = ['-c:v', 'libx264', '-x264-params', 'open-gop=1:keyint=16:min-keyint=4:scenecut=0:b-adapt=0:bframes=3', '-an'];
+  const shot = { ...small, file: 'Camcorder.mp4', rate: '25', codec };
+  await makeShot(folder, shot);
+  const request = await requestFor(shot);
+  const found: number[] = [];
+  for (const frame of [28, 29, 30, 31, 32]) {
+    found.push(numberOn(await decoder.decode({ ...request, frame }, PATIENCE)));
+    decoder.closeAll();
+  }
+  expect(found).toEqual([28, 29, 30, 31, 32]);
+});
+
 test.each([
   ['Old film.mpg', 'mpg'], ['Recording.ts', 'ts'], ['Free web.ogv', 'ogv'], ['25.mov', 'mov'], ['Television.mkv', 'mkv'],
 ])('the picture of %s comes as late as it should behind a sound that begins first', async (shot, ending) => {

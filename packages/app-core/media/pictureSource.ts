@@ -60,12 +60,35 @@ const MEASURED_PACKETS = 600;
 /** Seconds by which FFmpeg may miss a place in such a film. */
 const MISSED = 0.7;
 
+/** Films that FFmpeg enters by the order in which their pictures are stored. */
+const IN_STORED_ORDER = /^mov/;
+/** Codecs that may store a picture before others that are shown earlier. */
+const REORDERING: readonly string[] = ['h264', 'hevc', 'mpeg1video', 'mpeg2video', 'mpeg4', 'vc1'];
+/** Packets that show how far. */
+const ORDERED_PACKETS = 48;
+
+/**
+ * Seconds by which a film's pictures are stored ahead of others that are shown before them, less half a frame. Entered at the key frame
+ * that is stored before a time, it would lack the picture of that time where the key frame is shown later.
+ */
+async function storedAhead(info: MediaInfo, tools: MediaTools): Promise<number> {
+  const { codec, frameRate: { num, den } } = info.video!;
+  if (!IN_STORED_ORDER.test(info.container) || !REORDERING.includes(codec)) return 0;
+  const { packets = [] } = await probePicture(info, ORDERED_PACKETS, 'packet=pts_time', tools);
+  let [latest, ahead] = [-Infinity, 0];
+  for (const time of packets.map((packet) => Number(packet.pts_time)).filter(Number.isFinite)) {
+    ahead = Math.max(ahead, latest - time);
+    latest = Math.max(latest, time);
+  }
+  return Math.max(0, ahead - den / num / 2);
+}
+
 /**
  * Films without an index are entered anywhere between two key frames and show nothing before the second, so decoding has
- * to begin earlier than that. 0 for all others.
+ * to begin earlier than that. In others it is enough to begin with a key frame that is shown before.
  */
 async function leadInOf(info: MediaInfo, tools: MediaTools): Promise<number> {
-  if (!WITHOUT_INDEX.test(info.container)) return 0;
+  if (!WITHOUT_INDEX.test(info.container)) return storedAhead(info, tools);
   const { packets = [] } = await probePicture(info, MEASURED_PACKETS, 'packet=pts_time,flags', tools);
   const timed = packets.map(({ pts_time: time, flags }) => ({ time: Number(time), isKey: flags?.startsWith('K') })).filter(({ time }) => time >= 0);
   const places = [...timed.filter(({ isKey }) => isKey).map(({ time }) => time), Math.max(0, ...timed.map(({ time }) => time))];
