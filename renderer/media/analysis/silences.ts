@@ -45,13 +45,15 @@ export class PauseFinder {
     const { levels } = this;
     const loud = Float64Array.from(levels).sort()[Math.floor(levels.length * LOUD)] ?? -100;
     const least = Math.round(minSeconds / WINDOW);
+    // What is left over after the last window belongs to that.
+    const end = (levels.length + this.count / this.size) * WINDOW;
     const ranges: SecondsRange[] = [];
     let start = 0;
     for (let at = 0; at <= levels.length; at++) {
       if (at < levels.length && levels[at]! < loud - belowDb) continue;
       if (at - start >= least && at > start) {
         const from = start * WINDOW + (start === 0 ? 0 : padSeconds);
-        const to = at * WINDOW - (at === levels.length ? 0 : padSeconds);
+        const to = at === levels.length ? end : at * WINDOW - padSeconds;
         if (to - from > 0.05) ranges.push([from, to]);
       }
       start = at + 1;

@@ -20,6 +20,7 @@ test.each<[string, Float32Array, [number, number][]]>([
   ['a pause of 0.6 s between words', speech(4, [0, 2], [2.6, 4]), [[2.12, 2.48]]],
   ['a shorter one', speech(4, [0, 2], [2.56, 4]), []],
   ['silence at both ends', speech(5, [1, 4]), [[0, 0.88], [4.12, 5]]],
+  ['silence at the end of an uneven length', speech(5.0125, [0, 4]), [[4.12, 5.01]]],
 ])('pauses in %s', (_, samples, expected) => {
   const found = findSilences(samples, RATE);
   expect(found.flat().map((seconds) => Math.round(seconds * 100) / 100)).toEqual(expected.flat());
