@@ -7,13 +7,12 @@ import { hostErrorMessage } from '../../bridge/host';
 import { PauseFinder } from '../../media/analysis/silences';
 import { mediaReaderFor } from '../../media/reading/mediaReaders';
 import { showsTheSame } from '../../model/effects/measured';
-import { clipById, isHeld } from '../../model/simple/clips';
+import { isHeld } from '../../model/simple/clips';
 import { removeRanges } from '../../model/simple/cut';
-import { mainTrack, seqOf } from '../../model/simple/lanes';
+import { seqOf } from '../../model/simple/lanes';
 import { audioOf } from '../../model/simple/volume';
 import type { FrameRange } from '../../model/timeline/gaps';
 import { itemOf } from '../../model/time/shownClip';
-import { clipAt } from '../../model/timeline/lookup';
 import { simpleStore } from '../store/simpleStore';
 import { framesASecond, playedFrames, usedSpan } from './sourceSpan';
 import type { ToolClip } from './toolClip';
@@ -45,14 +44,6 @@ async function pausesOf(
     const [first, last] = playedFrames(sound, perSecond, start + from, start + to);
     return [first + offset, last + offset];
   });
-}
-
-/** Selects what is left at a selected clip's start, where its own beginning was a pause. */
-function keepSelected({ id, start }: Clip): void {
-  const { project, selection } = simpleStore.get();
-  if (!project || !selection.includes(id) || clipById(seqOf(project), id)) return;
-  const left = clipAt(mainTrack(seqOf(project)), start);
-  if (left) simpleStore.set({ selection: selection.map((other) => (other === id ? left.id : other)) });
 }
 
 /**
@@ -92,7 +83,6 @@ export async function removeSilences(
     return frames > 0;
   });
   if (!isDone) return;
-  keepSelected(found.clip);
   const seconds = fixed(framesToSeconds(frames, found.sequence.settings.timebase), 1);
   simpleStore.toast('info', t('{n, plural, one {# pause} other {# pauses}} removed, {s} s shorter.', {
     n: pauses.length, s: seconds,

@@ -13,6 +13,7 @@ import { movable } from './alone';
 import { arrange } from './arrange';
 import { clipById, isHeld, isMain } from './clips';
 import { mainTrack, seqOf } from './lanes';
+import { trim } from './length';
 import { splitClip } from './pieces';
 
 const holds = (clip: Clip, frame: number): boolean => clip.start < frame && frame < clipEnd(clip);
@@ -136,6 +137,13 @@ export function remove(project: Project, ids: readonly string[], ripple = false)
   arrange(project, (sequence) => takeOut(sequence, withLinked(sequence, ids, ({ kind }) => kind !== 'audio'), ripple));
 }
 
+/** Trims so many frames off a clip, or as many as it can lose and stay. Answers how many went. */
+function trimOff(project: Project, clip: Clip, side: 'start' | 'end', frames: number): number {
+  const { duration } = clip;
+  if (frames > 0) trim(project, clip.id, side, side === 'start' ? frames : -frames);
+  return duration - clip.duration;
+}
+
 /** Cuts ranges out of a main clip, in frames from its start. Answers how many frames went: none while it or its sound is locked. */
 export function removeRanges(project: Project, id: string, ranges: readonly FrameRange[]): number {
   const sequence = seqOf(project);
@@ -144,9 +152,16 @@ export function removeRanges(project: Project, id: string, ranges: readonly Fram
   const [start, end] = [clip.start, clipEnd(clip)];
   const within = (frame: number) => Math.max(start, Math.min(end, start + Math.round(frame)));
   const gone = mergedRanges(ranges.map(([from, to]): FrameRange => [within(from), within(to)]).filter(([from, to]) => to > from));
+  // At its ends the clip is trimmed: a piece that is cut off there would take fades and transitions away.
+  const [first, last] = [gone[0], gone.at(-1)];
+  if (last?.[1] === end) trimOff(project, clip, 'end', end - last[0]);
+  const passed = first?.[0] === start ? trimOff(project, clip, 'start', first[1] - start) : 0;
+  const inside = gone
+    .map(([from, to]): FrameRange => [Math.max(start, from - passed), Math.min(clipEnd(clip), to - passed)])
+    .filter(([from, to]) => to > from);
   const whole = withLinked(sequence, [id]);
-  const pieces = new Set([...whole, ...cutClips(project, whole, gone.flat())]);
-  const isGone = (piece: Clip) => gone.some(([from, to]) => from <= piece.start && clipEnd(piece) <= to);
+  const pieces = new Set([...whole, ...cutClips(project, whole, inside.flat())]);
+  const isGone = (piece: Clip) => inside.some(([from, to]) => from <= piece.start && clipEnd(piece) <= to);
   remove(project, forReading(mainTrack(sequence).clips).filter((piece) => pieces.has(piece.id) && isGone(piece)).map((piece) => piece.id));
   return gone.reduce((sum, [from, to]) => sum + to - from, 0);
 }

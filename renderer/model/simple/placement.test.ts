@@ -444,6 +444,19 @@ test('pauses are cut out in one go, with their sound', () => {
   expect([removeRanges(project, 'gone', [[0, 5]]), removeRanges(project, main(project, 0).id, [])]).toEqual([0, 0]);
 });
 
+test('a clip that loses the pauses at its ends keeps its fades, its transitions and its name', () => {
+  const project = testFilm(100, 200, 100);
+  const { id } = main(project, 1);
+  for (const cut of [100, 300]) setTransition(project, cut, 'dissolve');
+  setFades(seqOf(project), main(project, 1), { fadeIn: 1, fadeOut: 1 });
+  expect(removeRanges(project, id, [[0, 40], [90, 100], [170, 200]])).toBe(80);
+  expect(lanesOf(project)).toEqual(videoAndVoice('a 0-100, b 100-150@40, b 150-220@100, c 220-320'));
+  expect([mainTrack, voiceTrack].map((lane) => lane(seqOf(project)).transitions.map(({ cutAt, duration }) => [cutAt, duration])))
+    .toEqual([[[100, 30], [220, 30]], [[100, 30], [220, 30]]]);
+  expect([main(project, 1).id, getFades(main(project, 1)).fadeIn, getFades(main(project, 2)).fadeOut]).toEqual([id, 0, 1]);
+  expect([removeRanges(project, id, [[-10, 60]]), lanesOf(project).Video]).toEqual([50, 'a 0-100, b 100-170@100, c 170-270']);
+});
+
 test('markers from the advanced editor stay with their pictures', () => {
   const after = (edit: (project: Project, id: string) => unknown) => {
     const project = testFilm(100);
