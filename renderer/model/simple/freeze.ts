@@ -41,7 +41,8 @@ export function freezeFrame(project: Project, id: string, frame: number, seconds
   const shot = clipById(sequence, id)!;
   if (fades) setOwnFades(sequence, shot, { fadeIn: 0, fadeOut: 0 });
   const still = heldClip(forReading(shot), frame, Math.max(1, frames(sequence, seconds)));
-  split(project, frame, [id]);
+  // At the shot's start only its sound could be cut, where that begins before it.
+  if (frame > clip.start) split(project, frame, [id]);
   if (fades) {
     const rest = forReading(mainTrack(sequence).clips).find(({ start }) => start === frame)!.id;
     setOwnFades(sequence, rest === id ? still : shot, { ...fades, fadeOut: 0 });

@@ -501,6 +501,15 @@ test('a film from the advanced editor keeps its gaps and its frame rate, and get
   expect([...bare.videoTracks, ...bare.audioTracks].map(({ name }) => name)).toEqual(['V1', 'Overlay', 'Text', 'Voice', 'Music', 'Sound']);
 });
 
+test('a still of a shot\'s first frame leaves the sound whole that begins before it', () => {
+  const project = testFilm(100, 100);
+  const [, sound] = voiceTrack(seqOf(project)).clips;
+  trim(project, voiceTrack(seqOf(project)).clips[0]!.id, 'end', -40);
+  moveFree(project, sound!.id, 80);
+  freezeFrame(project, main(project, 1).id, 100, 1);
+  expect(lanesOf(project)).toEqual({ Video: 'a 0-100, b 100-130, b 130-230', Voice: 'a 0-60, b 110-210' });
+});
+
 test('sound that was dragged before its picture is cut off at the film\'s beginning', () => {
   const project = testFilm(50, 100);
   const sequence = seqOf(project);
