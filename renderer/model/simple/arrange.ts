@@ -16,13 +16,41 @@ import { makeRoomForSound } from './soundRoom';
 /** Frames left empty in front of a clip, by its id. */
 type Gaps = ReadonlyMap<string, number>;
 
-function gapsOf({ clips }: Track): Gaps {
-  let end = 0;
-  return new Map(clips.map((clip) => {
-    const gap = clip.start - end;
-    end = clipEnd(clip);
-    return [clip.id, gap];
-  }));
+/** Where a clip was before an edit. */
+interface Span {
+  id: string;
+  start: number;
+  end: number;
+}
+
+const spansOf = ({ clips }: Track): Span[] => clips.map((clip) => ({ id: clip.id, start: clip.start, end: clipEnd(clip) }));
+
+/**
+ * The gaps of a lane after an edit. Each stays between what was on either side of it. What an edit put in there, or gave another
+ * start, came before the gap or after it by that start.
+ */
+function gapsIn(lane: readonly Place[], before: readonly Span[]): Gaps {
+  const starts = new Map(lane.map(({ clip: { id }, start }) => [id, start]));
+  const holes = new Map<string, { from: number; length: number }>();
+  let [end, length] = [0, 0];
+  for (const span of before) {
+    length += span.start - end;
+    if (starts.get(span.id) === span.start) {
+      holes.set(span.id, { from: end, length });
+      length = 0;
+    }
+    end = span.end;
+  }
+  const gaps = new Map<string, number>();
+  let first: Place | undefined;
+  for (const place of lane) {
+    first ??= place;
+    const hole = holes.get(place.clip.id);
+    if (!hole) continue;
+    gaps.set((first.start > hole.from ? first : place).clip.id, hole.length);
+    first = undefined;
+  }
+  return gaps;
 }
 
 /** Lays the main lane's clips one after the other, in the order of their list. Answers whether any moved. */
@@ -87,7 +115,8 @@ const overlaps = (lane: readonly Place[]): boolean => lane.some((place, i) => i 
 interface Notes {
   joints: Joints;
   starts: Starts;
-  gaps?: Gaps;
+  /** Of the main lane, where that keeps its gaps. */
+  spans?: Span[];
 }
 
 /**
@@ -95,11 +124,12 @@ interface Notes {
  * differences are written: with thousands of clips, each look through an edit's draft costs milliseconds. Answers whether
  * there were any.
  */
-function settle(sequence: Sequence, now: Sequence, { joints, starts, gaps }: Notes): boolean {
+function settle(sequence: Sequence, now: Sequence, { joints, starts, spans }: Notes): boolean {
   const lanes = allTracks(now).map(placesOf);
   const [pictures, sounds] = [lanes.slice(0, now.videoTracks.length), lanes.slice(now.videoTracks.length)];
   const inserted = pictureStarts(pictures);
-  const after = pack(lanes[LANES.video]!, gaps) ? pictureStarts(pictures) : inserted;
+  const main = lanes[LANES.video]!;
+  const after = pack(main, spans && gapsIn(main, spans)) ? pictureStarts(pictures) : inserted;
   for (const lane of sounds) carrySounds(lane, starts, inserted, after);
 
   const tracks = allTracks(sequence);
@@ -120,7 +150,7 @@ function settle(sequence: Sequence, now: Sequence, { joints, starts, gaps }: Not
  * own sound goes as far as the picture went, sounds in its way make room, and transitions stay with the clip before
  * their cut. Everything that adds, moves, resizes or removes clips runs in it, and leaves all that to it.
  *
- * In a project that the advanced editor has had, the main lane's clips keep the gaps in front of them.
+ * In a project that the advanced editor has had, the main lane keeps its gaps.
  */
 export function arrange<T>(project: Project, edit: (sequence: Sequence) => T): T {
   const sequence = seqOf(project);
@@ -128,7 +158,7 @@ export function arrange<T>(project: Project, edit: (sequence: Sequence) => T): T
   const notes = {
     joints: jointsOf(before),
     starts: pictureStarts(before.videoTracks.map(placesOf)),
-    gaps: advancedEdited(project) ? gapsOf(mainTrack(before)) : undefined,
+    spans: advancedEdited(project) ? spansOf(mainTrack(before)) : undefined,
   };
   const result = edit(sequence);
   settle(sequence, forReading(sequence), notes);

@@ -4,6 +4,7 @@ import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { putClips, takeClip } from '../timeline/cutting';
 import { allTracks, clipEnd, placedClip, trackById } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
+import { movable } from './alone';
 import { arrange } from './arrange';
 import { linked, roleOnTrack } from './clips';
 import { setGreenScreen } from './greenScreen';
@@ -33,7 +34,11 @@ export function reorder(project: Project, id: string, newIndex: number): boolean
   const to = Math.max(0, Math.min(clips.length - 1, newIndex > from ? newIndex - 1 : newIndex));
   if (from < 0 || lane.locked || to === from) return false;
   partClips(sequence, new Set([id, ...linked(sequence, clips[from]!).map((sound) => sound.id)]));
-  arrange(project, () => putClips(lane, to, takeClip(lane, id)!));
+  const start = clips[newIndex]?.start ?? clipEnd(clips.at(-1)!);
+  arrange(project, () => {
+    putClips(lane, to, takeClip(lane, id)!);
+    movable(lane, to).start = start;
+  });
   return true;
 }
 

@@ -501,6 +501,23 @@ test('a film from the advanced editor keeps its gaps and its frame rate, and get
   expect([...bare.videoTracks, ...bare.audioTracks].map(({ name }) => name)).toEqual(['V1', 'Overlay', 'Text', 'Voice', 'Music', 'Sound']);
 });
 
+test.each<[string, (project: Project, ids: string[]) => unknown, string]>([
+  ['what came after it goes to the front', (project, [, b]) => reorder(project, b!, 0), 'b 0-50, a 50-150, c 170-230'],
+  ['what came after it goes to the end', (project, [, b]) => reorder(project, b!, 3), 'a 0-100, c 120-180, b 180-230'],
+  ['something is put before what follows', (project, [,, c]) => reorder(project, c!, 1), 'a 0-100, c 120-180, b 180-230'],
+  ['what follows is removed', (project, [, b]) => remove(project, [b!]), 'a 0-100, c 120-180'],
+  ['what follows begins with a still', (project, [, b]) => freezeFrame(project, b!, 120, 1), 'a 0-100, b 120-150, b 150-200, c 200-260'],
+  ['what follows begins with a pause', (project, [, b]) => removeRanges(project, b!, [[0, 10]]), 'a 0-100, b 120-160@10, c 160-220'],
+  ['what comes before is copied', (project, [a]) => duplicate(project, [a!]), 'a 0-100, a 100-200, b 220-270, c 270-330'],
+  ['clips are pasted at its end', (project, [a, b]) => pasteClips(project, copyClips(project, [a!, b!]), 120), 'a 0-100, a 120-220, b 220-270, b 270-320, c 320-380'],
+])('a gap of the advanced editor stays where it is when %s', (_, edit, expected) => {
+  const project = testFilm(100, 50, 60);
+  project.movri!.advancedEdited = true;
+  for (const lane of [mainTrack, voiceTrack]) for (const clip of lane(seqOf(project)).clips.slice(1)) clip.start += 20;
+  edit(project, mainTrack(seqOf(project)).clips.map(({ id }) => id));
+  expect(lanesOf(project).Video).toBe(expected);
+});
+
 test('a still of a shot\'s first frame leaves the sound whole that begins before it', () => {
   const project = testFilm(100, 100);
   const [, sound] = voiceTrack(seqOf(project)).clips;
