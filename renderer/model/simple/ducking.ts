@@ -8,7 +8,9 @@ import { mergedRanges } from '../timeline/gaps';
 import { clipEnd } from '../timeline/lookup';
 import { frames, shotsOf } from './clips';
 import { NAMES, placeEffect } from './effects';
-import { extraVoiceTracks, musicTrack, voiceTrack } from './lanes';
+import { SILENCE } from './fades';
+import { extraVoiceTracks, isLaneMuted, musicTrack, voiceTrack } from './lanes';
+import { loudestLevel } from './volume';
 
 /** dB. */
 const LOWERED = -12;
@@ -25,11 +27,12 @@ export const isDucking = (clip: Clip): boolean => clip.movriDuck === true;
 /** Whether somebody talks while a song plays that goes down for it. */
 export const isLowered = (clip: Clip): boolean => findEffect(clip, 'volume', NAMES.ducking) !== undefined;
 
-/** When someone talks: voice-overs and detached sound. Between sentences the music doesn't come back. */
+/** When someone is heard to talk: in voice-overs and detached sound. Between sentences the music doesn't come back. */
 function speechRanges(sequence: Sequence): FrameRange[] {
   const pause = 2 * frames(sequence, SLOPE) - 1;
   const speech = [voiceTrack(sequence), ...extraVoiceTracks(sequence)]
-    .flatMap((track) => track.clips.filter(({ enabled, linkId }) => enabled && !linkId));
+    .filter((track) => !isLaneMuted(sequence, track))
+    .flatMap((track) => track.clips.filter((clip) => clip.enabled && !clip.linkId && loudestLevel(clip) > SILENCE));
   return mergedRanges(speech.map((clip) => [clip.start, clipEnd(clip) + pause])).map(([from, to]) => [from, to - pause]);
 }
 

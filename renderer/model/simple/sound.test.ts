@@ -2,14 +2,15 @@ import { expect, test } from 'vitest';
 import type { Clip } from '../../../src/core/model/clip';
 import { createClip } from '../../../src/core/model/clip';
 import { evalNumberParam, isAnimatedParam } from '../../../src/core/model/keyframes';
+import type { Sequence } from '../../../src/core/model/sequence';
 import { animated, findEffect, newEffect } from '../effects/effects';
 import { addVoiceOver, addItem } from './addItem';
 import { hasCleanup, setCleanup } from './cleanup';
 import { clipEnd } from './clips';
 import { split } from './cut';
-import { setDucking } from './ducking';
+import { isLowered, setDucking } from './ducking';
 import { getFades, setFades } from './fades';
-import { mainTrack, musicTrack, seqOf, soundTrack, voiceTrack } from './lanes';
+import { extraVoiceTracks, mainTrack, musicTrack, seqOf, soundTrack, voiceTrack } from './lanes';
 import { stepToVideoEnd, trim } from './length';
 import { moveFree } from './move';
 import { normalise } from './normalise';
@@ -124,6 +125,22 @@ test('a song goes down under speech, stays down in its pauses, and forgets it on
   moveFree(project, song!.id, 0, soundTrack(sequence).id);
   expect(ducked()).toBeUndefined();
   expect([musicTrack(sequence).clips, sound.effects]).toEqual([[], []]);
+});
+
+test.each<[string, (talk: Clip, sequence: Sequence) => unknown]>([
+  ['its lane is muted', (_, sequence) => { extraVoiceTracks(sequence)[0]!.muted = true; }],
+  ['music alone is to be heard', (_, sequence) => { musicTrack(sequence).solo = true; }],
+  ['its volume is 0', (talk, sequence) => setVolume(sequence, talk, 0)],
+])('a song stays as loud as it is under speech that nobody hears: %s', (_, silence) => {
+  const { project, sequence } = film(600);
+  const [song] = addItem(project, testItem(project, 'song', { length: 600, picture: false })) as [Clip];
+  setDucking(song, true);
+  const talk = addVoiceOver(project, testItem(project, 'talk', { length: 100, picture: false }), 100);
+  normalise(project);
+  expect(isLowered(song)).toBe(true);
+  silence(talk, sequence);
+  normalise(project);
+  expect(isLowered(song)).toBe(false);
 });
 
 test('a song that was cut goes down and up for speech as if it were whole', () => {
