@@ -47,7 +47,8 @@ function gapsIn(lane: readonly Place[], before: readonly Span[]): Gaps {
     first ??= place;
     const hole = holes.get(place.clip.id);
     if (!hole) continue;
-    gaps.set((first.start > hole.from ? first : place).clip.id, hole.length);
+    // Nothing comes in front of a gap with which the film begins.
+    gaps.set((hole.from === 0 || first.start > hole.from ? first : place).clip.id, hole.length);
     first = undefined;
   }
   return gaps;

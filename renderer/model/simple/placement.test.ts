@@ -518,6 +518,14 @@ test.each<[string, (project: Project, ids: string[]) => unknown, string]>([
   expect(lanesOf(project).Video).toBe(expected);
 });
 
+test('a film that begins with a gap still does when clips are pasted at its first frame', () => {
+  const project = testFilm(100);
+  project.movri!.advancedEdited = true;
+  for (const lane of [mainTrack, voiceTrack]) only(lane(seqOf(project))).start = 20;
+  pasteClips(project, copyClips(project, [main(project, 0).id]), 0);
+  expect(lanesOf(project)).toEqual(videoAndVoice('a 20-120, a 120-220'));
+});
+
 test('a still of a shot\'s first frame leaves the sound whole that begins before it', () => {
   const project = testFilm(100, 100);
   const [, sound] = voiceTrack(seqOf(project)).clips;
