@@ -1,8 +1,7 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { ProjectItem } from '../../../src/core/model/project';
-import { addItem, isSoundOnly } from '../../model/simple/addItem';
+import { addItem, isSoundOnly, replaceClip } from '../../model/simple/addItem';
 import { clipById, isMain } from '../../model/simple/clips';
-import { remove } from '../../model/simple/cut';
 import { mainTrack, seqOf } from '../../model/simple/lanes';
 import { removeItem } from '../../model/simple/removeItem';
 import { addAndSelect } from '../editing/addToTimeline';
@@ -23,13 +22,8 @@ export function canReplaceWith(item: ProjectItem): boolean {
 export function replaceSelected(item: ProjectItem): void {
   const { selection: [chosen = ''] } = simpleStore.get();
   if (!canReplaceWith(item)) return;
-  let made: string[] = [];
-  simpleStore.commit(t('Replace in timeline'), (project) => {
-    const index = mainTrack(seqOf(project)).clips.findIndex(({ id }) => id === chosen);
-    remove(project, [chosen]);
-    made = addItem(project, item, { index }).slice(0, 1).map(({ id }) => id);
-  });
-  simpleStore.set({ selection: made });
+  simpleStore.commit(t('Replace in timeline'), (project) => replaceClip(project, chosen, item));
+  simpleStore.set({ selection: [chosen] });
 }
 
 /** Removes an item with its clips, unless something that must stay uses it. */

@@ -5,11 +5,12 @@ import type { Project, ProjectItem } from '../../../src/core/model/project';
 import type { Track } from '../../../src/core/model/sequence';
 import { generatorOfItem } from '../frameGraph/frameSource';
 import { isStill } from '../media/media';
-import { putClips } from '../timeline/cutting';
+import { putClips, takeClip } from '../timeline/cutting';
 import { itemDurationFrames } from '../timeline/items';
 import { clipEnd, trackById } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
 import { arrange } from './arrange';
+import { linked, trackOf } from './clips';
 import { frameScalingOf } from './fit';
 import { addInOrder, freeStart, mainTrack, musicTrack, seqOf, voiceTrack } from './lanes';
 import { addSound, speechLaneFor } from './soundRoom';
@@ -36,13 +37,20 @@ export interface AddOptions {
   index?: number;
 }
 
+/** A picture and its own sound, if it has any, as they begin together. */
+function pictureClips(project: Project, item: ProjectItem, start: number): [picture: Clip, ...sound: Clip[]] {
+  const placed = { ...clipFields(project, item), start, linkId: newId('link') };
+  const picture = createClip({ ...placed, kind: 'video', ...frameScalingOf(project) });
+  return item.media?.audio.length ? [picture, createClip({ ...placed, kind: 'audio' })] : [picture];
+}
+
 /**
  * Adds a picture with its sound to the main lane, or a sound to the music lane. Answers the new clips, picture first; none
  * when that lane is locked.
  */
 export function addItem(project: Project, item: ProjectItem, { frame, index, trackId = '' }: AddOptions = {}): Clip[] {
-  const fields = clipFields(project, item);
   if (isSoundOnly(item)) {
+    const fields = clipFields(project, item);
     const lane = trackById(seqOf(project), trackId) ?? musicTrack(seqOf(project));
     if (lane.locked) return [];
     const sound = createClip({ ...fields, kind: 'audio', start: freeStart(lane, frame ?? trackEnd(lane), fields.duration) });
@@ -53,13 +61,31 @@ export function addItem(project: Project, item: ProjectItem, { frame, index, tra
   return arrange(project, (sequence) => {
     const lane = mainTrack(sequence);
     const at = Math.max(0, Math.min(lane.clips.length, index ?? lane.clips.length));
-    const placed = { ...fields, start: lane.clips[at]?.start ?? trackEnd(lane), linkId: newId('link') };
-    const picture = createClip({ ...placed, kind: 'video', ...frameScalingOf(project) });
+    const [picture, ...sounds] = pictureClips(project, item, lane.clips[at]?.start ?? trackEnd(lane));
     putClips(lane, at, picture);
-    if (!item.media?.audio.length) return [picture];
-    const sound = createClip({ ...placed, kind: 'audio' });
-    addSound(sequence, voiceTrack(sequence), sound);
-    return [picture, sound];
+    for (const sound of sounds) addSound(sequence, voiceTrack(sequence), sound);
+    return [picture, ...sounds];
+  });
+}
+
+/**
+ * Puts a picture with its sound in a main clip's place. They take over the ids, and with them what joins the clip to its neighbours.
+ * False when it isn't there or its lane is locked.
+ */
+export function replaceClip(project: Project, id: string, item: ProjectItem): boolean {
+  return arrange(project, (sequence) => {
+    const lane = mainTrack(sequence);
+    const at = forReading(lane.clips).findIndex((clip) => clip.id === id);
+    const replaced = lane.clips[at];
+    if (!replaced || lane.locked) return false;
+    const [picture, ...sounds] = pictureClips(project, item, replaced.start);
+    const gone = linked(sequence, replaced).flatMap((clip) => {
+      const track = trackOf(sequence, clip.id)!;
+      return track.locked ? [] : takeClip(track, clip.id) ?? [];
+    });
+    lane.clips[at] = { ...picture, id };
+    for (const sound of sounds) addSound(sequence, voiceTrack(sequence), { ...sound, id: gone.find(({ kind }) => kind === 'audio')?.id ?? sound.id });
+    return true;
   });
 }
 

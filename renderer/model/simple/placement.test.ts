@@ -14,7 +14,7 @@ import { remappedSourceFrame } from '../time/sourceMoment';
 import { TIME_REMAPPING } from '../time/speedRamp';
 import { shownMarkers } from '../timeline/lookup';
 import { bendTogether, setSpeedKeyframe } from '../timeline/timeRemapping';
-import { addItem, addVoiceOver } from './addItem';
+import { addItem, addVoiceOver, replaceClip } from './addItem';
 import { compact } from './arrange';
 import { clipEnd, linked, roleOf } from './clips';
 import { copyClips, duplicate, pasteClips } from './copies';
@@ -50,6 +50,19 @@ test.each([[60, 90], [25, 90], [30, 90]])('media of %i frames a second plays at 
   const [clip] = addItem(project, testItem(project, 'a', { length, fps }));
   const frameAt = (frame: number) => clipFrameSource(project, seqOf(project), clip!, frame)!.sourceFrame;
   expect([frameAt(0), frameAt(30), frameAt(60), clip!.duration]).toEqual([0, fps, 2 * fps, length]);
+});
+
+test('a clip that replaces another lies between the same transitions, with its own sound', () => {
+  const project = testFilm(100, 100, 100);
+  for (const cut of [100, 200]) setTransition(project, cut, 'dissolve');
+  const { id } = main(project, 1);
+  const joins = () => [mainTrack, voiceTrack].map((lane) => lane(seqOf(project)).transitions.map(({ cutAt, duration }) => `${cutAt}: ${duration}`).join());
+  expect(replaceClip(project, id, testItem(project, 'new', { length: 60 }))).toBe(true);
+  expect([lanesOf(project), joins()]).toEqual([videoAndVoice('a 0-100, new 100-160, c 160-260'), ['100: 30,160: 30', '100: 30,160: 30']]);
+  replaceClip(project, id, testItem(project, 'photo', { length: 0 }));
+  expect([lanesOf(project), joins()]).toEqual([{ Video: 'a 0-100, photo 100-250, c 250-350', Voice: 'a 0-100, c 250-350' }, ['100: 30,250: 30', '']]);
+  mainTrack(seqOf(project)).locked = true;
+  expect(replaceClip(project, id, project.items.a!)).toBe(false);
 });
 
 test('clips take the fit that the person chose', () => {
