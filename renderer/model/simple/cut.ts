@@ -108,8 +108,8 @@ export function splitAlone(project: Project, frame: number, ids: readonly string
   return true;
 }
 
-/** Takes clips out, and the transitions at their cuts. With `ripple`, what follows on their lanes closes the holes. */
-function takeOut(sequence: Sequence, ids: ReadonlySet<string>, ripple: boolean): void {
+/** Takes clips out, and the transitions at their cuts. What follows on its lane closes the hole of each that is among `closing`. */
+function takeOut(sequence: Sequence, ids: ReadonlySet<string>, closing: ReadonlySet<string>): void {
   const now = forReading(sequence);
   const main = mainTrack(now);
   const pictures = new Set(now.videoTracks.flatMap(({ clips }) => clips.map(({ linkId }) => linkId)));
@@ -122,19 +122,26 @@ function takeOut(sequence: Sequence, ids: ReadonlySet<string>, ripple: boolean):
     const edges = new Set(removed.flatMap((clip) => [clip.start, clipEnd(clip)]));
     track.clips = track.clips.filter((clip) => !ids.has(clip.id));
     if (before.transitions.length) track.transitions = track.transitions.filter(({ cutAt }) => !edges.has(cutAt));
-    if (!ripple || before === main) continue;
+    const holes = before === main ? [] : removed.filter(({ id }) => closing.has(id));
+    if (!holes.length) continue;
     for (const [at, { start, linkId }] of staying.entries()) {
       // Sound that belongs to a picture goes where that goes.
       if (before.kind === 'audio' && linkId && pictures.has(linkId)) continue;
-      const closed = removed.filter((clip) => clipEnd(clip) <= start).reduce((sum, clip) => sum + clip.duration, 0);
+      const closed = holes.filter((clip) => clipEnd(clip) <= start).reduce((sum, clip) => sum + clip.duration, 0);
       if (closed > 0) movable(track, at).start = start - closed;
     }
   }
 }
 
-/** Removes clips, pictures with their own sound. Clips on locked lanes stay. With `ripple` their lanes close up. */
+/**
+ * Removes clips, pictures with their own sound. Clips on locked lanes stay. With `ripple` their lanes close up, and the voice lane
+ * with the main one. What lies beside the sound of a picture on top keeps its time.
+ */
 export function remove(project: Project, ids: readonly string[], ripple = false): void {
-  arrange(project, (sequence) => takeOut(sequence, withLinked(sequence, ids, ({ kind }) => kind !== 'audio'), ripple));
+  arrange(project, (sequence) => {
+    const closing = ripple ? withLinked(sequence, ids, (clip) => isMain(sequence, clip)) : new Set<string>();
+    takeOut(sequence, withLinked(sequence, ids, ({ kind }) => kind !== 'audio'), closing);
+  });
 }
 
 /** Trims so many frames off a clip, or as many as it can lose and stay. Answers how many went. */

@@ -138,6 +138,17 @@ test('a removed clip takes its sound along; only the lanes of what went close up
   expect(lanesOf(project)).toMatchObject({ Voice: 'b 0-100' });
 });
 
+test('when a lane of pictures on top closes up, their sounds go along and others stay', () => {
+  const project = testFilm(300, 50, 50);
+  for (const id of mainTrack(seqOf(project)).clips.slice(1).map((clip) => clip.id)) toOverlay(project, id);
+  const [first, second] = overlayTrack(seqOf(project)).clips;
+  moveFree(project, second!.id, 200);
+  moveFree(project, first!.id, 20);
+  addItem(project, testItem(project, 'applause', { length: 30, picture: false }), { frame: 120, trackId: soundTrack(seqOf(project)).id });
+  remove(project, [first!.id], true);
+  expect(lanesOf(project)).toMatchObject({ Overlay: `${second!.name} 150-200`, Sound: `applause 120-150, ${second!.name} 150-200` });
+});
+
 test('a locked lane stays as it is, with the sound of its pictures; a new picture takes its sound elsewhere', () => {
   const project = testFilm(100, 100);
   const [voice, music] = [voiceTrack(seqOf(project)), musicTrack(seqOf(project))];
