@@ -11,7 +11,7 @@ import { takeOver } from '../timeline/plainTracks';
 import { forReading } from '../timeline/reading';
 import { movable } from './alone';
 import { arrange } from './arrange';
-import { clipById, isHeld, isMain } from './clips';
+import { clipById, isHeld, isMain, linked } from './clips';
 import { mainTrack, seqOf } from './lanes';
 import { trim } from './length';
 import { splitClip } from './pieces';
@@ -151,6 +151,20 @@ function trimOff(project: Project, clip: Clip, side: 'start' | 'end', frames: nu
   return duration - clip.duration;
 }
 
+/** Lets sound that is heard before or after its picture go with what is left of that, of which `gone` says what isn't. */
+function keepOverhangs(sequence: Sequence, pieces: ReadonlySet<string>, [start, end]: FrameRange, gone: (piece: Clip) => boolean): void {
+  const left = forReading(mainTrack(sequence).clips).filter((piece) => pieces.has(piece.id) && !gone(piece));
+  const [first, last] = [left[0], left.at(-1)];
+  if (!first || !last) return;
+  for (const { clips } of sequence.audioTracks) {
+    for (const [at, piece] of forReading(clips).entries()) {
+      if (!pieces.has(piece.id)) continue;
+      if (clipEnd(piece) <= start) Object.assign(clips[at]!, { linkId: first.linkId, start: piece.start + first.start - start });
+      if (piece.start >= end) Object.assign(clips[at]!, { linkId: last.linkId, start: piece.start + clipEnd(last) - end });
+    }
+  }
+}
+
 /** Cuts ranges out of a main clip, in frames from its start. Answers how many frames went: none while it or its sound is locked. */
 export function removeRanges(project: Project, id: string, ranges: readonly FrameRange[]): number {
   const sequence = seqOf(project);
@@ -159,16 +173,21 @@ export function removeRanges(project: Project, id: string, ranges: readonly Fram
   const [start, end] = [clip.start, clipEnd(clip)];
   const within = (frame: number) => Math.max(start, Math.min(end, start + Math.round(frame)));
   const gone = mergedRanges(ranges.map(([from, to]): FrameRange => [within(from), within(to)]).filter(([from, to]) => to > from));
-  // At its ends the clip is trimmed: a piece that is cut off there would take fades and transitions away.
+  // At its ends the clip is trimmed: a piece that is cut off there would take fades and transitions away. Not where its sound reaches
+  // beyond it: what is heard there has to stay.
   const [first, last] = [gone[0], gone.at(-1)];
-  if (last?.[1] === end) trimOff(project, clip, 'end', end - last[0]);
-  const passed = first?.[0] === start ? trimOff(project, clip, 'start', first[1] - start) : 0;
+  const sounds = linked(sequence, clip);
+  const [isFirst, isLast] = [sounds.every((sound) => sound.start >= start), sounds.every((sound) => clipEnd(sound) <= end)];
+  if (isLast && last?.[1] === end) trimOff(project, clip, 'end', end - last[0]);
+  const passed = isFirst && first?.[0] === start ? trimOff(project, clip, 'start', first[1] - start) : 0;
+  const span: FrameRange = [start, clipEnd(clip)];
   const inside = gone
-    .map(([from, to]): FrameRange => [Math.max(start, from - passed), Math.min(clipEnd(clip), to - passed)])
+    .map(([from, to]): FrameRange => [Math.max(span[0], from - passed), Math.min(span[1], to - passed)])
     .filter(([from, to]) => to > from);
   const whole = withLinked(sequence, [id]);
   const pieces = new Set([...whole, ...cutClips(project, whole, inside.flat())]);
   const isGone = (piece: Clip) => inside.some(([from, to]) => from <= piece.start && clipEnd(piece) <= to);
+  keepOverhangs(sequence, pieces, span, isGone);
   remove(project, forReading(mainTrack(sequence).clips).filter((piece) => pieces.has(piece.id) && isGone(piece)).map((piece) => piece.id));
   return gone.reduce((sum, [from, to]) => sum + to - from, 0);
 }

@@ -481,6 +481,21 @@ test('a clip that loses the pauses at its ends keeps its fades, its transitions 
   expect([removeRanges(project, id, [[-10, 60]]), lanesOf(project).Video]).toEqual([50, 'a 0-100, b 100-170@100, c 170-270']);
 });
 
+test('what is heard before and after a picture stays when that loses the pauses at its ends', () => {
+  const project = testFilm(300, 300, 300);
+  for (const { id } of mainTrack(seqOf(project)).clips) for (const side of ['start', 'end'] as const) trim(project, id, side, side === 'start' ? 50 : -50);
+  const [before, sound, after] = voiceTrack(seqOf(project)).clips;
+  trim(project, before!.id, 'end', -20);
+  trim(project, after!.id, 'start', 20);
+  trim(project, sound!.id, 'start', -20);
+  trim(project, sound!.id, 'end', 20);
+  removeRanges(project, main(project, 1).id, [[0, 30], [170, 200]]);
+  expect(lanesOf(project)).toEqual({
+    Video: 'a 0-200@50, b 200-340@80, c 340-540@50',
+    Voice: 'a 0-180@50, b 180-200@30, b 200-340@80, b 340-360@250, c 360-540@70',
+  });
+});
+
 test('markers from the advanced editor stay with their pictures', () => {
   const after = (edit: (project: Project, id: string) => unknown) => {
     const project = testFilm(100);
