@@ -100,6 +100,19 @@ test('a dissolve that lost one of its clips in the advanced editor stays through
   expect(mainTrack(sequence).transitions).toMatchObject([{ cutAt: 160, start: 130, duration: 30 }, { cutAt: 260, start: 260, duration: 30 }]);
 });
 
+test('transitions are as long as before once a clip that was too short for them isn\'t any more, unless somebody changed them', () => {
+  const project = testFilm(200, 200, 200);
+  applyToAllCuts(project, 'dissolve');
+  const { id } = clipsOf(project)[1]!;
+  const lengths = () => [mainTrack, voiceTrack].map((lane) => lane(seqOf(project)).transitions.map(({ duration }) => duration));
+  setSpeed(project, id, 10);
+  expect(lengths()).toEqual([[20, 20], [20, 20]]);
+  setTransitionLength(project, 200, 0.5);
+  setSpeed(project, id, 1);
+  expect(lengths()).toEqual([[15, 30], [15, 30]]);
+  expect(mainTrack(seqOf(project)).transitions[1]).not.toHaveProperty('movriShortened');
+});
+
 test('a clip that moves away leaves a straight cut behind, in its sound too', () => {
   const project = testFilm(100, 100, 100, 100);
   applyToAllCuts(project, 'dissolve');

@@ -46,8 +46,11 @@ function roomAt(transition: Transition, outgoing?: Clip, incoming?: Clip): numbe
   return Math.max(2, Math.min(outgoing.duration, incoming.duration));
 }
 
+/** The length that a transition was given, unless somebody changed the one that short clips left it. */
+const fullLength = ({ duration, movriShortened }: Transition): number => (movriShortened?.to === duration ? movriShortened.from : duration);
+
 /**
- * Puts a track's transitions back to the end of the clip before their cut, shortened to fit. One whose clip is gone, or
+ * Puts a track's transitions back to the end of the clip before their cut, as long as they fit. One whose clip is gone, or
  * meets no other clip any more, goes. `now` are the transitions as they read, `places` where the track's clips are.
  * Answers whether anything changed.
  */
@@ -66,7 +69,8 @@ export function restoreJoints(track: Track, now: readonly Transition[], places: 
     if (cutAt === undefined || (!isLone && !incoming)) continue;
     kept.set(cutAt, transition.id);
 
-    const duration = Math.min(transition.duration, roomAt(transition, outgoing?.clip, incoming?.clip));
+    const full = fullLength(transition);
+    const duration = Math.min(full, roomAt(transition, outgoing?.clip, incoming?.clip));
     const start = outgoing && incoming
       ? Math.max(0, transitionStart(cutAt, duration, transition.alignment, shareBeforeCut(transition)))
       : cutAt - (outgoing ? duration : 0);
@@ -75,7 +79,11 @@ export function restoreJoints(track: Track, now: readonly Transition[], places: 
     const moved = track.transitions[at]!;
     moved.start = start;
     moved.cutAt = cutAt;
-    if (duration !== transition.duration) moved.duration = duration;
+    if (duration !== transition.duration) {
+      moved.duration = duration;
+      if (duration < full) moved.movriShortened = { from: full, to: duration };
+      else delete moved.movriShortened;
+    }
     if (movriOut !== transition.movriOut) moved.movriOut = movriOut;
     changed = true;
   }

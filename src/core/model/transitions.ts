@@ -49,4 +49,6 @@ export interface Transition {
   reverse: boolean;
   /** Simple editor: the id of the clip before the cut. */
   movriOut?: string;
+  /** Simple editor: its length before a clip became too short for that, and the one that it got. */
+  movriShortened?: { from: number; to: number };
 }

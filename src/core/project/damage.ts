@@ -46,6 +46,7 @@ const clip = record({ id: text, name: text, ...each(frames, 'start duration inPo
 const transition = record({ id: text, effectId: text, ...each(frames, 'start duration') }, {
   ...each(text, 'trackId kind alignment side borderColor antiAliasQuality movriOut'),
   ...each(number, 'cutAt startSlider endSlider borderWidth'), ...each(flag, 'showActualSources reverse'), params,
+  movriShortened: record(each(number, 'from to')),
 });
 
 const sends = list(maybe(record({}, { ...each(text, 'id submixId'), ...each(number, 'level pan'), ...each(flag, 'prefader enabled') })));
