@@ -87,6 +87,14 @@ function startOver(main: Track, { start, duration }: Clip): number {
   return Math.max(0, Math.min(start, end - duration));
 }
 
+/** Where in the main lane's order a clip goes that lies over it: {@link startOver} let one that was the last end with the others. */
+function indexUnder(sequence: Sequence, clip: Clip): number {
+  const under = forReading(mainTrack(sequence).clips);
+  const last = under.at(-1);
+  const endsWithOthers = last !== undefined && clipEnd(last) === clipEnd(clip) && under.every(({ start }) => start !== clip.start);
+  return endsWithOthers ? under.length : mainIndexAt(sequence, clip.start);
+}
+
 /** Lifts a main clip over the others. Its sound goes to the sound lane. False when it isn't there or a lane is locked. */
 export function toOverlay(project: Project, id: string): boolean {
   return arrange(project, (sequence) => {
@@ -114,7 +122,7 @@ export function toMain(project: Project, id: string): boolean {
     delete clip.movriPip;
     setGreenScreen(clip, { on: false });
     moveSounds(sequence, clip, voiceTrack(sequence));
-    putClips(mainTrack(sequence), mainIndexAt(sequence, clip.start), clip);
+    putClips(mainTrack(sequence), indexUnder(sequence, clip), clip);
     return true;
   });
 }

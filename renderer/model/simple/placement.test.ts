@@ -276,6 +276,15 @@ test.each([
   expect(lanesOf(project)).toMatchObject({ Overlay: `${name} ${place}`, Sound: `${name} ${place}` });
 });
 
+test.each([0, 1, 2])('clip %i comes back to its place when it was put on top by mistake', (index) => {
+  const project = testFilm(100, 50, 80);
+  const before = lanesOf(project);
+  const { id } = main(project, index);
+  toOverlay(project, id);
+  toMain(project, id);
+  expect(lanesOf(project)).toEqual(before);
+});
+
 test('a clip that changes lanes loses its link; the main lane and other kinds refuse it', () => {
   const project = testFilm(100, 50);
   const sequence = seqOf(project);
