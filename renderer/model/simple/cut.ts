@@ -50,14 +50,15 @@ function cutClip(project: Project, track: Track, at: number, frames: readonly nu
 /** Cuts clips at some frames, those of locked lanes excepted. Answers the ids of what lies right of each cut. */
 function cutClips(project: Project, ids: ReadonlySet<string>, frames: readonly number[]): string[] {
   const sequence = seqOf(project);
-  return relinkPieces(sequence, () => allTracks(sequence).filter(({ locked }) => !locked).flatMap((track) => {
-    const cut = forReading(track.clips).flatMap((clip, at) => {
-      const inside = ids.has(clip.id) ? frames.filter((frame) => holds(clip, frame)) : [];
-      return inside.length ? { at, inside } : [];
-    });
+  const isCut = (clip: Clip) => ids.has(clip.id) && frames.some((frame) => holds(clip, frame));
+  const cut = () => allTracks(sequence).filter(({ locked }) => !locked).flatMap((track) => {
+    const found = forReading(track.clips).flatMap((clip, at) => (isCut(clip) ? { at, inside: frames.filter((frame) => holds(clip, frame)) } : []));
     // From the last, so that the others keep their places in the list.
-    return cut.reverse().map(({ at, inside }) => cutClip(project, track, at, inside)).reverse().flat();
-  })).map(({ id }) => id);
+    return found.reverse().map(({ at, inside }) => cutClip(project, track, at, inside)).reverse().flat();
+  });
+  // Sound that is cut before or after its picture goes on with that in all its pieces.
+  const isPictureCut = forReading(sequence).videoTracks.some(({ clips }) => clips.some(isCut));
+  return (isPictureCut ? relinkPieces(sequence, cut) : cut()).map(({ id }) => id);
 }
 
 /**

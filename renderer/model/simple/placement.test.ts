@@ -306,6 +306,17 @@ test('sound that was dragged stays that far from its picture', () => {
   expect(lanesOf(project)).toEqual({ Video: 'b 0-50, c 50-130', Voice: 'b 20-70' });
 });
 
+test.each([90, 170])('sound that is cut at frame %i, where its picture isn\'t seen, stays with that in both pieces', (frame) => {
+  const project = testFilm(100, 50, 80);
+  const sequence = seqOf(project);
+  for (const at of [2, 0]) remove(project, [voiceTrack(sequence).clips[at]!.id]);
+  const sound = only(voiceTrack(sequence));
+  moveFree(project, sound.id, frame - 10);
+  split(project, frame, [sound.id]);
+  trim(project, main(project, 0).id, 'end', -30);
+  expect(layout(voiceTrack(sequence))).toBe(`b ${frame - 40}-${frame - 30}, b ${frame - 30}-${frame + 10}@10`);
+});
+
 test('sound that was trimmed by itself loses nothing more until its picture ends there, and keeps to it at another speed', () => {
   const sounds = (edit: (project: Project, id: string) => unknown) => {
     const project = testFilm(100, 50);
