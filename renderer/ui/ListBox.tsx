@@ -86,7 +86,7 @@ export function ListBox<Item>({
   );
 }
 
-/** For lists of which a press does something at once: the later clicks of a double-click belong to the first. */
+/** For what does something at once, with something else in its place then: the later clicks of a double-click belong to the first. */
 export const isFirstPress = (event: MouseEvent | KeyboardEvent): boolean => 'key' in event || event.detail <= 1;
 
 /**

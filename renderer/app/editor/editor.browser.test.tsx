@@ -469,7 +469,7 @@ test('what is said over a film that was just watched to its end lies at its star
   open(testFilm(3000));
   simpleStore.set({ playhead: 2999 });
   await page.getByRole('button', { name: 'Voice-over' }).click();
-  await page.getByRole('button', { name: 'Record', exact: true }).click();
+  await page.getByRole('button', { name: 'Record', exact: true }).dblClick();
   await page.getByRole('button', { name: 'Stop', exact: true }).dblClick();
   const recordings = () => film().audioTracks.flatMap(({ clips }) => clips.filter(({ name }) => name === 'voice.webm'));
   await expect.poll(() => recordings().map(({ start }) => start)).toEqual([0]);
