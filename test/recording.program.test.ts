@@ -163,7 +163,7 @@ test('each sound keeps its place beside the picture up to the end, also after a 
 all="$*"
 case "$all" in
   *'-sinks pulse') printf '  other [Other] (none)\\n* speakers [Speakers] (none)\\n'; exit;;
-  *'-sources pulse') printf '  speakers.monitor [Monitor of Speakers] (none)\\n* microphone [Microphone] (none)\\n'; exit;;
+  *'-sources pulse') printf '* speakers.monitor [Monitor of Speakers] (none)\\n  microphone [Microphone] (none)\\n'; exit;;
 esac
 while [ $# -gt 0 ]; do
   case "$1" in
@@ -172,7 +172,8 @@ while [ $# -gt 0 ]; do
     :*+0,0) words+=("${screen}");;
     speakers.monitor) words+=("${speakers}");;
     headset) [[ "$all" = *movri-part* ]] && exit 1; words+=(anullsrc,arealtime);;
-    default) words+=(anullsrc,arealtime);;
+    microphone) words+=(anullsrc,arealtime);;
+    default) words+=('aevalsrc=sin(2000*t),arealtime');;
     *) words+=("$1");;
   esac
   shift

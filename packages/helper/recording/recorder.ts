@@ -8,7 +8,7 @@ import { runFfmpeg } from '../../app-core/media/programs';
 import { Capture } from './capture';
 import type { RecordingSpec } from './recordingSpec';
 import { captureArgs } from './recordingSpec';
-import { presentSource, speakerSound } from './sources';
+import { presentMicrophone, speakerSound } from './sources';
 
 export interface RecordingStatus {
   active: boolean;
@@ -57,7 +57,7 @@ export class Recorder {
     const { systemAudio, microphone } = spec;
     if (number > 1) await rm(file, { force: true });
     // During a pause, devices come and go.
-    const sounds = [systemAudio ? await speakerSound() : null, microphone && number > 1 ? await presentSource(microphone) : microphone];
+    const sounds = [systemAudio ? await speakerSound() : null, microphone && number > 1 ? await presentMicrophone(microphone) : microphone];
     const args = captureArgs(spec, process.env.DISPLAY ?? '', sounds.filter((sound) => sound !== null), file);
     this.captures.push(await Capture.start(args, file, spec.fps));
   }

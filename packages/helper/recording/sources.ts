@@ -32,8 +32,13 @@ function monitorsIn(listing: string): Monitor[] {
   return monitors;
 }
 
-/** Reads lines such as `* alsa_input.usb [Headset] (none)`; the star marks the one that is used where none is chosen. */
-function soundDevicesIn(listing: string): (SoundSource & { usual: boolean })[] {
+interface SoundDevice extends SoundSource {
+  /** Used where none is chosen. */
+  usual: boolean;
+}
+
+/** Reads lines such as `* alsa_input.usb [Headset] (none)`; the star marks the usual one. */
+function soundDevicesIn(listing: string): SoundDevice[] {
   return Array.from(listing.matchAll(/^([* ]) (\S+) \[(.*)\]/gm), ([, star, id, name]) => ({ id: id!, name: name!, usual: star === '*' }));
 }
 
@@ -57,27 +62,30 @@ async function monitors(): Promise<Monitor[]> {
 }
 
 /** The sound server's devices, none without one. */
-async function soundDevices(kind: 'sources' | 'sinks') {
+async function soundDevices(kind: 'sources' | 'sinks'): Promise<SoundDevice[]> {
   const { stdout } = await run(DEFAULT_TOOLS.ffmpeg, ['-hide_banner', '-v', 'error', `-${kind}`, 'pulse']);
   return soundDevicesIn(stdout.toString());
 }
 
 const MONITOR = '.monitor';
 
-/** A source, or the one that a sound server itself goes on with once that has gone. */
-export async function presentSource(source: string): Promise<string> {
-  return (await soundDevices('sources')).some(({ id }) => id === source) ? source : 'default';
-}
+const usualOf = (devices: readonly SoundDevice[]): SoundDevice | undefined => devices.find(({ usual }) => usual) ?? devices[0];
 
 /** The source with what the speakers play, null without a sound server. Not every sound server knows "@DEFAULT_MONITOR@": some record the microphone for it. */
 export async function speakerSound(): Promise<string | null> {
-  const speakers = await soundDevices('sinks');
-  const speaker = speakers.find(({ usual }) => usual) ?? speakers[0];
+  const speaker = usualOf(await soundDevices('sinks'));
   return speaker ? speaker.id + MONITOR : null;
 }
 
+const microphones = async (): Promise<SoundDevice[]> => (await soundDevices('sources')).filter(({ id }) => !id.endsWith(MONITOR));
+
+/** A microphone, or another once that has gone, null without any: the sound server itself would go on with what the speakers play. */
+export async function presentMicrophone(chosen: string): Promise<string | null> {
+  const present = await microphones();
+  return (present.find(({ id }) => id === chosen) ?? usualOf(present))?.id ?? null;
+}
+
 export async function recordingSources(): Promise<{ monitors: Monitor[]; microphones: SoundSource[] }> {
-  const [screens, sounds] = await Promise.all([monitors(), soundDevices('sources')]);
-  const microphones = sounds.filter(({ id }) => !id.endsWith(MONITOR)).map(({ id, name }) => ({ id, name }));
-  return { monitors: screens, microphones };
+  const [screens, present] = await Promise.all([monitors(), microphones()]);
+  return { monitors: screens, microphones: present.map(({ id, name }) => ({ id, name })) };
 }
