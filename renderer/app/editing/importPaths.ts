@@ -32,9 +32,9 @@ async function lookAtPhotos(items: readonly ProjectItem[], unreadable: readonly 
 /** Milliseconds after which somebody wonders whether their files are coming. */
 const PATIENCE = 400;
 
-/** Says that files are on their way, if it takes longer. Answers what ends that. */
-function tellImporting(files: number): () => void {
-  const say = (more: number) => simpleStore.set({ importing: simpleStore.get().importing + more });
+/** Says that files are on their way into a project that was opened, if it takes longer. Answers what ends that. */
+function tellImporting(files: number, opening: number): () => void {
+  const say = (more: number) => { if (simpleStore.opening === opening) simpleStore.set({ importing: simpleStore.get().importing + more }); };
   let told = 0;
   const timer = setTimeout(() => say(told = files), PATIENCE);
   return () => {
@@ -55,7 +55,7 @@ export async function importPaths(paths: readonly string[]): Promise<ProjectItem
       simpleStore.toast('info', t('There are no videos, photos or sound files there.'));
       return [];
     }
-    end = tellImporting(files.length);
+    end = tellImporting(files.length, opening);
     const { added, failed } = await readMedia(project, files, mediaSource);
     if (simpleStore.opening !== opening) return [];
     const unreadable = failed.map(({ path }) => path);

@@ -126,9 +126,9 @@ test('a file that the film has already comes in again when it is pasted', async 
   await expect.poll(lane).toBe('a 0-100, a 100-200');
 });
 
-test('files that take a while to come in are told of meanwhile', async () => {
+test('files that take a while to come in are told of meanwhile, in their own film', async () => {
   let answer = (_prints: string[]) => {};
-  const prints = new Promise<string[]>((resolve) => { answer = resolve; });
+  let prints = new Promise<string[]>((resolve) => { answer = resolve; });
   main = pretendMain({
     ...ANSWERS, 'media:expand': (paths: string[]) => paths, 'media:url': () => addressOf('numbered.mp4'),
     'media:fingerprint': () => prints,
@@ -139,6 +139,11 @@ test('files that take a while to come in are told of meanwhile', async () => {
   answer([]);
   expect(await importing).toHaveLength(2);
   await expect.element(page.getByText('Importing 2 files…')).not.toBeInTheDocument();
+  prints = new Promise(() => {});
+  void importPaths(['/media/z.mp4']);
+  await expect.element(page.getByText('Importing 1 file…')).toBeVisible();
+  simpleStore.open(testFilm(100), '/films/other.movrivid');
+  await expect.element(page.getByText('Importing 1 file…')).not.toBeInTheDocument();
 });
 
 test('a second is a second in a film from the other editor too', async () => {
