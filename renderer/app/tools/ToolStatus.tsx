@@ -1,5 +1,4 @@
-import { t } from '../../../packages/app-core/i18n/translator';
-import { Button } from '../../ui';
+import { StopButton } from '../../ui';
 import './tools.css';
 import type { ToolRun } from './toolRuns';
 import { stopTool } from './toolRuns';
@@ -16,7 +15,7 @@ export function ToolStatus({ name, run, text }: ToolStatusProps) {
   return (
     <div className="tool-status">
       <p role="status" className="mv-hint">{text}</p>
-      <Button size="sm" variant="ghost" disabled={run.isStopping} onClick={() => stopTool(name)}>{t('Stop')}</Button>
+      <StopButton size="sm" variant="ghost" disabled={run.isStopping} onStop={() => stopTool(name)} />
     </div>
   );
 }

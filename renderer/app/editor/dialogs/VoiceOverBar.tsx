@@ -6,7 +6,7 @@ import { hostErrorMessage } from '../../../bridge/host';
 import { invokeMain } from '../../../bridge/invoke';
 import { addVoiceOver } from '../../../model/simple/addItem';
 import { filmLength, seqOf } from '../../../model/simple/lanes';
-import { Button, Icon, IconButton, isFirstPress, Meter, SelectField } from '../../../ui';
+import { Button, Icon, IconButton, Meter, SelectField, StopButton } from '../../../ui';
 import { commitAndSelect } from '../../editing/commands';
 import { importPaths } from '../../editing/importPaths';
 import { silencePreview } from '../../player/preview';
@@ -156,8 +156,7 @@ export function VoiceOverBar({ onClose }: { onClose(): void }) {
         />
       )}
       {busy
-        // It lies where Record was: a double-click there would end at once what it began.
-        ? <Button icon="stop" onClick={(event) => { if (isFirstPress(event)) void keepVoice(); }}>{t('Stop')}</Button>
+        ? <StopButton icon="stop" onStop={() => void keepVoice()} />
         : <Button icon="record" disabled={!stream} onClick={record}>{t('Record')}</Button>}
       {close}
     </section>
