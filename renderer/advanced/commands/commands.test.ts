@@ -188,6 +188,13 @@ test('with the Project panel focused, Clear, Duplicate and Select All act on its
   expect([told(), track('V1').length]).toEqual(['Clips still use take.', 3]);
 });
 
+test('the copy of a duplicated clip lies beside it, whatever tracks are targeted: the film below stays', async () => {
+  open({ V1: [clip('film', 0, 300)], V2: [clip('title', 20, 60)] });
+  selectClips(['title']);
+  await dispatch('edit.duplicate');
+  expect([track('V1'), track('V2')]).toEqual([['0-300@0'], ['20-60@0', '60-100@0']]);
+});
+
 test('marks follow the focus and make no step', async () => {
   set({ source: { ...getState().source, itemId: 'take', playhead: 40 }, focusedPanel: 'source-monitor' });
   setPlayhead(7);

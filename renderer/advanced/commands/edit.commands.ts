@@ -80,7 +80,8 @@ function duplicateClips(): void {
   if (!requireSequence() || !requireSelection()) return;
   editAndSelect(t('Duplicate'), (context) => {
     const content = clipboardFromSelection(context, clipIds);
-    return pasteIntoSequence(context, content, content.endFrame);
+    // Beside what they are copies of: a title's would lie over the film elsewhere.
+    return pasteIntoSequence(context, content, content.endFrame, 'overwrite', 'same');
   });
 }
 

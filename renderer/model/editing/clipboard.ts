@@ -113,10 +113,12 @@ export function cutClips(context: EditContext, clipIds: readonly string[]): Edit
   return deleteClips(context, clipIds, true);
 }
 
+type Lanes = 'targeted' | 'same';
+
 /** Where the copied clips of one kind go: from the first targeted track up, or where they were, as far as there are tracks. */
-function destinations(tracks: readonly Track[], indices: readonly number[]): (index: number) => Track | undefined {
+function destinations(tracks: readonly Track[], indices: readonly number[], lanes: Lanes): (index: number) => Track | undefined {
   const [lowest, highest] = [Math.min(...indices), Math.max(...indices)];
-  const targeted = tracks.findIndex((track) => track.targeted && !track.locked);
+  const targeted = lanes === 'same' ? -1 : tracks.findIndex((track) => track.targeted && !track.locked);
   const first = Math.max(0, Math.min(targeted < 0 ? lowest : targeted, tracks.length - 1 - (highest - lowest)));
   return (index) => tracks[Math.min(tracks.length - 1, first + index - lowest)];
 }
@@ -137,6 +139,7 @@ export const pasteIntoSequence = trackEdit((
   copied: ClipboardContent,
   at: number,
   mode: 'overwrite' | 'insert' = 'overwrite',
+  lanes: Lanes = 'targeted',
 ): EditResult => {
   const result = editResult(mode === 'insert' ? t('Paste Insert') : t('Paste'));
   const content = contentAtRate(copied, sequence.settings.timebase, project);
@@ -146,7 +149,9 @@ export const pasteIntoSequence = trackEdit((
     result.warnings = [t('{n, plural, one {# clip was left out: this project can’t show it here.} other {# clips were left out: this project can’t show them here.}}', { n: left })];
   }
   const indicesOf = (kind: Track['kind']) => content.clips.filter(({ trackKind }) => trackKind === kind).map(({ trackIndex }) => trackIndex);
-  const reached = { video: destinations(sequence.videoTracks, indicesOf('video')), audio: destinations(sequence.audioTracks, indicesOf('audio')) };
+  const reached = {
+    video: destinations(sequence.videoTracks, indicesOf('video'), lanes), audio: destinations(sequence.audioTracks, indicesOf('audio'), lanes),
+  };
   const placed = fitting.flatMap(({ clip, trackKind, trackIndex }) => {
     const track = reached[trackKind](trackIndex);
     return track && !track.locked ? { clip, track } : [];
