@@ -87,14 +87,6 @@ function startOver(main: Track, { start, duration }: Clip): number {
   return Math.max(0, Math.min(start, end - duration));
 }
 
-/** Where in the main lane's order a clip goes that lies over it: {@link startOver} let one that was the last end with the others. */
-function indexUnder(sequence: Sequence, clip: Clip): number {
-  const under = forReading(mainTrack(sequence).clips);
-  const last = under.at(-1);
-  const endsWithOthers = last !== undefined && clipEnd(last) === clipEnd(clip) && under.every(({ start }) => start !== clip.start);
-  return endsWithOthers ? under.length : mainIndexAt(sequence, clip.start);
-}
-
 /** Lifts a main clip over the others. Its sound goes to the sound lane. False when it isn't there or a lane is locked. */
 export function toOverlay(project: Project, id: string): boolean {
   return arrange(project, (sequence) => {
@@ -102,15 +94,17 @@ export function toOverlay(project: Project, id: string): boolean {
     if (!clip) return false;
     const overlay = overlayTrack(sequence);
     moveSounds(sequence, clip, soundTrack(sequence));
+    const from = clip.start;
     clip.start = freeStart(overlay, startOver(mainTrack(sequence), clip), clip.duration);
+    clip.movriLifted = { from, to: clip.start };
     addInOrder(overlay, clip);
     return true;
   });
 }
 
 /**
- * Puts a picture that lies over the main clips back between them, whole and in its full size, whatever lane it is on. Its sound
- * goes to the voice lane. False when it isn't there or a lane is locked.
+ * Puts a picture that lies over the main clips back between them, whole and in its full size, whatever lane it is on: where it was,
+ * unless it was moved since. Its sound goes to the voice lane. False when it isn't there or a lane is locked.
  */
 export function toMain(project: Project, id: string): boolean {
   return arrange(project, (sequence) => {
@@ -122,7 +116,9 @@ export function toMain(project: Project, id: string): boolean {
     delete clip.movriPip;
     setGreenScreen(clip, { on: false });
     moveSounds(sequence, clip, voiceTrack(sequence));
-    putClips(mainTrack(sequence), indexUnder(sequence, clip), clip);
+    if (clip.movriLifted?.to === clip.start) clip.start = clip.movriLifted.from;
+    delete clip.movriLifted;
+    putClips(mainTrack(sequence), mainIndexAt(sequence, clip.start), clip);
     return true;
   });
 }

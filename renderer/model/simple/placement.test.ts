@@ -276,13 +276,24 @@ test.each([
   expect(lanesOf(project)).toMatchObject({ Overlay: `${name} ${place}`, Sound: `${name} ${place}` });
 });
 
-test.each([0, 1, 2])('clip %i comes back to its place when it was put on top by mistake', (index) => {
+test.each([[100, 50, 80], [100, 50, 30], [50, 50, 50]])('clips of %i, %i and %i frames come back to their places when they were put on top by mistake', (...lengths) => {
+  for (const index of lengths.keys()) {
+    const project = testFilm(...lengths);
+    const before = lanesOf(project);
+    const { id } = main(project, index);
+    toOverlay(project, id);
+    toMain(project, id);
+    expect(lanesOf(project)).toEqual(before);
+  }
+});
+
+test('a picture that was moved on top goes into the main lane where it lies now', () => {
   const project = testFilm(100, 50, 80);
-  const before = lanesOf(project);
-  const { id } = main(project, index);
+  const { id } = main(project, 2);
   toOverlay(project, id);
+  moveFree(project, id, 20);
   toMain(project, id);
-  expect(lanesOf(project)).toEqual(before);
+  expect(lanesOf(project)).toEqual(videoAndVoice('c 0-80, a 80-180, b 180-230'));
 });
 
 test('a clip that changes lanes loses its link; the main lane and other kinds refuse it', () => {

@@ -120,6 +120,8 @@ export interface Clip {
   movriFades?: ClipFades;
   /** Lower this music while someone talks. */
   movriDuck?: boolean;
+  /** Where it began in the main lane, and where on top of that it was put. */
+  movriLifted?: { from: number; to: number };
   movriSound?: AudioType;
 }
 

@@ -40,7 +40,7 @@ const clip = record({ id: text, name: text, ...each(frames, 'start duration inPo
   multicam: record({ switches: list(record(each(number, 'time angle'))) }, each(number, 'angle angleCount')),
   fieldOptions: record({}, { mode: text }),
   movriPip: record({}, { ...each(text, 'corner entrance'), size: number }),
-  movriFades: record({}, each(number, 'fadeIn fadeOut')),
+  movriFades: record({}, each(number, 'fadeIn fadeOut')), movriLifted: record(each(number, 'from to')),
 });
 
 const transition = record({ id: text, effectId: text, ...each(frames, 'start duration') }, {
