@@ -57,7 +57,7 @@ function cutClips(project: Project, ids: ReadonlySet<string>, frames: readonly n
     return found.reverse().map(({ at, inside }) => cutClip(project, track, at, inside)).reverse().flat();
   });
   // Sound that is cut before or after its picture goes on with that in all its pieces.
-  const isPictureCut = forReading(sequence).videoTracks.some(({ clips }) => clips.some(isCut));
+  const isPictureCut = forReading(sequence).videoTracks.some(({ locked, clips }) => !locked && clips.some(isCut));
   return (isPictureCut ? relinkPieces(sequence, cut) : cut()).map(({ id }) => id);
 }
 

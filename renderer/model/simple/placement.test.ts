@@ -328,6 +328,16 @@ test.each([90, 170])('sound that is cut at frame %i, where its picture isn\'t se
   expect(layout(voiceTrack(sequence))).toBe(`b ${frame - 40}-${frame - 30}, b ${frame - 30}-${frame + 10}@10`);
 });
 
+test('sound that is cut while its picture is locked stays with that in both pieces', () => {
+  const project = testFilm(50, 100);
+  const lane = mainTrack(seqOf(project));
+  lane.locked = true;
+  split(project, 100, [voiceTrack(seqOf(project)).clips[1]!.id]);
+  lane.locked = false;
+  remove(project, [main(project, 0).id]);
+  expect(lanesOf(project)).toEqual({ Video: 'b 0-100', Voice: 'b 0-50, b 50-100@50' });
+});
+
 test('sound that was trimmed by itself loses nothing more until its picture ends there, and keeps to it at another speed', () => {
   const sounds = (edit: (project: Project, id: string) => unknown) => {
     const project = testFilm(100, 50);
