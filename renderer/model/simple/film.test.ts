@@ -111,6 +111,9 @@ test('transitions are as long as before once a clip that was too short for them 
   setSpeed(project, id, 1);
   expect(lengths()).toEqual([[15, 30], [15, 30]]);
   expect(mainTrack(seqOf(project)).transitions[1]).not.toHaveProperty('movriShortened');
+  setTransitionLength(project, 200, 2 / 3);
+  trim(project, id, 'end', -10);
+  expect(lengths()).toEqual([[20, 30], [20, 30]]);
 });
 
 test('a clip that moves away leaves a straight cut behind, in its sound too', () => {

@@ -206,6 +206,7 @@ export const shareBeforeCut = ({ cutAt, start, duration }: Transition): number =
 export function setTransitionDuration(sequence: Sequence, id: string, frames: number, customStart = 0): void {
   changeTransition(sequence, id, (transition, track) => {
     Object.assign(transition, placement(track, transition.cutAt, frames, transition.alignment, customStart));
+    delete transition.movriShortened;
   });
 }
 
