@@ -7,6 +7,7 @@ import { hostErrorMessage } from '../../bridge/host';
 import { PauseFinder } from '../../media/analysis/silences';
 import { mediaReaderFor } from '../../media/reading/mediaReaders';
 import { showsTheSame } from '../../model/effects/measured';
+import { alone } from '../../model/simple/alone';
 import { isHeld } from '../../model/simple/clips';
 import { removeRanges } from '../../model/simple/cut';
 import { seqOf } from '../../model/simple/lanes';
@@ -79,7 +80,7 @@ export async function removeSilences(
   const isDone = commitResult(found, t('Remove silences'), (clip, project) => {
     const [now] = audioOf(seqOf(project), clip);
     if (!now || !showsTheSame(now, sound) || now.start - clip.start !== sound.start - found.clip.start) return false;
-    frames = removeRanges(project, clip.id, pauses);
+    frames = alone(project, [clip.id], (film) => removeRanges(film, clip.id, pauses));
     return frames > 0;
   });
   if (!isDone) return;

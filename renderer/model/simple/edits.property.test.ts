@@ -166,11 +166,11 @@ test('whatever is edited, the main lane is packed, nothing overlaps, sound stays
 });
 
 test('an edit that is a step of its own does the same as one among others', () => {
-  const edits = ['remove', 'reorder', 'move', 'trim start', 'trim end'];
+  const edits = ['remove', 'remove ranges', 'reorder', 'move', 'trim start', 'trim end'];
   fc.assert(fc.property(fc.array(step, { maxLength: 6 }), stepOf(edits), (before, { edit, ...given }) => {
     const project = applyEdit(startFilm(), (draft) => { for (const { edit: name, ...each } of before) EDITS[name]!(draft, each); }, normalise)!;
     const run = (draft: Project) => { EDITS[edit]!(draft, given); };
-    const ids = edit.startsWith('trim') || edit === 'move' ? [idOf(project, given.clip)] : [];
+    const ids = edit.startsWith('trim') || edit === 'move' || edit === 'remove ranges' ? [idOf(project, given.clip)] : [];
     const [among, own] = [run, (draft: Project) => alone(draft, ids, run)].map((one) => applyEdit(project, one, normalise)!);
     expect(withoutIds(own!)).toBe(withoutIds(among!));
   }), { numRuns: 300, seed: 7 });
