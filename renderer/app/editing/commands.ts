@@ -80,7 +80,7 @@ export function freezeAtPlayhead({ id, start, duration }: Clip): void {
 
 /** Moves a clip between the main lane and those above it, and shows it there. `move` answers false for a locked lane. */
 function changeLevel({ id }: Clip, label: string, move: (project: Project, id: string) => boolean): void {
-  if (simpleStore.commit(label, (project) => move(project, id))) showClip(id);
+  if (simpleStore.commit(label, (project) => alone(project, [id], (film) => move(film, id)))) showClip(id);
   else tellLocked();
 }
 

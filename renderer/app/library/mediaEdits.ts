@@ -1,6 +1,7 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { ProjectItem } from '../../../src/core/model/project';
 import { addItem, isSoundOnly, replaceClip } from '../../model/simple/addItem';
+import { alone } from '../../model/simple/alone';
 import { clipById, isMain } from '../../model/simple/clips';
 import { mainTrack, seqOf } from '../../model/simple/lanes';
 import { removeItem } from '../../model/simple/removeItem';
@@ -22,7 +23,7 @@ export function canReplaceWith(item: ProjectItem): boolean {
 export function replaceSelected(item: ProjectItem): void {
   const { selection: [chosen = ''] } = simpleStore.get();
   if (!canReplaceWith(item)) return;
-  simpleStore.commit(t('Replace in timeline'), (project) => replaceClip(project, chosen, item));
+  simpleStore.commit(t('Replace in timeline'), (project) => alone(project, [chosen], (film) => replaceClip(film, chosen, item)));
   simpleStore.set({ selection: [chosen] });
 }
 

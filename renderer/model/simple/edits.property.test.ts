@@ -9,7 +9,7 @@ import { applyEdit } from '../store/edit';
 import { sourceFrameAt } from '../time/clipSpeed';
 import { allTracks, clipEnd } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
-import { addItem, addVoiceOver } from './addItem';
+import { addItem, addVoiceOver, replaceClip } from './addItem';
 import { alone } from './alone';
 import { allClips, clipById, isMain } from './clips';
 import { copyClips, duplicate, pasteClips } from './copies';
@@ -49,6 +49,7 @@ const withClip = (edit: (project: Project, clip: Clip, step: Step) => unknown) =
 
 const EDITS: Record<string, (project: Project, step: Step) => unknown> = {
   'add item': (project, { clip, frame }) => addItem(project, project.items[['a', 'b', 'photo', 'song'][clip % 4]!]!, { index: frame % 5, frame }),
+  replace: (project, { clip, frame }) => replaceClip(project, idOf(project, clip), project.items[['a', 'b', 'photo'][frame % 3]!]!),
   'voice-over': (project, { frame }) => addVoiceOver(project, project.items.talk!, frame),
   text: (project, { frame, delta }) => addText(project, 'title-clean', frame, Math.abs(delta) + 1),
   split: (project, { clip, frame, on }) => split(project, frame, on ? undefined : [idOf(project, clip)]),
@@ -166,11 +167,11 @@ test('whatever is edited, the main lane is packed, nothing overlaps, sound stays
 });
 
 test('an edit that is a step of its own does the same as one among others', () => {
-  const edits = ['remove', 'remove ranges', 'reorder', 'move', 'trim start', 'trim end'];
+  const edits = ['remove', 'remove ranges', 'replace', 'reorder', 'move', 'to overlay', 'to main', 'trim start', 'trim end'];
   fc.assert(fc.property(fc.array(step, { maxLength: 6 }), stepOf(edits), (before, { edit, ...given }) => {
     const project = applyEdit(startFilm(), (draft) => { for (const { edit: name, ...each } of before) EDITS[name]!(draft, each); }, normalise)!;
     const run = (draft: Project) => { EDITS[edit]!(draft, given); };
-    const ids = edit.startsWith('trim') || edit === 'move' || edit === 'remove ranges' ? [idOf(project, given.clip)] : [];
+    const ids = edit === 'remove' || edit === 'reorder' ? [] : [idOf(project, given.clip)];
     const [among, own] = [run, (draft: Project) => alone(draft, ids, run)].map((one) => applyEdit(project, one, normalise)!);
     expect(withoutIds(own!)).toBe(withoutIds(among!));
   }), { numRuns: 300, seed: 7 });
