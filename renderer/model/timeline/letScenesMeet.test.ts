@@ -70,3 +70,13 @@ test.each<[string, Clip[], number, string[]]>([
   expect(trimEditToPlayhead(context, 'next').warnings).toBeUndefined();
   expect([layout(context, 'V1')[1], layout(context, 'V2')]).toEqual([`${playhead}-${playhead + 100}@20`, left]);
 });
+
+test.each([
+  ['over the cut to the film’s second scene', 'a', [testClip(42, 62)], ['0-12@8']],
+  ['over both cuts of a scene', 'b', [testClip(35, 55), testClip(92, 112)], ['35-50@0', '50-62@8']],
+])('scenes meet where a cutaway lies %s', (_, scene, cutaways, left) => {
+  const context = film(50, 100);
+  context.sequence.videoTracks.push({ ...structuredClone(context.sequence.videoTracks[0]!), id: 'cutaways', name: 'V2', clips: cutaways });
+  expect(deleteClips(context, [scene, `${scene} sound`], true).warnings).toBeUndefined();
+  expect([layout(context, 'V1'), layout(context, 'V2')]).toEqual([['0-50@20', '50-100@20'], left]);
+});

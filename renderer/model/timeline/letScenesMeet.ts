@@ -35,13 +35,18 @@ function soundsAt(sequence: Sequence, { clips }: Track, [from, to]: FrameRange):
   return frame > (before?.start ?? -1) && frame + to - from < clipEnd(after) ? { before, after, frame } : undefined;
 }
 
-/** A title or a grade that reaches over what goes stays over the rest of its shot. It makes way for the next one, unless it would lose half. */
+/**
+ * A title or a grade that reaches over what goes stays over the rest of its shot, and makes way for the next one. Where that reaches over
+ * the cut too, as cutaways do, they meet there. At the film's start, the next one begins later. None loses more than half.
+ */
 function titlesAt({ clips }: Track, first: number, [from, to]: FrameRange): Joint | undefined {
   const after = clips.find(({ start }) => start >= first);
   const before = clips.findLast(({ start }) => start < first);
-  if (!after || !before || clipEnd(before) <= from) return undefined;
-  const frame = after.start - (to - from);
-  return frame - before.start >= before.duration / 2 ? { before, after, frame } : undefined;
+  if (!after) return undefined;
+  const meetAtCut = before && clipEnd(before) > from && after.start < to;
+  const frame = meetAtCut ? from : Math.max(0, after.start - (to - from));
+  const isShort = (before && frame - before.start < before.duration / 2) || clipEnd(after) - (frame + to - from) < after.duration / 2;
+  return isShort ? undefined : { before, after, frame };
 }
 
 /**
