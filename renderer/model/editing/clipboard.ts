@@ -60,14 +60,15 @@ function placeOf(clips: ClipboardContent['clips']): Pick<ClipboardContent, 'base
 }
 
 /**
- * The frames for which copied clips need room between others. Scenes need it for their pictures, which have to meet the cut: titles and
- * cutaways may reach beyond them.
+ * The frames for which copied clips need room between others. Scenes need it for their pictures, which have to meet the cut, and what goes
+ * on to be said: titles and cutaways may reach beyond them.
  */
 function roomFor(clips: ClipboardContent['clips']): ReturnType<typeof placeOf> {
   const lowest = Math.min(...clips.flatMap(({ trackKind, trackIndex }) => (trackKind === 'video' ? trackIndex : [])));
-  const links = new Set(clips.flatMap(({ trackKind, trackIndex, clip: { linkId } }) => (trackKind === 'video' && trackIndex === lowest && linkId ? linkId : [])));
-  const scenes = clips.filter(({ trackKind, trackIndex, clip: { linkId = '' } }) => (trackKind === 'video' ? trackIndex === lowest : links.has(linkId)));
-  return placeOf(scenes.some(({ trackKind }) => trackKind === 'audio') ? scenes : clips);
+  const pictures = clips.filter(({ trackKind, trackIndex }) => trackKind === 'video' && trackIndex === lowest);
+  const links = new Set(pictures.flatMap(({ clip: { linkId } }) => linkId || []));
+  const sounds = clips.filter(({ trackKind, clip: { linkId = '' } }) => trackKind === 'audio' && links.has(linkId));
+  return placeOf(sounds.length > 0 ? [...pictures, ...sounds] : clips);
 }
 
 function contentOf(clips: ClipboardContent['clips'], timebase: Rational): ClipboardContent {
