@@ -6,14 +6,14 @@ import type { PlacedClip } from './lookup';
 import { allTracks, placedClip } from './lookup';
 import { forReading } from './reading';
 
-/** The clips of all tracks that pass the test, found without waking the others' drafts. */
-function clipsWhere(sequence: Sequence, test: (clip: Clip) => boolean): Clip[] {
+/** The clips of a track that pass the test, found without waking the others' drafts. */
+function clipsOn(track: Track, test: (clip: Clip) => boolean): Clip[] {
   const found: Clip[] = [];
-  for (const track of allTracks(sequence)) {
-    for (const [at, clip] of forReading(track.clips).entries()) if (test(clip)) found.push(track.clips[at]!);
-  }
+  for (const [at, clip] of forReading(track.clips).entries()) if (test(clip)) found.push(track.clips[at]!);
   return found;
 }
+
+const clipsWhere = (sequence: Sequence, test: (clip: Clip) => boolean): Clip[] => allTracks(sequence).flatMap((track) => clipsOn(track, test));
 
 type Row = Pick<Track, 'kind' | 'clips'>;
 
@@ -60,9 +60,7 @@ export function separateShots(sequence: Sequence): void {
 export function linkPartners(sequence: Sequence, clip: Clip): Clip[] {
   const { id, linkId } = clip;
   if (!linkId) return [clip];
-  const rows = allTracks(sequence).map((track) => (
-    { kind: track.kind, clips: forReading(track.clips).flatMap((other, at) => (other.linkId === linkId ? track.clips[at]! : [])) }
-  ));
+  const rows = allTracks(sequence).map((track) => ({ kind: track.kind, clips: clipsOn(track, (other) => other.linkId === linkId) }));
   return shotsOf(rows).find((shot) => shot.some((other) => other.id === id)) ?? [clip];
 }
 
