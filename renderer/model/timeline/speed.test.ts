@@ -155,6 +155,12 @@ test.each([
   expect(context.sequence.captionTracks[0]!.cues.map(({ start }) => start)).toEqual(captions);
 });
 
+test('a film that is made faster as a whole closes up where a title late in one shot is followed by one early in the next', () => {
+  const context = testTimeline({ V1: [clip('a', 0, 100), clip('b', 100, 200)], V2: [clip('late', 60, 90), clip('early', 104, 140)] });
+  expect(setClipSpeed(context, ['a', 'b', 'late', 'early'], { speed: 2, rippleTrailing: true }).warnings).toBeUndefined();
+  expect(['V1', 'V2'].map((name) => layout(context, name))).toEqual([['0-50@0', '50-100@0'], ['30-45@0', '52-70@0']]);
+});
+
 test('picture and sound that are both chosen move what follows once, whether linked ones change along or not', () => {
   const slowed = (linkedChange: boolean) => {
     const pairs = (kind: string) => [clip(`${kind} 1`, 0, 100, { linkId: '1' }), clip(`${kind} 2`, 100, 200, { linkId: '2' })];

@@ -267,13 +267,20 @@ export const setClipSpeed = trackEdit((
     const growing = above.filter(isLonger).reverse();
     const shots = soundsFirst(groups.filter((group) => !carried.has(group)), isLonger).map((group) => {
       const { start, duration } = group[0]!.clip;
-      return { group, duration, over: above.filter(([first]) => first!.clip.start >= start && first!.clip.start < start + duration) };
+      return { group, over: above.filter(([first]) => first!.clip.start >= start && first!.clip.start < start + duration) };
     });
     for (const group of above) if (!growing.includes(group)) change(group, 'stay');
-    for (const { group, duration, over } of shots) {
-      change(group, 'ripple', syncLockedTracks(sequence));
+    for (const { group, over } of shots) {
       const { clip: shot } = group[0]!;
-      for (const other of shot.duration > duration ? over.reverse() : over) keepPlace(other, shot, shot.duration / duration);
+      const { duration } = shot;
+      const follow = (length: number) => {
+        for (const other of length > duration ? over.toReversed() : over) keepPlace(other, shot, length / duration);
+      };
+      const wished = rateAndLength(shot, request).duration;
+      // Where it was, it would hold back what closes up.
+      if (wished < duration) follow(wished);
+      change(group, 'ripple', syncLockedTracks(sequence));
+      if (wished >= duration) follow(shot.duration);
     }
     for (const group of growing) change(group, 'stay');
   };
