@@ -105,3 +105,13 @@ test.each<[string, Clip[], string, number[]]>([
   moveClips(context, { clipIds: [id], deltaFrames: -100, mode: 'rearrange' });
   expect(context.sequence.markers.map(({ start }) => start)).toEqual(starts);
 });
+
+test.each([['begins before', 10], ['ends after', -10]])('a film rearranged around a scene whose neighbour’s sound %s its picture has no black', (_name, early) => {
+  const scenes = [0, 100, 200].map((start) => ({ start, linkId: `link ${start}` }));
+  const context = testTimeline({
+    V1: scenes.map(({ start, linkId }) => clip(`${start}`, start, start + 100, { linkId })),
+    A1: scenes.map(({ start, linkId }) => clip(`sound ${start}`, Math.max(0, start - (start === 100 ? early : 0)), start + 100 - (start === 0 ? early : 0), { kind: 'audio', linkId })),
+  });
+  moveClips(context, { clipIds: ['0'], deltaFrames: 100, mode: 'rearrange' });
+  expect(context.sequence.videoTracks[0]!.clips.map(({ id, start, duration }) => [id, start, duration])).toEqual([['100', 0, 100], ['0', 100, 100], ['200', 200, 100]]);
+});

@@ -5,6 +5,7 @@ import { liftCaptions, rippleCaptions, sceneTrack } from '../timeline/captionsIn
 import { clearRange, insertGap, liftMarkers, shiftMarkers } from '../timeline/cutting';
 import type { EditContext, EditResult } from '../timeline/edit';
 import { editResult } from '../timeline/edit';
+import { letScenesMeet } from '../timeline/letScenesMeet';
 import { expandSelection, relinkPieces } from '../timeline/links';
 import { allTracks, clipEnd } from '../timeline/lookup';
 import { partLinks, rangesOf } from '../timeline/partLinks';
@@ -74,6 +75,7 @@ function follow(sequence: Sequence, frame: number, moved: number): void {
 /** Closes the holes that clips left, each on all its tracks by one amount. */
 function closeHoles(sequence: Sequence, blocks: readonly Block[], film: Track | undefined): void {
   for (const { start, end, parts } of blocks.toReversed()) {
+    letScenesMeet(sequence, parts.map(({ from }) => from), [start, end], ({ id }) => parts.find(({ from }) => from.id === id)!.end);
     const closed = rippleTracks(sequence, parts.map((part) => ({ track: part.from, frame: part.end })), start - end);
     if (parts.some(({ from }) => from === film)) follow(sequence, end, closed);
   }
