@@ -1,4 +1,4 @@
-import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -54,6 +54,16 @@ test('a film becomes a smaller one in VP9 with Opus, and never replaces a file',
   expect(info.durationSeconds).toBeCloseTo(2, 1);
   expect(reported.at(-1)).toBeGreaterThan(0.9);
   expect(Math.max(...reported)).toBeLessThanOrEqual(1);
+});
+
+test('a phone\'s film is copied without the spatial sound that FFmpeg can\'t decode', async () => {
+  await ffmpeg('-i', at('film.mkv'), '-map', '0:v', '-map', '0:a', '-map', '0:a', '-ac', '2', '-s', '64x48', '-pix_fmt', 'yuv420p', at('phone.mp4'));
+  const bytes = readFileSync(at('phone.mp4'));
+  bytes.write('apac', bytes.lastIndexOf('mp4a'));
+  bytes.write('dapa', bytes.lastIndexOf('esds'));
+  writeFileSync(at('phone.mp4'), bytes);
+  const made = await makeMedia(job('phone.mp4', 'phone.webm', ...PROXY), control());
+  expect((await probeMedia(made.output)).audio).toMatchObject([{ codec: 'opus', channels: 2 }]);
 });
 
 test.each([['arib-std-b67', 0.75], ['smpte2084', 0.58]])('white of a phone\'s HDR film (%s) is white in its copy', async (transfer, white) => {

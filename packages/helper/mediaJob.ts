@@ -73,17 +73,17 @@ function vp9Args(source: PictureSource, quality: number, maxHeight: number): str
 const LAYOUTS = ['mono', 'stereo', '3.0', 'quad', '5.0', '5.1', '6.1', '7.1'] as const;
 
 /** Opus for every stream, each channel at its own place: films play and mix copies as they would the original. */
-const opusArgs = ({ audio }: MediaInfo, bitrateKbps: number): string[] => audio.flatMap(({ channels }, n) => {
+const opusArgs = ({ audio }: MediaInfo, bitrateKbps: number): string[] => audio.flatMap(({ index, channels }, n) => {
   const kept = Math.min(LAYOUTS.length, Math.max(1, channels));
   const order = Array.from({ length: kept }, (_, channel) => channel).join('|');
-  return ['-map', `0:a:${n}`, `-filter:a:${n}`, `channelmap=${order}:${LAYOUTS[kept - 1]}`, `-b:a:${n}`, `${bitrateKbps * Math.ceil(kept / 2)}k`];
+  return ['-map', `0:${index}`, `-filter:a:${n}`, `channelmap=${order}:${LAYOUTS[kept - 1]}`, `-b:a:${n}`, `${bitrateKbps * Math.ceil(kept / 2)}k`];
 });
 
 function audioArgs(info: MediaInfo, audio: MediaJobSpec['audio']): string[] {
   if (audio.encoder === 'none') return [];
   return audio.encoder === 'libopus'
     ? [...opusArgs(info, audio.bitrateKbps), '-c:a', audio.encoder]
-    : ['-map', '0:a:0', '-c:a', audio.encoder, '-b:a', `${audio.bitrateKbps}k`, '-ac', '2'];
+    : ['-map', `0:${info.audio[0]!.index}`, '-c:a', audio.encoder, '-b:a', `${audio.bitrateKbps}k`, '-ac', '2'];
 }
 
 /** Two passes: in one, the whole film would wait in memory for its palette. */

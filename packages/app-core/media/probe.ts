@@ -71,6 +71,13 @@ const isPicture = (stream: ProbedStream) =>
 /** Matroska keeps what is transparent in a picture of its own. Programs write that in letters of any size. */
 const isTwofold = ({ tags = {} }: ProbedStream): boolean => Object.entries(tags).some(([name, value]) => /^alpha_mode$/i.test(name) && value === '1');
 
+/** The streams of sound. New phones add a spatial one, which FFmpeg can't name nor decode, to the one that everybody hears. */
+function soundsIn(streams: readonly ProbedStream[]): ProbedStream[] {
+  const sounds = streams.filter((stream) => stream.codec_type === 'audio');
+  const known = sounds.filter(({ codec_name: codec = 'unknown' }) => codec !== 'unknown');
+  return known.length > 0 ? known : sounds;
+}
+
 /** Seconds of sound before the first picture that only its encoder needs: such a file begins with the picture. */
 export const SOUND_AHEAD = 0.1;
 
@@ -209,7 +216,7 @@ export async function probeMedia(file: string, tools = DEFAULT_TOOLS): Promise<M
   const report = JSON.parse(stdout.toString()) as ProbeReport;
   const { streams = [], format = {} } = report;
   const picture = streams.find(isPicture);
-  const sound = streams.filter((stream) => stream.codec_type === 'audio');
+  const sound = soundsIn(streams);
   if (picture && isTimedByClock(picture)) picture.r_frame_rate = await rateOfFrames(file, picture, tools);
   const isUntimed = [format, ...streams].every(({ duration }) => numberOf(duration) === undefined);
   // It is told at their beginning, which recorders write first: a film that was cut off tells none, or hours.

@@ -31,10 +31,10 @@ const lateSound = async (file: string): Promise<number> => (await knownMedia.sou
 export async function heardSound(file: string, seconds: number, sampleRate: number, ...filters: string[]): Promise<string[]> {
   const { audio: [first, second] } = await knownMedia.sound(file);
   const from = (late = 0) => soundFrom(seconds, late, sampleRate);
-  if (first?.channels !== 1 || !second) return ['-af', [from(first?.late), ...filters].join()];
+  if (first?.channels !== 1 || !second) return [...first ? ['-map', `0:${first.index}`] : [], '-af', [from(first?.late), ...filters].join()];
   // Read together, both go by the clock of the one that begins first.
   const both = from(Math.min(first.late, second.late));
-  return ['-filter_complex', `[0:a:0]${both}[first];[0:a:1]${both}[second];[first][second]${['amix=normalize=0', ...filters].join()}`];
+  return ['-filter_complex', `[0:${first.index}]${both}[first];[0:${second.index}]${both}[second];[first][second]${['amix=normalize=0', ...filters].join()}`];
 }
 
 /** The whole sound of a file in one channel of few samples, from the file's beginning on. `heard`: see {@link heardSound}. */

@@ -58,7 +58,7 @@ const PROXY = { format: 'h264', width: 960, height: 540, targetBitrateMbps: 4, p
 
 test('a copy for editing fits into its size, upright films too, and plays everywhere', async () => {
   const source = await knownMedia.picture(at(SHOTS.upright.file));
-  await transcode(source.path, at('upright.mp4'), PROXY, { source });
+  await transcode(source.path, at('upright.mp4'), PROXY, { source, streams: (await probeMedia(source.path)).audio });
   expect(await probeMedia(at('upright.mp4'))).toMatchObject({ video: { codec: 'h264', width: 304, height: 540, bitDepth: 8 }, audio: [{ codec: 'aac' }] });
   const master = await knownMedia.picture(at(shot.file));
   await transcode(master.path, at('master.mp4'), PROXY, { source: master });
@@ -70,7 +70,7 @@ test.each([['prores', 'mov'], ['mxf-op1a', 'mxf'], ['avi', 'avi']])('a part beco
   const source = await knownMedia.picture(at(shot.file));
   const trim = { startSeconds: 31 / RATE, durationSeconds: 30 / RATE };
   const made = at(`part.${ending}`);
-  await transcode(source.path, made, { format, ...format === 'mxf-op1a' && { profile: 'dnxhr_sq' } }, { source, trim });
+  await transcode(source.path, made, { format, ...format === 'mxf-op1a' && { profile: 'dnxhr_sq' } }, { source, trim, streams: (await probeMedia(source.path)).audio });
   expect(await numbersOn(made)).toEqual(Array.from({ length: 30 }, (_, frame) => 31 + frame));
   const { audio: [sound] } = await probeMedia(made);
   expect(Math.abs(sound!.durationSeconds - 30 / RATE)).toBeLessThan(0.04);

@@ -40,7 +40,7 @@ function pictureArgs(source: PictureSource, settings: Partial<ExportSettings>, s
 /** The channels of several streams side by side, as long as the longest stream: a file of sound alone holds a single one. */
 function joinedSound(streams: readonly AudioStreamInfo[]): string {
   const longest = Math.max(...streams.map(({ durationSeconds }) => durationSeconds));
-  const even = streams.map((_, n) => `[0:a:${n}]apad=whole_dur=${longest.toFixed(6)}[${n}]`);
+  const even = streams.map(({ index }, n) => `[0:${index}]apad=whole_dur=${longest.toFixed(6)}[${n}]`);
   return `${even.join(';')};${streams.map((_, n) => `[${n}]`).join('')}amerge=inputs=${streams.length}`;
 }
 
@@ -55,8 +55,7 @@ export interface SoundChoice {
 }
 
 /**
- * `source`: the picture, where the file has one. All its streams of sound come along, since clips may play any of them: a file
- * without a picture has to be told of them.
+ * `source`: the picture, where the file has one. Name all its streams of sound: clips may play any of them.
  */
 export function buildTranscodeArgs(
   inputPath: string, outputPath: string, settings: Partial<ExportSettings>, trim?: Trim, source?: PictureSource, { streams = [], channels = [] }: SoundChoice = {},
@@ -78,7 +77,7 @@ export function buildTranscodeArgs(
   return [
     '-hide_banner', '-y', ...source ? decoderArgs(source.video) : [], ...input, ...trim ? ['-t', trim.durationSeconds.toFixed(6)] : [],
     ...kind === 'audio' ? ['-vn'] : source ? pictureArgs(source, settings, opened?.start) : [],
-    ...kind === 'audio' ? sound : supportsAudio ? ['-map', '0:a?', ...sound] : [],
+    ...kind === 'audio' ? sound : supportsAudio ? [...streams.flatMap(({ index }) => ['-map', `0:${index}`]), ...sound] : [],
     outputPath,
   ];
 }
