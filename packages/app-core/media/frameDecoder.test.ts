@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import type { Shot } from '../../../test/footage';
-import { FORMATS, makeShot, SHOTS } from '../../../test/footage';
+import { FORMATS, makeShot, numbersOn, SHOTS } from '../../../test/footage';
 import type { PictureRequest } from './decodeArgs';
 import { FrameDecoder } from './frameDecoder';
 import { knownMedia } from './knownMedia';
@@ -54,6 +54,17 @@ test('a frame is found that is stored behind the next key frame', async () => {
     decoder.closeAll();
   }
   expect(found).toEqual([28, 29, 30, 31, 32]);
+});
+
+test('a film that was trimmed without being encoded anew begins with its first picture', async () => {
+  const [whole, trimmed] = ['Whole.mp4', 'Trimmed.mov'];
+  await makeShot(folder, { ...small, file: whole, rate: '25', codec: ['-c:v', 'libx264', '-x264-params', 'scenecut=0:b-adapt=0:bframes=3', '-an'] });
+  execFileSync('ffmpeg', ['-v', 'error', '-ss', String(7 / 25), '-i', path.join(folder, whole), '-c', 'copy', path.join(folder, trimmed)]);
+  const request = await requestFor({ file: trimmed });
+  const found: number[] = [];
+  for (const frame of [0, 1, 12]) found.push(numberOn(await decoder.decode({ ...request, frame }, PATIENCE)));
+  const shown = await numbersOn(path.join(folder, trimmed));
+  expect(found).toEqual([shown[0], shown[1], shown[12]]);
 });
 
 test.each([

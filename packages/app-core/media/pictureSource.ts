@@ -39,6 +39,7 @@ interface ProbedStarts {
 
 interface ProbedPicture {
   format?: { start_time?: string };
+  streams?: { start_time?: string; color_space?: string }[];
   frames?: ProbedPart[];
   packets?: ProbedPart[];
 }
@@ -116,18 +117,21 @@ const FIRST_PACKETS = 8;
 export async function pictureSource(info: MediaInfo, tools = DEFAULT_TOOLS): Promise<PictureSource> {
   const { path, video } = info;
   if (!video) throw new MessageError(markMessage('{name} has no picture'), { name: info.fileName });
-  const [{ format, frames: [first] = [] }, leadIn, late] = await Promise.all([
-    probePicture(info, FIRST_PACKETS, 'format=start_time:frame=best_effort_timestamp_time,color_space', tools),
+  const [{ format, streams: [stream] = [], frames: [first] = [] }, leadIn, late] = await Promise.all([
+    probePicture(info, FIRST_PACKETS, 'format=start_time:stream=start_time,color_space:frame=best_effort_timestamp_time,color_space', tools),
     leadInOf(info, tools),
     lateStreams(info, tools),
   ]);
-  const ahead = Number(first?.best_effort_timestamp_time) - Number(format?.start_time);
+  // A film that was trimmed without being encoded anew holds hidden pictures before its first one, which may come later than these packets.
+  const begins = IN_STORED_ORDER.test(info.container) ? stream?.start_time : first?.best_effort_timestamp_time;
+  const ahead = Number(begins) - Number(format?.start_time);
+  const colors = first?.color_space ?? stream?.color_space;
   return {
     path,
     video,
     beginning: ahead > 0 && ahead < SOUND_AHEAD ? ahead : 0,
     leadIn,
     late: late.get(video.index) ?? 0,
-    isUntagged: !first?.color_space || first.color_space === 'unknown',
+    isUntagged: !colors || colors === 'unknown',
   };
 }
