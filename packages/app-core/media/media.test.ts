@@ -120,6 +120,13 @@ test('a recording that only a clock times has the rate at which its frames come'
   expect((await probeMedia(at('song.mp3'), tools)).video?.frameRate).toEqual(rational(30));
 });
 
+test.each([30, 60])('a phone\'s film of about %i frames a second isn\'t taken for slow motion where some come late', async (rate) => {
+  const file = at(`uneven ${rate}.mp4`);
+  const late = `settb=1/90000,setpts='PTS+${rate / 120}*eq(mod(N\\,7)\\,3)/(${rate}*TB)'`;
+  await make('-f', 'lavfi', '-i', `color=s=64x64:r=${rate}:d=3`, '-vf', late, '-fps_mode', 'vfr', '-enc_time_base', '1:90000', '-c:v', 'libx264', file);
+  expect((await probeMedia(file)).video?.frameRate).toEqual(rational(rate));
+});
+
 test('what is no media file says so', async () => {
   writeFileSync(at('letter.mp4'), 'Dear Anna');
   await expect(probeMedia(at('letter.mp4'))).rejects.toThrow(/^ffprobe failed for letter.mp4: .*Invalid data/);

@@ -154,15 +154,15 @@ async function secondsOfPictures(file: string, { index, start_time: start, durat
   return Math.max(reported, Number(last?.dts_time) + Number(last?.duration_time) - Number(first?.dts_time) || 0);
 }
 
-/** Frames a second that only slow motion has more of. */
+/** Frames a second that only slow motion has. */
 const FAST = 120;
 /** Packets that tell a rate. */
 const MEASURED = 120;
 
-/** The rate told of a recording without a steady one, as browsers make them, is that of the clock which times its frames. */
+/** The rate told of a recording without a steady one, as browsers and phones make them, is that of the clock which times its frames. */
 function isTimedByClock({ r_frame_rate: told, avg_frame_rate: average }: ProbedStream): boolean {
   const [rate, usual] = [told, average].map((text) => parseRational(text, rational(0))).map(({ num, den }) => num / den) as [number, number];
-  return rate > Math.max(FAST, 2 * usual);
+  return rate >= FAST && rate > 1.5 * usual;
 }
 
 /** Frames a second that such a recording has. */
