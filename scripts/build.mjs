@@ -79,6 +79,9 @@ export const isBuilt = () => isBuiltFrom(fingerprint());
 export async function build({ force = false } = {}) {
   const now = fingerprint();
   if (!force && isBuiltFrom(now)) return;
+  // Tests build the program that people use, too: not the slower one for development.
+  const { NODE_ENV = '' } = process.env;
+  process.env.NODE_ENV = 'production';
   const { build: bundle } = await import('vite');
   const { default: react } = await import('@vitejs/plugin-react');
   console.log('Building …');
@@ -105,7 +108,7 @@ export async function build({ force = false } = {}) {
   ];
   const helper = path.join(ROOT, 'packages/helper/movri-helper.ts');
   if (existsSync(helper)) work.push(node(helper, path.join(ROOT, 'dist/helper')));
-  await Promise.all(work);
+  await Promise.all(work).finally(() => { process.env.NODE_ENV = NODE_ENV; });
   removeOldFiles(path.join(ROOT, 'dist'));
   writeNotices();
   mkdirSync(path.dirname(STAMP), { recursive: true });
