@@ -18,3 +18,9 @@ test('a chooser that is asked for twice in a hurry is shown once, and again once
   expect(await open()).toEqual(['/films/take.mp4']);
   expect(readFileSync(asked, 'utf8').match(/Import/g)).toHaveLength(2);
 });
+
+test('each time a chooser is asked for that can\'t be shown, this is told', async () => {
+  vi.stubEnv('PATH', '');
+  const dialogs = createDialogs({ replaceQuestion: (message) => ({ message }), attach: () => () => undefined });
+  for (let time = 0; time < 2; time++) await expect(dialogs.open({ title: 'Import' })).rejects.toThrow('zenity');
+});

@@ -77,7 +77,11 @@ export function createDialogs({ replaceQuestion, attach }: DialogSurroundings): 
     const key = args.join('\n');
     if (choosers.has(key)) return { code: CANCELLED[0]!, output: '' };
     choosers.add(key);
-    return show(['--file-selection', ...args]).finally(() => choosers.delete(key));
+    try {
+      return await show(['--file-selection', ...args]);
+    } finally {
+      choosers.delete(key);
+    }
   };
 
   /** With a slash at its end a folder is opened, without it chosen in the folder around it. */
