@@ -76,9 +76,9 @@ function chosenClips(sequence: Sequence, ids: readonly string[]) {
   return found.filter(({ clip }) => !carried.has(clip.id)).map((placed) => ({ ...placed, sounds: soundsOf(placed.clip) }));
 }
 
-/** A copy of a clip at another place, linked to nothing and in no group. */
+/** A copy of a clip at another place, linked to nothing, in no group and lifted from nowhere. */
 function copyAt(clip: Clip, start: number): Clip {
-  const { linkId: _link, groupId: _group, ...copy } = deepCopy(clip);
+  const { linkId: _link, groupId: _group, movriLifted: _lifted, ...copy } = deepCopy(clip);
   return { ...copy, id: newId('clip'), start };
 }
 

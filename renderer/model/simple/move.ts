@@ -8,7 +8,7 @@ import { movable } from './alone';
 import { arrange } from './arrange';
 import { linked, roleOnTrack } from './clips';
 import { setGreenScreen } from './greenScreen';
-import { addInOrder, freeStart, mainIndexAt, mainTrack, overlayTrack, seqOf, soundTrack, voiceTrack } from './lanes';
+import { addInOrder, freeStart, LANES, mainIndexAt, mainTrack, overlayTrack, seqOf, soundTrack, voiceTrack } from './lanes';
 import { setPip } from './pip';
 import { addSound } from './soundRoom';
 
@@ -87,6 +87,11 @@ function startOver(main: Track, { start, duration }: Clip): number {
   return Math.max(0, Math.min(start, end - duration));
 }
 
+/** What was lifted from the main lane, in the order that it had there. */
+const liftedClips = (sequence: Sequence): { from: number; duration: number }[] => forReading(sequence).videoTracks.slice(LANES.overlay)
+  .flatMap(({ clips }) => clips.flatMap(({ duration, movriLifted }) => (movriLifted ? { from: movriLifted.from, duration } : [])))
+  .sort((a, b) => a.from - b.from);
+
 /** Lifts a main clip over the others. Its sound goes to the sound lane. False when it isn't there or a lane is locked. */
 export function toOverlay(project: Project, id: string): boolean {
   return arrange(project, (sequence) => {
@@ -94,7 +99,7 @@ export function toOverlay(project: Project, id: string): boolean {
     if (!clip) return false;
     const overlay = overlayTrack(sequence);
     moveSounds(sequence, clip, soundTrack(sequence));
-    const from = clip.start;
+    const from = liftedClips(sequence).reduce((frame, other) => (other.from <= frame ? frame + other.duration : frame), clip.start);
     clip.start = freeStart(overlay, startOver(mainTrack(sequence), clip), clip.duration);
     clip.movriLifted = { from, to: clip.start };
     addInOrder(overlay, clip);
@@ -116,7 +121,10 @@ export function toMain(project: Project, id: string): boolean {
     delete clip.movriPip;
     setGreenScreen(clip, { on: false });
     moveSounds(sequence, clip, voiceTrack(sequence));
-    if (clip.movriLifted?.to === clip.start) clip.start = clip.movriLifted.from;
+    const { from, to } = clip.movriLifted ?? {};
+    if (from !== undefined && to === clip.start) {
+      clip.start = liftedClips(sequence).reduce((frame, other) => (other.from < from ? frame - other.duration : frame), from);
+    }
     delete clip.movriLifted;
     putClips(mainTrack(sequence), mainIndexAt(sequence, clip.start), clip);
     return true;

@@ -287,6 +287,16 @@ test.each([[100, 50, 80], [100, 50, 30], [50, 50, 50]])('clips of %i, %i and %i 
   }
 });
 
+test.each([[[0, 1]], [[1, 0]], [[1, 2]], [[2, 3]], [[3, 2]], [[2, 0, 1]]])('clips %j that were put on top one after the other come back to their places in any order', (order) => {
+  for (const back of [order, order.toReversed(), order.toSorted()]) {
+    const project = testFilm(100, 50, 80, 60);
+    const [before, ids] = [lanesOf(project), mainTrack(seqOf(project)).clips.map(({ id }) => id)];
+    for (const index of order) toOverlay(project, ids[index]!);
+    for (const index of back) toMain(project, ids[index]!);
+    expect(lanesOf(project)).toEqual(before);
+  }
+});
+
 test('a picture that was moved on top goes into the main lane where it lies now', () => {
   const project = testFilm(100, 50, 80);
   const { id } = main(project, 2);

@@ -120,7 +120,7 @@ export interface Clip {
   movriFades?: ClipFades;
   /** Lower this music while someone talks. */
   movriDuck?: boolean;
-  /** Where it began in the main lane, and where on top of that it was put. */
+  /** Where in the main lane it would begin if nothing had been lifted from there, and where on top of that it was put. */
   movriLifted?: { from: number; to: number };
   movriSound?: AudioType;
 }
