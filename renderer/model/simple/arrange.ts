@@ -27,7 +27,7 @@ const spansOf = ({ clips }: Track): Span[] => clips.map((clip) => ({ id: clip.id
 
 /**
  * The gaps of a lane after an edit. Each stays between what was on either side of it. What an edit put in there, or gave another
- * start, came before the gap or after it by that start.
+ * start, parts it by that start.
  */
 function gapsIn(lane: readonly Place[], before: readonly Span[]): Gaps {
   const starts = new Map(lane.map(({ clip: { id }, start }) => [id, start]));
@@ -48,7 +48,9 @@ function gapsIn(lane: readonly Place[], before: readonly Span[]): Gaps {
     const hole = holes.get(place.clip.id);
     if (!hole) continue;
     // Nothing comes in front of a gap with which the film begins.
-    gaps.set((hole.from === 0 || first.start > hole.from ? first : place).clip.id, hole.length);
+    const isWhole = first === place || hole.from === 0;
+    const ahead = isWhole ? hole.length : Math.max(0, Math.min(hole.length, first.start - hole.from));
+    gaps.set(place.clip.id, hole.length - ahead).set(first.clip.id, ahead);
     first = undefined;
   }
   return gaps;

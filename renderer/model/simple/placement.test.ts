@@ -599,6 +599,7 @@ test.each<[string, (project: Project, ids: string[]) => unknown, string]>([
   ['what follows begins with a still', (project, [, b]) => freezeFrame(project, b!, 120, 1), 'a 0-100, b 120-150, b 150-200, c 200-260'],
   ['what follows begins with a pause', (project, [, b]) => removeRanges(project, b!, [[0, 10]]), 'a 0-100, b 120-160@10, c 160-220'],
   ['what comes before is copied', (project, [a]) => duplicate(project, [a!]), 'a 0-100, a 100-200, b 220-270, c 270-330'],
+  ['a clip is pasted into it', (project, [, b]) => pasteClips(project, copyClips(project, [b!]), 105), 'a 0-100, b 105-155, b 170-220, c 220-280'],
   ['clips are pasted at its end', (project, [a, b]) => pasteClips(project, copyClips(project, [a!, b!]), 120), 'a 0-100, a 120-220, b 220-270, b 270-320, c 320-380'],
 ])('a gap of the advanced editor stays where it is when %s', (_, edit, expected) => {
   const project = testFilm(100, 50, 60);
