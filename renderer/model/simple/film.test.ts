@@ -116,6 +116,16 @@ test('transitions are as long as before once a clip that was too short for them 
   expect(lengths()).toEqual([[20, 30], [20, 30]]);
 });
 
+test('sound that was cut while its picture was locked is joined at both ends', () => {
+  const project = testFilm(100, 100, 100);
+  const [lane, voice] = [mainTrack(seqOf(project)), voiceTrack(seqOf(project))];
+  lane.locked = true;
+  split(project, 150, [voice.clips[1]!.id]);
+  lane.locked = false;
+  applyToAllCuts(project, 'dissolve');
+  expect(voice.transitions.map(({ cutAt }) => cutAt)).toEqual([100, 200]);
+});
+
 test('a clip that moves away leaves a straight cut behind, in its sound too', () => {
   const project = testFilm(100, 100, 100, 100);
   applyToAllCuts(project, 'dissolve');

@@ -2,8 +2,9 @@ import type { Clip } from '../../../src/core/model/clip';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import type { Transition } from '../../../src/core/model/transitions';
 import { sortTransitions } from '../timeline/cutting';
-import { allTracks, clipEnd } from '../timeline/lookup';
+import { allTracks } from '../timeline/lookup';
 import { roomForTransition, shareBeforeCut, transitionStart } from '../timeline/transitions';
+import { cutsOf } from '../timeline/transitionUpkeep';
 import type { Place } from './places';
 import { placeEnd } from './places';
 
@@ -21,18 +22,15 @@ export type Joints = ReadonlyMap<string, Joint>;
 /** Notes what every transition joins, before an edit moves clips. Takes the sequence as it reads. */
 export function jointsOf(sequence: Sequence): Joints {
   const joints = new Map<string, Joint>();
-  for (const { clips, transitions } of allTracks(sequence)) {
+  for (const track of allTracks(sequence)) {
+    const { transitions } = track;
     if (!transitions.length) continue;
-    const [ending, starting] = [new Map<number, string>(), new Map<number, string>()];
-    for (const clip of clips) {
-      ending.set(clipEnd(clip), clip.id);
-      starting.set(clip.start, clip.id);
-    }
+    const clipsAt = cutsOf(track);
     for (const { id, cutAt, side, movriOut } of transitions) {
       // The cut tells more than what is stored: the other editor may have split the clip, or taken one of the two out.
-      const [outgoing, incoming] = [ending.get(cutAt), starting.get(cutAt)];
-      if (incoming && !outgoing) joints.set(id, { incoming, isLone: true });
-      else joints.set(id, { outgoing: outgoing ?? movriOut, isLone: outgoing ? !incoming : side !== 'both' });
+      const { outgoing, incoming } = clipsAt(cutAt);
+      if (incoming && !outgoing) joints.set(id, { incoming: incoming.id, isLone: true });
+      else joints.set(id, { outgoing: outgoing?.id ?? movriOut, isLone: outgoing ? !incoming : side !== 'both' });
     }
   }
   return joints;

@@ -9,6 +9,7 @@ import { sortTransitions } from '../timeline/cutting';
 import { clipEnd } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
 import { applyTransition, clipsAtCut, setTransitionDuration, shareBeforeCut } from '../timeline/transitions';
+import { cutsOf } from '../timeline/transitionUpkeep';
 import { frames } from './clips';
 import { clampNumber } from './clampNumber';
 import { mainTrack, seqOf, voiceTrack } from './lanes';
@@ -77,6 +78,8 @@ function joined(now: Sequence, track: Track, [outgoing, incoming]: [Clip | undef
   return made ? [{ ...made, ...outgoing && { movriOut: outgoing.id } }] : [];
 }
 
+const belongs = (sound: Clip | undefined, { linkId }: Clip): boolean => linkId !== undefined && sound?.linkId === linkId;
+
 function replaceAt(track: Track, at: ReadonlySet<number>, made: readonly Transition[]): void {
   const others = forReading(track.transitions).flatMap(({ cutAt }, i) => (at.has(cutAt) ? [] : track.transitions[i]!));
   track.transitions = [...others, ...made];
@@ -93,7 +96,7 @@ function joinAll(project: Project, at: readonly number[], id: string, seconds: n
   const now = forReading(sequence);
   const [lane, voice] = [mainTrack(now), voiceTrack(now)];
   if (!row || lane.locked) return false;
-  const sounds = new Map(voice.clips.map((clip) => [clip.linkId, clip]));
+  const soundsAt = cutsOf(voice);
   const chosen = new Set(at);
   const met = new Set<number>();
   const [pictures, crossfades]: [Transition[], Transition[]] = [[], []];
@@ -107,8 +110,8 @@ function joinAll(project: Project, at: readonly number[], id: string, seconds: n
     }
     if (!outgoing) continue;
     met.add(incoming.start);
-    const [leaving, coming] = [outgoing, incoming].map(({ linkId }) => (linkId ? sounds.get(linkId) : undefined));
-    if (!leaving || !coming || clipEnd(leaving) !== incoming.start || coming.start !== incoming.start) continue;
+    const { outgoing: leaving, incoming: coming } = soundsAt(incoming.start);
+    if (!coming || !belongs(leaving, outgoing) || !belongs(coming, incoming)) continue;
     crossfades.push(...joined(now, voice, [leaving, coming], 'constant-power', duration));
   }
   replaceAt(mainTrack(sequence), chosen, pictures);

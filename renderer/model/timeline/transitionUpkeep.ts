@@ -8,7 +8,7 @@ import type { CutClips } from './transitions';
 import { roomForTransition, startInside } from './transitions';
 
 /** Answers the clips at any cut of the track, looked up once. Only for reading. */
-function cutsOf(track: Track): (frame: number) => CutClips {
+export function cutsOf(track: Track): (frame: number) => CutClips {
   const ending = new Map<number, Clip>();
   const starting = new Map<number, Clip>();
   for (const clip of forReading(track.clips)) {
