@@ -3,6 +3,7 @@ import type { CSSProperties, MouseEvent, ReactNode } from 'react';
 import { flushSync } from 'react-dom';
 import { classes } from './classes';
 import { tabbable } from './focus';
+import { isFirstPress } from './isFirstPress';
 import { isTextEntry, keepFocus, useKeys } from './keys';
 import { Layer } from './Layer';
 
@@ -82,7 +83,7 @@ function Modal({
     // Else the press would take the focus away again that closing gives back.
     event.preventDefault();
     // The second press of a double-click belongs to what opened the dialog.
-    if (closesBeside && event.detail <= 1) onClose();
+    if (closesBeside && isFirstPress(event)) onClose();
   };
 
   const danger = tone === 'danger';

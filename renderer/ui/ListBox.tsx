@@ -86,9 +86,6 @@ export function ListBox<Item>({
   );
 }
 
-/** For what does something at once, with something else in its place then: the later clicks of a double-click belong to the first. */
-export const isFirstPress = (event: MouseEvent | KeyboardEvent): boolean => 'key' in event || event.detail <= 1;
-
 /**
  * Index of the entry that a key leads to, or null for a key that does not move. `at` is -1 while the keyboard is on none. The short
  * last row of several columns keeps its gap: the key leads nowhere.

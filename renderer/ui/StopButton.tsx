@@ -1,7 +1,7 @@
 import { t } from '../../packages/app-core/i18n/translator';
 import type { ButtonProps } from './Button';
 import { Button } from './Button';
-import { isFirstPress } from './ListBox';
+import { isFirstPress } from './isFirstPress';
 
 export interface StopButtonProps extends Omit<ButtonProps, 'children' | 'onClick'> {
   onStop(): void;

@@ -5,7 +5,7 @@ import { FX, setFx } from '../../model/simple/fx';
 import { seqOf } from '../../model/simple/lanes';
 import { getLook, setLook } from '../../model/simple/look';
 import { LOOKS } from '../../model/simple/looks';
-import { Button, PanelHeader, SegmentedControl, Tile } from '../../ui';
+import { Button, isFirstPress, PanelHeader, SegmentedControl, Tile } from '../../ui';
 import { commitOnClip, commitOnOthers } from '../editing/clipSteps';
 import { setDragData } from '../editing/dragData';
 import { showClip } from '../editing/showInPlayer';
@@ -13,7 +13,6 @@ import { simpleStore } from '../store/simpleStore';
 import type { SimpleState } from '../store/state';
 import { useStore } from '../store/useStore';
 import { FilmPicture } from './FilmPicture';
-import { isSecondPress } from './isSecondPress';
 import { EFFECT_PREVIEW_FILTERS, lookPreviewFilter } from './previewFilters';
 import { shotOf } from './shots';
 import { TileList } from './TileList';
@@ -85,7 +84,7 @@ export function FiltersPanel() {
           : (
             <TileList
               label={t('Effects')} items={FX} keyOf={({ id }) => id} isSelected={({ on }) => chosen !== undefined && on(chosen)}
-              onPress={(effect, event) => { if (!isSecondPress(event)) toggleEffect(effect); }}
+              onPress={(effect, event) => { if (isFirstPress(event)) toggleEffect(effect); }}
               onDrag={({ id }, event) => setDragData(event, 'look', `fx:${id}`)}
             >
               {({ id, name }) => (

@@ -4,12 +4,11 @@ import { addSticker } from '../../model/simple/titles/simpleSticker';
 import { STICKERS } from '../../model/simple/titles/stickers';
 import type { TextPreset } from '../../model/simple/titles/textPresets';
 import { TEXT_STYLES } from '../../model/simple/titles/textPresets';
-import { PanelHeader, SegmentedControl } from '../../ui';
+import { isFirstPress, PanelHeader, SegmentedControl } from '../../ui';
 import { addGraphicAtPlayhead, addTitleAtPlayhead, editWords } from '../editing/commands';
 import { setDragData } from '../editing/dragData';
 import { SpeechCaptionsBox } from '../tools/SpeechCaptionsBox';
 import { FilmPicture } from './FilmPicture';
-import { isSecondPress } from './isSecondPress';
 import { StickerTile } from './StickerTile';
 import { StyleTile } from './StyleTile';
 import { TileList } from './TileList';
@@ -29,7 +28,7 @@ const StickerPicker = () => (
   <TileList
     label={t('Stickers')} items={STICKERS} keyOf={({ id }) => id} tipOf={tipOf} small
     onPress={({ id }, event) => {
-      if (!isSecondPress(event)) addGraphicAtPlayhead(t('Add sticker'), (project, frame) => addSticker(project, id, frame));
+      if (isFirstPress(event)) addGraphicAtPlayhead(t('Add sticker'), (project, frame) => addSticker(project, id, frame));
     }}
   >
     {(sticker) => <StickerTile sticker={sticker} />}
@@ -41,8 +40,8 @@ const StylePicker = ({ group }: { group: Group }) => (
     <TileList
       label={t('Text styles')} items={TEXT_STYLES.filter((style) => style.group === group)} keyOf={({ id }) => id} tipOf={tipOf}
       onPress={({ id }, event) => {
-        if (isSecondPress(event)) editWords();
-        else addTitleAtPlayhead(id);
+        if (isFirstPress(event)) addTitleAtPlayhead(id);
+        else editWords();
       }}
       onDrag={({ id }, event) => setDragData(event, 'style', id)}
     >
