@@ -18,7 +18,7 @@ import { setDucking } from './ducking';
 import { setFades } from './fades';
 import { freezeFrame } from './freeze';
 import { setKenBurns } from './kenBurns';
-import { mainTrack, musicTrack, seqOf } from './lanes';
+import { mainTrack, musicTrack, seqOf, voiceTrack } from './lanes';
 import { setSpeed, trim } from './length';
 import { moveFree, reorder, toMain, toOverlay } from './move';
 import { normalise } from './normalise';
@@ -193,4 +193,36 @@ test('picture and sound stay in step, whatever of them is trimmed, cut, sped up 
       }
     }
   }), { numRuns: 300, seed: 7 });
+});
+
+/** Which frame of its source a clip and its pieces play at each frame of the film. */
+const playedBy = (tracks: readonly Track[], name: string): [frame: number, source: number][] =>
+  tracks.flatMap(({ clips }) => clips.filter((clip) => clip.name === name))
+    .flatMap((clip) => Array.from({ length: clip.duration }, (_, at): [number, number] => [clip.start + at, sourceFrameAt(clip, clip.start + at)]))
+    .sort(([a], [b]) => a - b);
+
+test('what is cut out of a clip takes nothing else away, wherever its sound begins and ends, and all that follows moves up', () => {
+  const edge = fc.integer({ min: -45, max: 45 });
+  const range = fc.tuple(fc.integer({ min: -30, max: 220 }), fc.integer({ min: 1, max: 120 })).map(([from, length]): [number, number] => [from, from + length]);
+  const cut = fc.array(range, { minLength: 1, maxLength: 3 });
+  fc.assert(fc.property(edge, edge, cut, cut, (soundStart, soundEnd, ...rounds) => {
+    const project = testFilm(300, 300, 300);
+    for (const { id } of mainTrack(seqOf(project)).clips) {
+      trim(project, id, 'start', 50);
+      trim(project, id, 'end', -50);
+    }
+    const [before, sound, after] = voiceTrack(seqOf(project)).clips.map(({ id }) => id);
+    for (const [id, side, delta] of [[before, 'end', -45], [after, 'start', 45], [sound, 'start', soundStart], [sound, 'end', soundEnd]] as const) trim(project, id!, side, delta);
+    for (const ranges of rounds) {
+      const clip = mainTrack(seqOf(project)).clips[1]!;
+      const [start, end] = [clip.start, clipEnd(clip)];
+      const isGone = (frame: number) => frame >= start && frame < end && ranges.some(([from, to]) => frame >= start + from && frame < start + to);
+      const gone = Array.from({ length: end - start }, (_, at) => start + at).filter(isGone);
+      if (gone.length === end - start) return;
+      const played = () => (['videoTracks', 'audioTracks'] as const).map((kind) => playedBy(seqOf(project)[kind], 'b'));
+      const expected = played().map((frames) => frames.filter(([frame]) => !isGone(frame)).map(([frame, source]) => [frame - gone.filter((other) => other < frame).length, source]));
+      expect(removeRanges(project, clip.id, ranges)).toBe(gone.length);
+      expect(played()).toEqual(expected);
+    }
+  }), { numRuns: 200, seed: 7 });
 });

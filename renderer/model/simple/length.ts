@@ -50,8 +50,9 @@ export function trim(project: Project, id: string, side: Side, delta: number): b
   const { clip, track } = placed;
   const isMain = track.id === mainTrack(sequence).id;
   const [start, end] = [clip.start, clipEnd(clip)];
-  const sounds = clip.kind === 'audio' ? [] : linked(sequence, clip).filter((each) => each.start < end && clipEnd(each) > start);
-  const group = [clip, ...sounds];
+  const sounds = clip.kind === 'audio' ? [] : linked(sequence, clip);
+  const group = [clip, ...sounds.filter((each) => each.start < end && clipEnd(each) > start)];
+  const later = sounds.filter((each) => each.start >= end);
   const [least, most] = trimRange(group, side, isMain ? undefined : clipNeighbours(track, clip));
   const moved = Math.round(clampNumber(delta, least, Math.max(least, most)));
   if (moved === 0) return false;
@@ -67,6 +68,8 @@ export function trim(project: Project, id: string, side: Side, delta: number): b
         resizeClip(sequence, each, from, along.has(each) ? to + moved : Math.min(to, end + moved));
       }
     }
+    // What is only heard after the picture, as it is once a pause was cut out there, goes with its end.
+    for (const each of later) each.start += clipEnd(clip) - end;
     if (side === 'start' && !isMain) clip.start += moved;
   });
   return true;
