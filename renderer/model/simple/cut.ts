@@ -145,27 +145,6 @@ export function remove(project: Project, ids: readonly string[], ripple = false)
   });
 }
 
-/** Trims so many frames off a clip, or as many as it can lose and stay. Answers how many went. */
-function trimOff(project: Project, clip: Clip, side: 'start' | 'end', frames: number): number {
-  const { duration } = clip;
-  if (frames > 0) trim(project, clip.id, side, side === 'start' ? frames : -frames);
-  return duration - clip.duration;
-}
-
-/** Lets sound that is heard before or after its picture go with what is left of that, of which `gone` says what isn't. */
-function keepOverhangs(sequence: Sequence, pieces: ReadonlySet<string>, [start, end]: FrameRange, gone: (piece: Clip) => boolean): void {
-  const left = forReading(mainTrack(sequence).clips).filter((piece) => pieces.has(piece.id) && !gone(piece));
-  const [first, last] = [left[0], left.at(-1)];
-  if (!first || !last) return;
-  for (const { clips } of sequence.audioTracks) {
-    for (const [at, piece] of forReading(clips).entries()) {
-      if (!pieces.has(piece.id)) continue;
-      if (clipEnd(piece) <= start) Object.assign(clips[at]!, { linkId: first.linkId, start: piece.start + first.start - start });
-      if (piece.start >= end) Object.assign(clips[at]!, { linkId: last.linkId, start: piece.start + clipEnd(last) - end });
-    }
-  }
-}
-
 /** Cuts ranges out of a main clip, in frames from its start. Answers how many frames went: none while it or its sound is locked. */
 export function removeRanges(project: Project, id: string, ranges: readonly FrameRange[]): number {
   const sequence = seqOf(project);
@@ -174,21 +153,22 @@ export function removeRanges(project: Project, id: string, ranges: readonly Fram
   const [start, end] = [clip.start, clipEnd(clip)];
   const within = (frame: number) => Math.max(start, Math.min(end, start + Math.round(frame)));
   const gone = mergedRanges(ranges.map(([from, to]): FrameRange => [within(from), within(to)]).filter(([from, to]) => to > from));
-  // At its ends the clip is trimmed: a piece that is cut off there would take fades and transitions away. Not where its sound reaches
-  // beyond it: what is heard there has to stay.
-  const [first, last] = [gone[0], gone.at(-1)];
-  const sounds = linked(sequence, clip);
-  const [isFirst, isLast] = [sounds.every((sound) => sound.start >= start), sounds.every((sound) => clipEnd(sound) <= end)];
-  if (isLast && last?.[1] === end) trimOff(project, clip, 'end', end - last[0]);
-  const passed = isFirst && first?.[0] === start ? trimOff(project, clip, 'start', first[1] - start) : 0;
-  const span: FrameRange = [start, clipEnd(clip)];
-  const inside = gone
-    .map(([from, to]): FrameRange => [Math.max(span[0], from - passed), Math.min(span[1], to - passed)])
-    .filter(([from, to]) => to > from);
-  const whole = withLinked(sequence, [id]);
-  const pieces = new Set([...whole, ...cutClips(project, whole, inside.flat())]);
-  const isGone = (piece: Clip) => inside.some(([from, to]) => from <= piece.start && clipEnd(piece) <= to);
-  keepOverhangs(sequence, pieces, span, isGone);
-  remove(project, forReading(mainTrack(sequence).clips).filter((piece) => pieces.has(piece.id) && isGone(piece)).map((piece) => piece.id));
-  return gone.reduce((sum, [from, to]) => sum + to - from, 0);
+  const frames = gone.reduce((sum, [from, to]) => sum + to - from, 0);
+  if (frames === end - start) remove(project, [id]);
+  if (frames === 0 || frames === end - start) return frames;
+
+  // At its ends the clip is trimmed: a piece that is cut off there would take fades and transitions away. What is heard beyond them stays.
+  const atStart = gone[0]![0] === start ? gone[0]![1] - start : 0;
+  const atEnd = gone.at(-1)![1] === end ? end - gone.at(-1)![0] : 0;
+  cutClips(project, withLinked(sequence, [id]), [...atStart ? [start] : [], ...atEnd ? [end] : []]);
+  const silent = linked(sequence, clip).filter((sound) => gone.some(([from, to]) => from <= sound.start && clipEnd(sound) <= to));
+  if (silent.length) remove(project, silent.map((sound) => sound.id));
+  trim(project, id, 'end', -atEnd);
+  trim(project, id, 'start', atStart);
+
+  const inside = gone.filter(([from, to]) => from > start && to < end).map(([from, to]): FrameRange => [from - atStart, to - atStart]);
+  const pieces = new Set([id, ...cutClips(project, withLinked(sequence, [id]), inside.flat())]);
+  const isGone = (piece: Clip) => pieces.has(piece.id) && inside.some(([from, to]) => from <= piece.start && clipEnd(piece) <= to);
+  remove(project, forReading(mainTrack(sequence).clips).filter(isGone).map((piece) => piece.id));
+  return frames;
 }

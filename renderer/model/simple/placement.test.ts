@@ -540,7 +540,10 @@ test('what is heard before and after a picture stays when that loses the pauses 
   trim(project, after!.id, 'start', 20);
   trim(project, sound!.id, 'start', -20);
   trim(project, sound!.id, 'end', 20);
-  removeRanges(project, main(project, 1).id, [[0, 30], [170, 200]]);
+  for (const cut of [200, 400]) setTransition(project, cut, 'dissolve');
+  const { id } = main(project, 1);
+  removeRanges(project, id, [[0, 30], [170, 200]]);
+  expect([main(project, 1).id, mainTrack(seqOf(project)).transitions.map(({ cutAt }) => cutAt)]).toEqual([id, [200, 340]]);
   expect(lanesOf(project)).toEqual({
     Video: 'a 0-200@50, b 200-340@80, c 340-540@50',
     Voice: 'a 0-180@50, b 180-200@30, b 200-340@80, b 340-360@250, c 360-540@70',
