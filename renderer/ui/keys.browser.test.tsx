@@ -38,11 +38,16 @@ test.each([
   expect(heard).toEqual(application);
 });
 
-test('a number that was typed is entered before a command hears its key', async () => {
+test('a number that was typed is entered before a command hears its key, and only once where that takes the focus away', async () => {
+  const stop = takeKeys('panel', ({ target }) => {
+    (target as HTMLElement).blur();
+    return false;
+  });
   show(<NumberField label="Scale" value={1} onCommit={(value) => heard.push(`Scale ${value}`)} />);
   await userEvent.tab();
   await userEvent.keyboard('25{Control>}s{/Control}');
   expect(heard).toEqual(['Scale 25', 's']);
+  stop();
 });
 
 test('Space after a click on a tool is the application\'s', async () => {

@@ -1,10 +1,12 @@
 import { useEffect, useEffectEvent } from 'react';
+import { flushSync } from 'react-dom';
 
 const typed = new Set<() => void>();
 
 /** Enters what somebody typed into a field and hasn't left. */
 export function enterTyped(): void {
-  for (const enter of typed) enter();
+  // Drawn at once: where a command takes the focus away, the field would enter its text again.
+  if (typed.size > 0) flushSync(() => { for (const enter of typed) enter(); });
 }
 
 /**
