@@ -8,7 +8,7 @@ import { openForTest } from '../../../core/testing';
 import { testCut } from '../testing';
 import { dropFiles } from './dropFiles';
 
-/** A film, with sounds on the disk that are read only once `read` is called. */
+/** A film, with sounds on the disk. All but "Wind.wav" are read only once `read` is called. */
 function openFilm(): { read(): void; drop(name: string, at: number): Promise<void> } {
   const { project, sequence } = testCut(100, 100);
   let read = (): void => undefined;
@@ -17,7 +17,7 @@ function openFilm(): { read(): void; drop(name: string, at: number): Promise<voi
     'media:expand': (paths: string[]) => paths, 'media:fingerprint': ([path]: string[]) => [path!], 'media:url': () => addressOf('numbered.mp4'), 'sx:media.exists': () => true,
     'sx:prefs.load': () => getState().prefs, 'sx:prefs.save': () => null,
     'sx:media.probe': async ([path]: [string]) => {
-      await isRead;
+      if (!path.endsWith('Wind.wav')) await isRead;
       const audio = [{ index: 0, codec: 'pcm_s16le', channels: 2, sampleRate: 48_000, layout: 'stereo', durationSeconds: 2 }];
       return { path, fileName: path.split('/').at(-1)!, container: 'wav', sizeBytes: 9, durationSeconds: 2, audio };
     },
@@ -36,6 +36,17 @@ test('a file that is dropped twice before it is read comes into the project once
   expect(activeSequence()!.audioTracks[2]!.clips.map(({ name, start }) => `${name} ${start}`)).toEqual(['Rain.wav 0', 'Rain.wav 100']);
   expect(Object.values(getState().project.items).filter(({ name }) => name === 'Rain.wav')).toHaveLength(1);
   expect(selectedNames()).toEqual(['Rain.wav']);
+});
+
+test('a file that takes its time keeps no other waiting', async () => {
+  const { read, drop } = openFilm();
+  const slow = drop('Rain.wav', 0);
+  await drop('Wind.wav', 100);
+  const shown = () => activeSequence()!.audioTracks[2]!.clips.map(({ name }) => name);
+  const before = shown();
+  read();
+  await slow;
+  expect([before, shown()]).toEqual([['Wind.wav'], ['Rain.wav', 'Wind.wav']]);
 });
 
 test.each<[string, () => void, string[]]>([

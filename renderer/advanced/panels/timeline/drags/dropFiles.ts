@@ -38,18 +38,21 @@ async function putFilesDown(place: WorkPlace, paths: readonly string[], { at, ..
   return created;
 }
 
-let latest: Promise<void> = Promise.resolve();
+/** What was dropped last, and by path: a file that is dropped again before it is read is known once it is. */
+let latest: Promise<void> | undefined;
+const dropped = new Map<string, Promise<void>>();
 
-/** The same for a hand that lets go of them. What it dropped just before is known once that is read. */
+/** The same for a hand that lets go of them. */
 export function dropFiles(paths: readonly string[], landing: Landing): Promise<void> {
-  const before = latest;
+  const before = paths.map((path) => dropped.get(path));
   const { clipIds } = getState().selection;
   const own = latest = workOn('dropFiles', async (place) => {
-    await before;
+    await Promise.all(before);
     const created = place.isOpen() ? await putFilesDown(place, paths, landing) : [];
     // Whoever went on to something else meanwhile would delete or grade the wrong clip.
     const { selection, focusedPanel } = getState();
     if (created.length > 0 && own === latest && selection.clipIds === clipIds && focusedPanel === 'timeline') selectInOrder(created);
   });
+  for (const path of paths) dropped.set(path, own);
   return own;
 }
