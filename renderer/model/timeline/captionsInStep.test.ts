@@ -10,6 +10,7 @@ import { insertFrameHoldSegments } from './frameHold';
 import { deleteClips, extractInOut, liftInOut } from './removal';
 import { setClipSpeed } from './speed';
 import { addTestItem, testClip, testTimeline } from './testTimeline';
+import { applyTimeRemapDuration, setSpeedKeyframe } from './timeRemapping';
 import { addTracks } from './tracks';
 import { trimClip } from './trim';
 import { trimEditToPlayhead } from './trimToPlayhead';
@@ -166,6 +167,25 @@ test.each([[100, 200, CUES], [90, 210, { ...CUES, third: [230, 270] }]])('captio
   above!.clips = [testClip(50, 205, { id: 'over' })];
   trimClip(context, { clipId: 'over', side: 'out', delta: 10, kind: 'ripple' });
   expect([shots!.clips[2]!.start, shown(context, 0)]).toEqual([start, after]);
+});
+
+test.each<[how: string, edit: (context: EditContext) => unknown]>([
+  ['by its end', (context) => trimClip(context, { clipId: 'over', side: 'out', delta: 25, kind: 'ripple' })],
+  ['by its speed', (context) => setClipSpeed(context, ['over'], { speed: 0.8, rippleTrailing: true })],
+  ['by a speed ramp', (context) => {
+    setSpeedKeyframe(context.sequence.videoTracks[1]!.clips[0]!, 0, 80);
+    applyTimeRemapDuration(context, 'over');
+  }],
+])('captions go with a shot that follows by its sound when what begins before it becomes longer %s', (_, edit) => {
+  const context = film();
+  addTracks(context.sequence, { video: 1 });
+  const { videoTracks: [shots, above], audioTracks: [sound] } = context.sequence;
+  const rushes = { itemId: 'rushes', inPoint: 100 };
+  shots!.clips = [testClip(40, 240, { id: 'shot', linkId: 'shot', ...rushes })];
+  sound!.clips = [testClip(110, 240, { id: 'sound', linkId: 'shot', kind: 'audio', ...rushes })];
+  above!.clips = [testClip(0, 100, { id: 'over', ...rushes })];
+  edit(context);
+  expect([shots!.clips[0]!.start, shown(context, 0)]).toEqual([65, { first: [10, 40], second: [145, 185], third: [245, 285] }]);
 });
 
 test('captions go with a shot and its sound over a background', () => {

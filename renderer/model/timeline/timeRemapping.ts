@@ -21,7 +21,7 @@ import { linkedGroup } from './links';
 import { allTracks, clipEnd, clipNeighbours } from './lookup';
 import { multicamFrom } from './multicamAngles';
 import { trackEdit } from './plainTracks';
-import { followingEnds, gapStays, movingFrom, rippleTracks } from './ripple';
+import { followingEnds, gapStays, movingFrom, rippleTracks, withLinked } from './ripple';
 import { keepTransitions, reconcileTransitions } from './transitionUpkeep';
 
 const existingEffect = (clip: Clip): EffectInstance | undefined =>
@@ -162,7 +162,7 @@ export const applyTimeRemapDuration = trackEdit((
   const change = remappedDuration(clip) - clip.duration;
   const stretch: FrameRange = [clip.start, clipEnd(clip)];
   const following = followingEnds(sequence, group, change);
-  const next = filmMovesFrom(sequence, group.map(({ track }) => track), stretch, movingFrom(following));
+  const next = filmMovesFrom(sequence, group.map(({ track }) => track), stretch, movingFrom(withLinked(sequence, following) ?? []));
   keepTransitions(ripple ? allTracks(sequence) : group.map(({ track }) => track), () => {
     let moved = ripple && change > 0 ? rippleTracks(sequence, following, change) : 0;
     const takeLengths = () => {
