@@ -2,6 +2,7 @@ import type { ComponentProps } from 'react';
 import { classes } from './classes';
 import { Icon } from './Icon';
 import type { IconName } from './iconNames';
+import { isFirstPress } from './isFirstPress';
 import { Spinner } from './Spinner';
 
 export interface ButtonProps extends ComponentProps<'button'> {
@@ -12,12 +13,14 @@ export interface ButtonProps extends ComponentProps<'button'> {
   busy?: boolean;
   /** On or off, for a button that stays pressed. */
   pressed?: boolean;
+  /** It and another button take turns in one place, as what begins and what stops something: a double-click means only the first of them. */
+  takesTurns?: boolean;
   /** Tooltip. */
   tip?: string;
 }
 
 export function Button({
-  variant = 'secondary', size = 'md', icon, busy, pressed, tip, disabled, type = 'button', className, children, ...rest
+  variant = 'secondary', size = 'md', icon, busy, pressed, takesTurns, tip, disabled, type = 'button', className, onClick, children, ...rest
 }: ButtonProps) {
   const look = classes(
     'mv-btn', `mv-btn--${variant}`, size !== 'md' && `mv-btn--${size}`, busy && 'is-busy', className,
@@ -25,7 +28,7 @@ export function Button({
   return (
     <button
       type={type} className={look} disabled={disabled || busy} aria-busy={busy || undefined} aria-pressed={pressed}
-      data-tip={tip} {...rest}
+      data-tip={tip} onClick={takesTurns ? (event) => { if (isFirstPress(event)) onClick?.(event); } : onClick} {...rest}
     >
       {busy ? <Spinner size={16} /> : icon && <Icon name={icon} />}
       {children}

@@ -65,8 +65,6 @@ export { Slider, SliderRow } from './Slider';
 export type { SliderProps, SliderRowProps } from './Slider';
 export { Spinner } from './Spinner';
 export type { SpinnerProps } from './Spinner';
-export { StopButton } from './StopButton';
-export type { StopButtonProps } from './StopButton';
 export { Tabs } from './Tabs';
 export type { Tab, TabsProps } from './Tabs';
 export { preferTheme, setAccent, setBrightness, setFontScale, setReducedMotion, setTheme } from './theme';

@@ -1,4 +1,5 @@
-import { StopButton } from '../../ui';
+import { t } from '../../../packages/app-core/i18n/translator';
+import { Button } from '../../ui';
 import './tools.css';
 import type { ToolRun } from './toolRuns';
 import { stopTool } from './toolRuns';
@@ -15,7 +16,7 @@ export function ToolStatus({ name, run, text }: ToolStatusProps) {
   return (
     <div className="tool-status">
       <p role="status" className="mv-hint">{text}</p>
-      <StopButton size="sm" variant="ghost" disabled={run.isStopping} onStop={() => stopTool(name)} />
+      <Button takesTurns size="sm" variant="ghost" disabled={run.isStopping} onClick={() => stopTool(name)}>{t('Stop')}</Button>
     </div>
   );
 }

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { EffectInstance, Mask, MaskKind } from '../../../../src/core/model/effects';
 import { createMask } from '../../../render/masks/mask';
-import { Button, Checkbox, IconButton, SliderRow, StopButton, useStore } from '../../../ui';
+import { Button, Checkbox, IconButton, SliderRow, useStore } from '../../../ui';
 import { NUMBER_WIDTH } from '../../controls';
 import type { ProjectEdit } from '../../core/store/edits';
 import { followed, mutate } from '../../core/store/edits';
@@ -37,8 +37,8 @@ const Row = ({ label, children }: { label: string; children: ReactNode }) => (
 /** Follows the picture under a mask, or stops that. */
 function TrackButtons({ clipId, effectId, mask: { id, name } }: { clipId: string; effectId: string; mask: Mask }) {
   const running = useStore(analysis, (state) => state.running?.subject);
-  if (running === id) return <StopButton size="sm" onStop={stopAnalysis} />;
-  const track = { size: 'sm', disabled: running !== undefined } as const;
+  if (running === id) return <Button takesTurns size="sm" onClick={stopAnalysis}>{t('Stop')}</Button>;
+  const track = { takesTurns: true, size: 'sm', disabled: running !== undefined } as const;
   return (
     <>
       <Button

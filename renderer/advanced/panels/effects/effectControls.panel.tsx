@@ -5,7 +5,7 @@ import { applyEffect } from '../../../model/editing/applyEffect';
 import { clipEffects } from '../../../model/editing/clipEffects';
 import { effectDefinition } from '../../../model/effects/effects';
 import { allTracks } from '../../../model/timeline/lookup';
-import { Button, EmptyState, StopButton, useStore } from '../../../ui';
+import { Button, EmptyState, useStore } from '../../../ui';
 import { Lockable, useLocked } from '../../controls';
 import { editSequence } from '../../core/commands/editSequence';
 import { focusedClip } from '../../core/commands/subjects';
@@ -36,10 +36,10 @@ function ClipTime({ clip: { start, duration } }: { clip: Clip }) {
 function FollowButton({ clipId }: { clipId: string }) {
   const running = useStore(analysis, (state) => state.running?.subject);
   const isLocked = useLocked(clipId);
-  if (running === clipId) return <StopButton size="sm" onStop={stopAnalysis} />;
+  if (running === clipId) return <Button takesTurns size="sm" onClick={stopAnalysis}>{t('Stop')}</Button>;
   return (
     <Button
-      size="sm" disabled={isLocked || running !== undefined} tip={t('Make this title follow what it sits on in the video below, from the playhead')}
+      takesTurns size="sm" disabled={isLocked || running !== undefined} tip={t('Make this title follow what it sits on in the video below, from the playhead')}
       onClick={() => void trackTitle(clipId)}
     >
       {t('Follow picture')}

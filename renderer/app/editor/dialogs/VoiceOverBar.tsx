@@ -6,7 +6,7 @@ import { hostErrorMessage } from '../../../bridge/host';
 import { invokeMain } from '../../../bridge/invoke';
 import { addVoiceOver } from '../../../model/simple/addItem';
 import { filmLength, seqOf } from '../../../model/simple/lanes';
-import { Button, Icon, IconButton, Meter, SelectField, StopButton } from '../../../ui';
+import { Button, Icon, IconButton, Meter, SelectField } from '../../../ui';
 import { commitAndSelect } from '../../editing/commands';
 import { importPaths } from '../../editing/importPaths';
 import { silencePreview } from '../../player/preview';
@@ -92,7 +92,7 @@ export function VoiceOverBar({ onClose }: { onClose(): void }) {
   }, [started]);
 
   const record = () => {
-    // A second press on Stop lands here, while what was said is still on its way into the film.
+    // What was said before may still be on its way into the film.
     if (!stream || hasUnkeptVoice()) return;
     // At its end the film begins anew, and what is said goes with it.
     seek(playStart());
@@ -156,8 +156,8 @@ export function VoiceOverBar({ onClose }: { onClose(): void }) {
         />
       )}
       {busy
-        ? <StopButton icon="stop" onStop={() => void keepVoice()} />
-        : <Button icon="record" disabled={!stream} onClick={record}>{t('Record')}</Button>}
+        ? <Button takesTurns icon="stop" onClick={() => void keepVoice()}>{t('Stop')}</Button>
+        : <Button takesTurns icon="record" disabled={!stream} onClick={record}>{t('Record')}</Button>}
       {close}
     </section>
   );
