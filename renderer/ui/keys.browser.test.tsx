@@ -24,6 +24,7 @@ const none = () => undefined;
 
 test.each([
   ['a text field keeps what is typed and edited', <TextField key="f" label="Name" />, 's{ArrowLeft}{Home}{Control>}z{/Control}', []],
+  ['a text field in which nobody typed leaves undo', <TextField key="f" label="Name" defaultValue="Sun" />, '{Control>}a{/Control}{Control>}z{/Control}', ['z']],
   ['Escape leaves a text field', <TextField key="f" label="Name" />, 'a{Escape}s{Escape}', ['s', 'Escape']],
   ['a text field leaves commands', <TextField key="f" label="Name" />, '{Control>}s{/Control}{F1}', ['s', 'F1']],
   ['a number keeps undo while it is typed', <NumberField key="f" label="Scale" value={1} onCommit={none} />, '2{Control>}z{/Control}', []],

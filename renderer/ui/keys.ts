@@ -25,6 +25,9 @@ export const isWalking = (): boolean => walked;
 /** While the mouse holds a control, its keys are the control's: Escape drops the movement. */
 let isPressed = false;
 
+/** The field in which somebody has typed since they came to it. */
+let typedIn: EventTarget | null = null;
+
 /** The screens had this one before the control that has the focus. */
 let offered: KeyboardEvent | undefined;
 
@@ -42,6 +45,9 @@ function listenForKeys(): void {
   document.addEventListener('keydown', offerAfterControl);
   window.addEventListener('pointerdown', () => { [walked, isPressed] = [false, true]; }, { capture: true });
   for (const release of ['pointerup', 'pointercancel']) window.addEventListener(release, () => { isPressed = false; }, { capture: true });
+  window.addEventListener('input', ({ target }) => { typedIn = target; }, { capture: true });
+  // The window comes forward with the same field.
+  window.addEventListener('focusin', ({ target }) => { if (target !== typedIn) typedIn = null; }, { capture: true });
 }
 
 /** Adds a taker and answers the function that removes it. */
@@ -149,8 +155,12 @@ export function isTextEntry(target: EventTarget | null): boolean {
   return target instanceof HTMLTextAreaElement || target.isContentEditable;
 }
 
-/** A number in which nobody has typed since it was entered: what was done last is an edit of the film, not of its text. */
-const isEntered = (target: HTMLElement): boolean => target.role === 'spinbutton' && !target.hasAttribute('data-typing');
+/**
+ * Whether nobody has typed in a field since they came to it or, in one for a number, since that was entered: what was done last is
+ * an edit of the film, not of the field's text.
+ */
+const isUntyped = (target: HTMLElement): boolean =>
+  (target.role === 'spinbutton' ? !target.hasAttribute('data-typing') : target !== typedIn);
 
 /** Whoever is done with typing gets the screen's keys back. Answers whether somebody was typing. */
 function leaveText(target: EventTarget | null): boolean {
@@ -167,7 +177,7 @@ function controlKeeps(event: KeyboardEvent): boolean {
   const command = event.ctrlKey || event.metaKey;
   if (isTextEntry(target)) {
     if (event.getModifierState('AltGraph')) return true;
-    if (command) return isTextEditing(event) && !(isEntered(target) && STEPS.has(event.key.toLowerCase()));
+    if (command) return isTextEditing(event) && !(isUntyped(target) && STEPS.has(event.key.toLowerCase()));
     return !event.altKey && !/^F\d/.test(key);
   }
   if (command || event.altKey) return false;

@@ -171,6 +171,17 @@ test.each([
   expect(document.activeElement).toBe(document.body);
 });
 
+test('a title that was added by mistake goes by one undo; typed words are taken back first', async () => {
+  open(testFilm(100));
+  const titles = () => textTracks(film())[0]!.clips.length;
+  await userEvent.keyboard('t');
+  expect([titles(), document.activeElement?.tagName]).toEqual([1, 'TEXTAREA']);
+  await userEvent.keyboard('{Control>}z{/Control}');
+  expect(titles()).toBe(0);
+  await userEvent.keyboard('tsun{Control>}z{/Control}');
+  expect([titles(), document.activeElement?.tagName]).toEqual([1, 'TEXTAREA']);
+});
+
 test('crop mode goes to the clip that it is about, and ends when another place is shown', async () => {
   open(testFilm(100, 100));
   simpleStore.set({ selection: [clipId(1)] });

@@ -30,13 +30,12 @@ function withControl(event: KeyboardEvent, actions: EditorActions): boolean {
   const typing = isTextEntry(event.target);
   const { selection } = simpleStore.get();
   switch (event.key.toLowerCase()) {
+    // While somebody types, the field keeps these two.
     case 'z':
-      if (typing) return false;
       if (event.shiftKey) simpleStore.redo();
       else simpleStore.undo();
       return true;
     case 'y':
-      if (typing) return false;
       simpleStore.redo();
       return true;
     case 's': void simpleStore.save(event.shiftKey); return true;
