@@ -37,9 +37,11 @@ export interface AddOptions {
   index?: number;
 }
 
-/** A picture and its own sound, if it has any, as they begin together. */
-function pictureClips(project: Project, item: ProjectItem, start: number): [picture: Clip, ...sound: Clip[]] {
-  const placed = { ...clipFields(project, item), start, linkId: newId('link') };
+/** A picture and its own sound, if it has any, as they begin together. `length`: frames, if there are as many; absent: all of it. */
+function pictureClips(project: Project, item: ProjectItem, start: number, length?: number): [picture: Clip, ...sound: Clip[]] {
+  const fields = clipFields(project, item);
+  const duration = length === undefined ? fields.duration : Math.min(length, fields.sourceDuration ?? Infinity);
+  const placed = { ...fields, duration, start, linkId: newId('link') };
   const picture = createClip({ ...placed, kind: 'video', ...frameScalingOf(project) });
   return item.media?.audio.length ? [picture, createClip({ ...placed, kind: 'audio' })] : [picture];
 }
@@ -68,9 +70,15 @@ export function addItem(project: Project, item: ProjectItem, { frame, index, tra
   });
 }
 
+/** The length that a clip was given by trimming or by its speed; nothing for one that shows all of its item once. */
+function givenLength(project: Project, { itemId = '', duration }: Clip): number | undefined {
+  const item = project.items[itemId];
+  return item && clipFields(project, item).duration === duration ? undefined : duration;
+}
+
 /**
- * Puts a picture with its sound in a main clip's place. They take over the ids, and with them what joins the clip to its neighbours.
- * False when it isn't there or its lane is locked.
+ * Puts a picture with its sound in a main clip's place. They take over the ids, and with them what joins the clip to its neighbours, and
+ * the length that somebody gave it: a film that was cut to its music stays so. False when it isn't there or its lane is locked.
  */
 export function replaceClip(project: Project, id: string, item: ProjectItem): boolean {
   return arrange(project, (sequence) => {
@@ -78,7 +86,7 @@ export function replaceClip(project: Project, id: string, item: ProjectItem): bo
     const at = forReading(lane.clips).findIndex((clip) => clip.id === id);
     const replaced = lane.clips[at];
     if (!replaced || lane.locked) return false;
-    const [picture, ...sounds] = pictureClips(project, item, replaced.start);
+    const [picture, ...sounds] = pictureClips(project, item, replaced.start, givenLength(project, replaced));
     const gone = linked(sequence, replaced).flatMap((clip) => {
       const track = trackOf(sequence, clip.id)!;
       return track.locked ? [] : takeClip(track, clip.id) ?? [];

@@ -65,6 +65,19 @@ test('a clip that replaces another lies between the same transitions, with its o
   expect(replaceClip(project, id, project.items.a!)).toBe(false);
 });
 
+test('a clip that replaces a trimmed one is as long as that, unless there is less of it', () => {
+  const project = testFilm(100, 100, 100);
+  const { id } = main(project, 1);
+  trim(project, id, 'end', -60);
+  const shown = (length: number) => {
+    replaceClip(project, id, testItem(project, `new ${length}`, { length }));
+    return lanesOf(project);
+  };
+  expect(shown(300)).toEqual(videoAndVoice('a 0-100, new 300 100-140, c 140-240'));
+  expect(shown(0)).toEqual({ Video: 'a 0-100, new 0 100-140, c 140-240', Voice: 'a 0-100, c 140-240' });
+  expect(shown(20)).toEqual(videoAndVoice('a 0-100, new 20 100-120, c 120-220'));
+});
+
 test('clips take the fit that the person chose', () => {
   const project = testFilm();
   project.movri!.fit = 'blur';
