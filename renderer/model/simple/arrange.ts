@@ -151,11 +151,11 @@ function settle(sequence: Sequence, now: Sequence, { joints, starts, spans }: No
 /**
  * Runs an edit of clips and puts the film in order again: the main lane is packed in the order of its list, a picture's
  * own sound goes as far as the picture went, sounds in its way make room, and transitions stay with the clip before
- * their cut. Everything that adds, moves, resizes or removes clips runs in it, and leaves all that to it.
+ * their cut, unless the edit hands them on. Everything that adds, moves, resizes or removes clips runs in it, and leaves all that to it.
  *
  * In a project that the advanced editor has had, the main lane keeps its gaps.
  */
-export function arrange<T>(project: Project, edit: (sequence: Sequence) => T): T {
+export function arrange<T>(project: Project, edit: (sequence: Sequence, joints: Joints) => T): T {
   const sequence = seqOf(project);
   const before = forReading(sequence);
   const notes = {
@@ -163,7 +163,7 @@ export function arrange<T>(project: Project, edit: (sequence: Sequence) => T): T
     starts: pictureStarts(before.videoTracks.map(placesOf)),
     spans: advancedEdited(project) ? spansOf(mainTrack(before)) : undefined,
   };
-  const result = edit(sequence);
+  const result = edit(sequence, notes.joints);
   settle(sequence, forReading(sequence), notes);
   return result;
 }

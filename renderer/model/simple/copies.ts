@@ -13,6 +13,7 @@ import type { PlacedClip } from '../timeline/lookup';
 import { allTracks, clipEnd } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
 import { arrange } from './arrange';
+import { handOn } from './joints';
 import {
   addInOrder, freeStart, LANES, mainIndexAt, mainTrack, musicTrack, overlayTrack, seqOf, soundTrack, textLaneFor, voiceTrack,
 } from './lanes';
@@ -82,22 +83,25 @@ function copyAt(clip: Clip, start: number): Clip {
   return { ...copy, id: newId('clip'), start };
 }
 
-/** Puts copies of a picture's sounds beside the copy of the picture. `trackOf` answers each one's lane. */
-function addSounds(sequence: Sequence, picture: Clip, original: Clip, sounds: readonly Clip[], trackOf: (sound: Clip) => Track): void {
-  if (!sounds.length) return;
-  picture.linkId = newId('link');
-  for (const sound of sounds) {
+/** Puts copies of a picture's sounds beside the copy of the picture, and answers their ids. `trackOf` answers each one's lane. */
+function addSounds(sequence: Sequence, picture: Clip, original: Clip, sounds: readonly Clip[], trackOf: (sound: Clip) => Track): string[] {
+  if (sounds.length) picture.linkId = newId('link');
+  return sounds.map((sound) => {
     const copy = { ...copyAt(sound, picture.start + sound.start - original.start), linkId: picture.linkId };
     addSound(sequence, trackOf(sound), copy);
-  }
+    return copy.id;
+  });
 }
 
 const sameTrack = (sequence: Sequence, { kind, index: at }: Track): Track =>
   (kind === 'video' ? sequence.videoTracks : sequence.audioTracks)[at]!;
 
-/** Puts a copy of each clip after it, or at the first free place from there. Answers the copies' ids. */
+/**
+ * Puts a copy of each clip after it, or at the first free place from there. In the main lane the copy is what a transition then joins to
+ * the next clip. Answers the copies' ids.
+ */
 export function duplicate(project: Project, ids: readonly string[]): string[] {
-  return arrange(project, (sequence) => chosenClips(sequence, ids).flatMap(({ clip, track, sounds }) => {
+  return arrange(project, (sequence, joints) => chosenClips(sequence, ids).flatMap(({ clip, track, sounds }) => {
     if (track.locked) return [];
     const lane = sameTrack(sequence, track);
     const isMain = lane.id === mainTrack(sequence).id;
@@ -105,7 +109,11 @@ export function duplicate(project: Project, ids: readonly string[]): string[] {
     if (isMain) putClips(lane, forReading(lane.clips).findIndex(({ id }) => id === clip.id) + 1, copy);
     else addInOrder(lane, copy);
     const homes = new Map(sounds.map((sound) => [sound.clip.id, sameTrack(sequence, sound.track)]));
-    addSounds(sequence, copy, clip, sounds.map((sound) => sound.clip), (sound) => homes.get(sound.id)!);
+    const copiedSounds = addSounds(sequence, copy, clip, sounds.map((sound) => sound.clip), (sound) => homes.get(sound.id)!);
+    if (isMain) {
+      handOn(joints, clip.id, copy.id);
+      for (const [i, sound] of sounds.entries()) handOn(joints, sound.clip.id, copiedSounds[i]!);
+    }
     forkGraphic(project, copy);
     return copy.id;
   }));

@@ -12,6 +12,7 @@ import { clipById, frames, isHeld } from './clips';
 import { split } from './cut';
 import { NAMES } from './effects';
 import { getFades, isFaded, setOwnFades } from './fades';
+import { handOn } from './joints';
 import { mainTrack, seqOf } from './lanes';
 
 /** A slow zoom would begin anew. */
@@ -41,15 +42,21 @@ export function freezeFrame(project: Project, id: string, frame: number, seconds
   const shot = clipById(sequence, id)!;
   if (fades) setOwnFades(sequence, shot, { fadeIn: 0, fadeOut: 0 });
   const still = heldClip(forReading(shot), frame, Math.max(1, frames(sequence, seconds)));
+  // Behind a still of the last frame, that frame would flash up once more.
+  const isLast = frame > clip.start && frame === clipEnd(clip) - 1;
   // At the shot's start only its sound could be cut, where that begins before it.
-  if (frame > clip.start) split(project, frame, [id]);
-  if (fades) {
+  if (frame > clip.start && !isLast) split(project, frame, [id]);
+  if (fades && isLast) {
+    setOwnFades(sequence, shot, { ...fades, fadeOut: 0 });
+    setOwnFades(sequence, still, { ...fades, fadeIn: 0 });
+  } else if (fades) {
     const rest = forReading(mainTrack(sequence).clips).find(({ start }) => start === frame)!.id;
     setOwnFades(sequence, rest === id ? still : shot, { ...fades, fadeOut: 0 });
     setOwnFades(sequence, clipById(sequence, rest)!, { ...fades, fadeIn: 0 });
   }
-  return arrange(project, () => {
+  return arrange(project, (_, joints) => {
     const lane = mainTrack(sequence);
+    if (isLast) handOn(joints, id, still.id);
     const before = forReading(lane.clips).findIndex(({ start }) => start >= frame);
     putClips(lane, before < 0 ? lane.clips.length : before, still);
     return still.id;

@@ -36,6 +36,11 @@ export function jointsOf(sequence: Sequence): Joints {
   return joints;
 }
 
+/** Lets what joined a clip to the next one join another one to that, which has come between them. */
+export function handOn(joints: Joints, from: string, to: string): void {
+  for (const joint of joints.values()) if (joint.outgoing === from) joint.outgoing = to;
+}
+
 /** Centred ones stay within half of the shorter clip on either side, so that those at its two cuts don't meet. */
 function roomAt(transition: Transition, outgoing?: Clip, incoming?: Clip): number {
   if (!outgoing || !incoming || transition.alignment !== 'center-at-cut') {

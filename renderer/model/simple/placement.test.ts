@@ -78,6 +78,16 @@ test('a clip that replaces a trimmed one is as long as that, unless there is les
   expect(shown(20)).toEqual(videoAndVoice('a 0-100, new 20 100-120, c 120-220'));
 });
 
+test('the copy of a clip takes over the transition to the next one, as does a still of its last frame', () => {
+  const project = testFilm(100, 100);
+  const joins = () => [mainTrack, voiceTrack].map((lane) => lane(seqOf(project)).transitions.map(({ cutAt }) => cutAt));
+  setTransition(project, 100, 'dissolve');
+  const [copy] = duplicate(project, [main(project, 0).id]);
+  expect([lanesOf(project), joins()]).toEqual([videoAndVoice('a 0-100, a 100-200, b 200-300'), [[200], [200]]]);
+  freezeFrame(project, copy!, 199, 1);
+  expect([layout(mainTrack(seqOf(project))), joins()]).toEqual(['a 0-100, a 100-200, a 200-230@99, b 230-330', [[230], []]]);
+});
+
 test('clips take the fit that the person chose', () => {
   const project = testFilm();
   project.movri!.fit = 'blur';
@@ -484,6 +494,7 @@ test.each([
   ['a frame while it fades in', 20, '0-20 fades in 10, 20-110, 110-190 fades out 15'],
   ['a frame between its fades', 50, '0-50 fades in 25, 50-140, 140-190 fades out 15'],
   ['a frame while it fades out', 90, '0-90 fades in 30, 90-180, 180-190 fades out 5'],
+  ['its last frame', 99, '0-100 fades in 30, 100-190 fades out 15'],
 ])('a shot with a still of %s fades in and out at its ends, and the still is as bright as the shot', (_what, frame, expected) => {
   const project = testFilm(100);
   setFades(seqOf(project), main(project, 0), { fadeIn: 1, fadeOut: 0.5 });
@@ -505,7 +516,7 @@ test('a still of a video\'s last frame can be as long as one likes', () => {
   const project = testFilm(100);
   const still = freezeFrame(project, main(project, 0).id, 99)!;
   trim(project, still, 'end', -10);
-  expect(lanesOf(project)).toMatchObject({ Video: 'a 0-99, a 99-179@99, a 179-180@99' });
+  expect(lanesOf(project)).toMatchObject({ Video: 'a 0-100, a 100-180@99' });
 });
 
 test.each([[2, 50], [20, 10], [0.5, 200], [0.01, 1000]])('speed %f makes 100 frames %i', (rate, length) => {
