@@ -12,8 +12,8 @@ import { forReading } from '../timeline/reading';
 import { arrange } from './arrange';
 import { linked, trackOf } from './clips';
 import { frameScalingOf } from './fit';
-import { addInOrder, freeStart, mainTrack, musicTrack, seqOf, voiceTrack } from './lanes';
-import { addSound, speechLaneFor } from './soundRoom';
+import { addInOrder, mainTrack, musicTrack, seqOf, voiceTrack } from './lanes';
+import { addSound, landing, speechLaneFor } from './soundRoom';
 
 /** The first frame after the track's last clip. */
 export const trackEnd = ({ clips }: Track): number => forReading(clips).reduce((end, clip) => Math.max(end, clipEnd(clip)), 0);
@@ -53,9 +53,10 @@ function pictureClips(project: Project, item: ProjectItem, start: number, length
 export function addItem(project: Project, item: ProjectItem, { frame, index, trackId = '' }: AddOptions = {}): Clip[] {
   if (isSoundOnly(item)) {
     const fields = clipFields(project, item);
-    const lane = trackById(seqOf(project), trackId) ?? musicTrack(seqOf(project));
-    if (lane.locked) return [];
-    const sound = createClip({ ...fields, kind: 'audio', start: freeStart(lane, frame ?? trackEnd(lane), fields.duration) });
+    const wanted = trackById(seqOf(project), trackId) ?? musicTrack(seqOf(project));
+    if (wanted.locked) return [];
+    const { lane, start } = landing(seqOf(project), wanted, frame ?? trackEnd(wanted), fields.duration);
+    const sound = createClip({ ...fields, kind: 'audio', start });
     addInOrder(lane, sound);
     return [sound];
   }

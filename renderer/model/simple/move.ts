@@ -10,7 +10,7 @@ import { linked, roleOnTrack } from './clips';
 import { setGreenScreen } from './greenScreen';
 import { addInOrder, freeStart, LANES, mainIndexAt, mainTrack, overlayTrack, seqOf, soundTrack, voiceTrack } from './lanes';
 import { setPip } from './pip';
-import { addSound } from './soundRoom';
+import { addSound, landing } from './soundRoom';
 
 /** Drops what joins clips to their neighbours. */
 function partClips(sequence: Sequence, ids: ReadonlySet<string>): void {
@@ -55,16 +55,15 @@ export function moveFree(project: Project, id: string, frame: number, trackId?: 
   const { clip, track: home } = placed;
   const wanted = trackId === undefined ? undefined : trackById(sequence, trackId);
   const target = wanted && wanted.kind === home.kind && wanted.id !== main.id && !wanted.locked ? wanted : home;
-  const others = { clips: forReading(target.clips).filter((other) => other.id !== id) };
-  const start = freeStart(others, frame, clip.duration);
-  if (target.id === home.id && start === clip.start) return false;
-  arrange(project, () => {
+  const before = clip.start;
+  return arrange(project, () => {
     takeClip(home, id);
+    const { lane, start } = landing(sequence, target, frame, clip.duration);
     clip.start = start;
     if (target.id !== home.id) delete clip.linkId;
-    addInOrder(target, clip);
+    addInOrder(lane, clip);
+    return lane.id !== home.id || start !== before;
   });
-  return true;
 }
 
 function moveSounds(sequence: Sequence, picture: Clip, target: Track): void {

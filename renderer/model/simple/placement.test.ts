@@ -88,6 +88,21 @@ test('the copy of a clip takes over the transition to the next one, as does a st
   expect([layout(mainTrack(seqOf(project))), joins()]).toEqual(['a 0-100, a 100-200, a 200-230@99, b 230-330', [[230], []]]);
 });
 
+test('narrations that are put on the voice lane are heard where they are put, also over the sound of the film, and one after the other', () => {
+  const project = testFilm(100, 100);
+  const voice = voiceTrack(seqOf(project));
+  const add = (name: string, frame: number, trackId?: string) => addItem(project, testItem(project, name, { length: 40, picture: false }), { frame, trackId })[0]!.id;
+  add('one', 50, voice.id);
+  const two = add('two', 10);
+  moveFree(project, two, 70, voice.id);
+  expect(lanesOf(project)).toEqual({ ...videoAndVoice('a 0-100, b 100-200'), 'Voice 2': 'one 50-90, two 90-130' });
+  expect(moveFree(project, two, 90, voice.id)).toBe(false);
+  moveFree(project, two, 190, voice.id);
+  expect(lanesOf(project)).toMatchObject({ 'Voice 2': 'one 50-90, two 190-230' });
+  moveFree(project, two, 220, voice.id);
+  expect(lanesOf(project)).toMatchObject({ Voice: 'a 0-100, b 100-200, two 220-260', 'Voice 2': 'one 50-90' });
+});
+
 test('clips take the fit that the person chose', () => {
   const project = testFilm();
   project.movri!.fit = 'blur';

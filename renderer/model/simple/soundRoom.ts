@@ -3,7 +3,7 @@ import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { takeClip } from '../timeline/cutting';
 import { clipEnd, isFree } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
-import { addInOrder, extraVoiceTracks, isLaneMuted, mainTrack, newVoiceLane, voiceTrack } from './lanes';
+import { addInOrder, extraVoiceTracks, freeStart, isLaneMuted, mainTrack, newVoiceLane, voiceTrack } from './lanes';
 
 /** Answers how firmly a sound stands where it is: the higher number makes room. */
 function firmness(sequence: Sequence): (clip: Clip) => number {
@@ -28,10 +28,27 @@ function sitOuts({ clips }: Track, firmnessOf: (clip: Clip) => number): Clip[] {
   return leaving;
 }
 
-/** The first lane for speech that is free there and can be heard, or a new one: whoever muted the cameras' sound may speak over it. */
+/** Lanes for speech that can be heard: whoever muted the cameras' sound may speak over it. */
+const speechLanes = (sequence: Sequence): Track[] =>
+  [voiceTrack(sequence), ...extraVoiceTracks(sequence)].filter((lane) => !lane.locked && !isLaneMuted(sequence, lane));
+
+/** The first of them that is free there, or a new one. */
 export const speechLaneFor = (sequence: Sequence, start: number, end: number): Track =>
-  [voiceTrack(sequence), ...extraVoiceTracks(sequence)].find((lane) => !lane.locked && !isLaneMuted(sequence, lane) && isFree(lane, start, end))
-    ?? newVoiceLane(sequence);
+  speechLanes(sequence).find((lane) => isFree(lane, start, end)) ?? newVoiceLane(sequence);
+
+/**
+ * Where a sound lands that is put on a lane at a frame: at the first free place from there. On the voice lane the sound of the film's own
+ * pictures is no obstacle: who speaks over it is heard with it, on another lane for speech.
+ */
+export function landing(sequence: Sequence, lane: Track, frame: number, duration: number): { lane: Track; start: number } {
+  if (lane.id !== voiceTrack(sequence).id) return { lane, start: freeStart(lane, frame, duration) };
+  for (const each of new Set([lane, ...speechLanes(sequence)])) {
+    const start = freeStart(each, frame, duration);
+    const isFilmInTheWay = forReading(each.clips).some((clip) => clip.linkId && clip.start < start && clipEnd(clip) > frame);
+    if (!isFilmInTheWay) return { lane: each, start };
+  }
+  return { lane: newVoiceLane(sequence), start: Math.max(0, Math.round(frame)) };
+}
 
 /** Puts a picture's sound on its lane, or on another one for speech while that is locked. */
 export function addSound(sequence: Sequence, lane: Track, sound: Clip): void {
