@@ -7,6 +7,7 @@ import type { Rational } from '../../../src/core/time/rational';
 import { convertFrames } from '../../../src/core/time/rational';
 import { clipAtRate } from '../editing/clipAtRate';
 import { canShow } from '../editing/clipboard';
+import { squareSize } from '../frameGraph/frameShape';
 import { itemOf } from '../time/shownClip';
 import { putClips } from '../timeline/cutting';
 import type { PlacedClip } from '../timeline/lookup';
@@ -18,7 +19,10 @@ import {
   addInOrder, freeStart, LANES, mainIndexAt, mainTrack, musicTrack, overlayTrack, seqOf, soundTrack, textLaneFor, voiceTrack,
 } from './lanes';
 import { addSound } from './soundRoom';
-import { forkGraphic } from './titles/shareTitle';
+import { reshapeGraphic } from './titles/reshapeGraphic';
+import type { FiledTitle } from './titles/shareTitle';
+import { forkGraphic, titleOf } from './titles/shareTitle';
+import { textDoc } from './titles/simpleGraphic';
 
 /** A clip on the clipboard, with the sound that belongs to a picture. */
 interface CopiedClip {
@@ -37,6 +41,8 @@ export interface CopiedClips {
   timebase: Rational;
   /** Paths of the files that they show, by the items of their project. */
   files: ReadonlyMap<string, string>;
+  /** Titles and stickers by their items: another project gets them. */
+  titles: ReadonlyMap<string, FiledTitle>;
 }
 
 /** The same clips for a project that may be another than theirs: there they show its own items of their files. */
@@ -138,7 +144,22 @@ export function copyClips(project: Project, ids: readonly string[]): CopiedClips
       const path = itemOf(project, itemId)?.media?.path;
       return path ? [[itemId, path]] : [];
     })),
+    titles: new Map(chosen.flatMap(({ clip }) => {
+      const title = titleOf(project, clip);
+      return title ? [[title.item.id, deepCopy(title)]] : [];
+    })),
   };
+}
+
+/** Gives a copy of a title its own, as it was copied where the project doesn't know it, and fitted to the frame. */
+function bringTitle(project: Project, clip: Clip, copied: FiledTitle): void {
+  if (titleOf(project, clip)) {
+    forkGraphic(project, clip);
+    return;
+  }
+  forkGraphic(project, clip, copied);
+  const [graphic, { width, height }] = [textDoc(project, clip)!, squareSize(seqOf(project).settings)];
+  if (graphic.width !== width || graphic.height !== height) reshapeGraphic(graphic, width, height);
 }
 
 /**
@@ -154,15 +175,15 @@ export function pasteClips(project: Project, copied: CopiedClips, frame: number)
     };
     let at = mainIndexAt(sequence, frame);
     return clipsAtRate(copied, sequence.settings.timebase, project).sort((a, b) => a.offset - b.offset).flatMap(({ clip, lane, trackIndex, kind, offset, linked }) => {
-      const item = itemOf(project, clip.itemId);
-      if (!item || !canShow(project, sequence.id, clip)) return [];
       const start = Math.max(0, Math.round(frame + offset));
-      if (item.kind === 'graphic') {
+      const copiedTitle = copied.titles.get(clip.itemId ?? '');
+      if (copiedTitle) {
         const title = copyAt(clip, start);
-        forkGraphic(project, title);
+        bringTitle(project, title, copiedTitle);
         addInOrder(textLaneFor(sequence, start, start + clip.duration), title);
         return title.id;
       }
+      if (!itemOf(project, clip.itemId) || !canShow(project, sequence.id, clip)) return [];
       if (lane === 'main') {
         if (mainTrack(sequence).locked) return [];
         const copy = copyAt(clip, start);

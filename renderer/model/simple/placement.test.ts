@@ -16,7 +16,7 @@ import { shownMarkers } from '../timeline/lookup';
 import { bendTogether, setSpeedKeyframe } from '../timeline/timeRemapping';
 import { addItem, addVoiceOver, replaceClip } from './addItem';
 import { compact } from './arrange';
-import { clipEnd, linked, roleOf } from './clips';
+import { clipById, clipEnd, linked, roleOf } from './clips';
 import { copyClips, duplicate, pasteClips } from './copies';
 import { remove, removeRanges, split } from './cut';
 import { getFades, setFades } from './fades';
@@ -27,7 +27,9 @@ import { setPhotoLengths, setSpeed, trim } from './length';
 import { moveFree, reorder, toMain, toOverlay } from './move';
 import { normalise } from './normalise';
 import { setPip } from './pip';
+import { newProject } from './project';
 import { lanesOf, layout, testFilm, testItem } from './testFilm';
+import { textDoc } from './titles/simpleGraphic';
 import { addSticker } from './titles/simpleSticker';
 import { addText } from './titles/simpleText';
 import { setTransition, transitionAtCut } from './transitions';
@@ -249,6 +251,17 @@ test('clips are pasted together at a cut, also when they are gone; without their
   expect(project.items[pasted.itemId!]!.graphicId).not.toBe(project.items[title.itemId!]!.graphicId);
   delete project.items.a;
   expect(pasteClips(project, copied, 0)).toHaveLength(2);
+});
+
+test('titles and stickers are pasted into a project that doesn\'t know them, and fit its frame', () => {
+  const project = testFilm();
+  const [title, sticker] = [addText(project, 'title-clean', 0, 60, 'A day at the sea'), addSticker(project, 'star', 30)];
+  const copied = copyClips(project, [title.id, sticker.id]);
+  const other = newProject('Other', '9:16');
+  const shown = [...pasteClips(other, copied, 10), ...pasteClips(other, copied, 200)].map((id) => textDoc(other, clipById(seqOf(other), id)!)!);
+  expect(lanesOf(other)).toMatchObject({ Text: 'A day at the sea 10-70, A day at the sea 200-260' });
+  expect(shown.map(({ width, height }) => [width, height])).toEqual(shown.map(() => [1080, 1920]));
+  expect(new Set(shown.map(({ id }) => id)).size).toBe(4);
 });
 
 test('a main clip changes its place, and drops the transitions at its old cuts; in its own place it keeps them', () => {

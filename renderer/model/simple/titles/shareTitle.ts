@@ -2,7 +2,7 @@ import type { Clip } from '../../../../src/core/model/clip';
 import { deepCopy } from '../../../../src/core/model/copy';
 import type { Graphic, TitleAnimation } from '../../../../src/core/model/graphics';
 import { newId } from '../../../../src/core/model/ids';
-import type { Project } from '../../../../src/core/model/project';
+import type { Project, ProjectItem } from '../../../../src/core/model/project';
 import type { Sequence } from '../../../../src/core/model/sequence';
 import { flattenLayers } from '../../titles/layerTree';
 import { fadeFrames } from '../fades';
@@ -10,11 +10,22 @@ import { seqOf } from '../lanes';
 import { followsItsAnimation, writeAnimation } from './animateText';
 import { primaryLayerOf, textDoc } from './simpleGraphic';
 
-/** Gives a clip a title or a sticker of its own, so that changing one copy leaves the others alone. */
-export function forkGraphic(project: Project, clip: Clip): void {
+/** A title or a sticker as a project holds it. */
+export interface FiledTitle {
+  item: ProjectItem;
+  graphic: Graphic;
+}
+
+export function titleOf(project: Project, clip: Clip): FiledTitle | undefined {
   const item = project.items[clip.itemId ?? ''];
   const graphic = textDoc(project, clip);
-  if (!item || !graphic) return;
+  return item && graphic ? { item, graphic } : undefined;
+}
+
+/** Gives a clip a title or a sticker of its own, so that changing one copy leaves the others alone. `title`: of another project. */
+export function forkGraphic(project: Project, clip: Clip, title = titleOf(project, clip)): void {
+  if (!title) return;
+  const { item, graphic } = title;
   const graphicId = newId('gfx');
   const itemId = newId('item');
   project.graphics[graphicId] = { ...deepCopy(graphic), id: graphicId };
