@@ -3,6 +3,7 @@ import type { Project } from '../../../src/core/model/project';
 import { clipById, linked, trackOf } from '../../model/simple/clips';
 import { mainTrack, seqOf } from '../../model/simple/lanes';
 import { underPan } from '../../model/simple/pan';
+import { underTurn } from '../../model/simple/quarterTurn';
 import type { Edit } from '../../model/store/edit';
 import { openClips } from '../../model/timeline/lookup';
 import { commitOnLanes } from './addToTimeline';
@@ -13,7 +14,9 @@ export type ClipChange = (clip: Clip, project: Project) => unknown;
 /** The clip as it is by then; without it, and on a locked lane, there is no step. */
 export const onClip = (id: string, change: ClipChange): Edit<Project> => (project) => {
   const [present] = openClips(seqOf(project), [id]);
-  return present !== undefined && underPan(project, present.clip, () => change(present.clip, project)) !== false;
+  if (!present) return false;
+  const { clip } = present;
+  return underPan(project, clip, () => underTurn(seqOf(project), [clip], () => change(clip, project))) !== false;
 };
 
 /** One step that changes a clip. When it does nothing since its lane or that of its sound is locked, a notice tells. */

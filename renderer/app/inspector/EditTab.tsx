@@ -31,7 +31,7 @@ export function EditTab({ project, clip }: TabProps) {
   return (
     <>
       <CropGroup project={project} clip={clip} />
-      <TurnGroup clip={clip} />
+      <TurnGroup project={project} clip={clip} />
       <PlaceGroup project={project} clip={clip} />
       {(role === 'video' || isStabilised(clip)) && hasTools && <StabiliseBox clip={clip} />}
       {role === 'overlay' && <OverlayGroups clip={clip} ref={pictureInPicture} />}

@@ -1,17 +1,20 @@
 import { t } from '../../../packages/app-core/i18n/translator';
-import type { Clip } from '../../../src/core/model/clip';
+import { usePictureSize } from '../../media/strips/pictureSize';
 import type { FrameSettings } from '../../model/simple/frame';
-import { getFrame, setFrame } from '../../model/simple/frame';
+import { getFrame, setFrame, turnPicture } from '../../model/simple/frame';
+import { seqOf } from '../../model/simple/lanes';
 import { Group, IconButton, SliderRow } from '../../ui';
+import type { TabProps } from './clipEdits';
 import { editPicture, livePicture } from './clipEdits';
 import { nearestQuarterTurn, straightened } from './straighten';
 import { signedDegrees } from './values';
 
-export function TurnGroup({ clip }: { clip: Clip }) {
+export function TurnGroup({ project, clip }: TabProps) {
+  const size = usePictureSize(project, seqOf(project), clip);
   const { rotation, flipH, flipV } = getFrame(clip);
   const set = (action: string, part: Partial<FrameSettings>) =>
     editPicture(clip, action, (draft) => setFrame(draft, part));
-  const turn = (by: number) => set(t('Rotate'), { rotation: rotation + by });
+  const turn = (by: number) => editPicture(clip, t('Rotate'), (draft) => turnPicture(draft, by, size ? size.width / size.height : undefined));
   return (
     <Group title={t('Rotate and flip')}>
       <div className="inspector-tools">

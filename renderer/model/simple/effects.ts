@@ -2,7 +2,7 @@ import { markMessage } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import type { EffectInstance } from '../../../src/core/model/effects';
 import { evalBoolParam } from '../../../src/core/model/keyframes';
-import { findEffect, newEffect } from '../effects/effects';
+import { findEffect, isUntouched, newEffect, removeEffects } from '../effects/effects';
 
 /** The names by which the simple editor knows its own effects again. They are stored in projects, and translated where they are shown. */
 export const NAMES = {
@@ -50,3 +50,8 @@ export function placeEffect(clip: Clip, effect: EffectInstance): EffectInstance 
 /** The clip's effect of that kind and name, made when missing. */
 export const effect = (clip: Clip, id: string, name?: string): EffectInstance =>
   findEffect(clip, id, name) ?? placeEffect(clip, newEffect(id, name));
+
+/** Takes an effect off a clip when nothing is left that it does. */
+export function removeUntouched(clip: Clip, instance: EffectInstance): void {
+  if (isUntouched(instance)) removeEffects(clip, ({ id }) => id === instance.id);
+}

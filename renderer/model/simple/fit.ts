@@ -8,6 +8,7 @@ import { usedItemIds } from '../housekeeping/usedItems';
 import { forReading } from '../timeline/reading';
 import { mainTrack, overlayTrack, seqOf } from './lanes';
 import { endPan, isFollowingAction, panRoom, reshapePan } from './pan';
+import { isTurned, underTurn } from './quarterTurn';
 import { reshapeGraphic } from './titles/reshapeGraphic';
 
 /** How clips of another shape sit in the frame: with bars, over a blurred copy of themselves, or filling it. */
@@ -38,7 +39,9 @@ export function setFitChoice(project: Project, choice: FitChoice): void {
   const sequence = seqOf(project);
   for (const track of [mainTrack(sequence), overlayTrack(sequence)]) {
     for (const [at, { frameScaling }] of forReading(track.clips).entries()) {
-      if (frameScaling !== 'none' && frameScaling !== SCALINGS[choice]) setClipFit(track.clips[at]!, choice);
+      if (frameScaling === 'none' || frameScaling === SCALINGS[choice]) continue;
+      const clip = track.clips[at]!;
+      underTurn(sequence, [clip], () => setClipFit(clip, choice));
     }
   }
 }
@@ -46,9 +49,12 @@ export function setFitChoice(project: Project, choice: FitChoice): void {
 /** Changes the frame's size in pixels, which are square from then on. Titles and stickers keep their places and proportions, pans what they show. */
 export function setShape(project: Project, width: number, height: number, shape: NonNullable<ProjectModeInfo['shape']>): void {
   const sequence = seqOf(project);
-  const followed = [mainTrack(sequence), overlayTrack(sequence)].flatMap(({ clips }) => clips).filter(isFollowingAction);
+  const pictures = [mainTrack(sequence), overlayTrack(sequence)].flatMap(({ clips }) => clips);
+  const followed = pictures.filter(isFollowingAction);
   const before = followed.map((clip) => panRoom(project, clip));
-  Object.assign(sequence.settings, { frameWidth: width, frameHeight: height, pixelAspect: rational(1) });
+  underTurn(sequence, pictures.filter(isTurned), () => {
+    Object.assign(sequence.settings, { frameWidth: width, frameHeight: height, pixelAspect: rational(1) });
+  });
   for (const [i, clip] of followed.entries()) reshapePan(clip, before[i], panRoom(project, clip));
   const now = forReading(project);
   const titlesIn = (sequences: readonly Sequence[]) => new Set([...usedItemIds(now, sequences)].map((id) => now.items[id]?.graphicId));

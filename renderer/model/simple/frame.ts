@@ -1,13 +1,12 @@
 import type { ParamValue } from '../../../src/core/model/animation';
 import type { Clip } from '../../../src/core/model/clip';
 import { evalPointParam, isAnimatedParam } from '../../../src/core/model/keyframes';
-import {
-  effectDefinition, findEffect, isUntouched, newEffect, paramNumber, removeEffect, removeEffects, setParams,
-} from '../effects/effects';
+import { effectDefinition, findEffect, newEffect, paramNumber, removeEffect, setParams } from '../effects/effects';
 import { clampNumber } from './clampNumber';
-import { effect, NAMES, ownMotion, placeEffect } from './effects';
+import { effect, NAMES, ownMotion, placeEffect, removeUntouched } from './effects';
 import { setClipFit } from './fit';
 import { mirrorPan } from './pan';
+import { noteTurn } from './quarterTurn';
 
 /** How a clip's picture lies in the frame. */
 export interface FrameSettings {
@@ -66,5 +65,11 @@ export function setFrame(clip: Clip, part: Partial<FrameSettings>): void {
   const motion = ownMotion(clip) ?? placeEffect(clip, newEffect('motion'));
   setParams(motion, params);
   if (params.position && motion.name === NAMES.follow) motion.name = effectDefinition('motion').name;
-  if (isUntouched(motion)) removeEffects(clip, ({ id }) => id === motion.id);
+  removeUntouched(clip, motion);
+}
+
+/** Turns a picture, which `underTurn` then keeps whole. `aspect`: its width over its height, upright, if that is known. */
+export function turnPicture(clip: Clip, degrees: number, aspect?: number): void {
+  setFrame(clip, { rotation: getFrame(clip).rotation + degrees });
+  noteTurn(clip, aspect);
 }

@@ -3,11 +3,11 @@ import type { Clip } from '../../../src/core/model/clip';
 import { evalPointParam, isAnimatedParam } from '../../../src/core/model/keyframes';
 import type { Project } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
-import { effectDefinition, findEffect, isUntouched, paramNumber, removeEffects, setParams } from '../effects/effects';
+import { effectDefinition, findEffect, paramNumber, setParams } from '../effects/effects';
 import { clipFrameSource } from '../frameGraph/frameSource';
 import { clampNumber } from './clampNumber';
 import { getCrop } from './crop';
-import { NAMES, ownMotion } from './effects';
+import { NAMES, ownMotion, removeUntouched } from './effects';
 import { seqOf } from './lanes';
 
 /** Notes a pan in widths of its whole picture, for a frame that has room for more of it again. */
@@ -108,5 +108,5 @@ export function endPan(clip: Clip): void {
   motion.name = effectDefinition('motion').name;
   setParams(motion, { position: [0.5, 0.5] });
   delete motion.params[FULL_PAN];
-  if (isUntouched(motion)) removeEffects(clip, ({ id }) => id === motion.id);
+  removeUntouched(clip, motion);
 }

@@ -5,15 +5,18 @@ import { evalParam } from '../../../src/core/model/keyframes';
 import { animated, effectDefinition, findEffect, newEffect } from '../effects/effects';
 import { getAdjust, NO_ADJUST, setAdjust } from './adjust';
 import { cropToShape, getCrop, setCrop } from './crop';
-import { getFrame, setFrame } from './frame';
+import { setFitChoice, setShape } from './fit';
+import { getFrame, setFrame, turnPicture } from './frame';
 import { FX, setFx } from './fx';
 import { getGreenScreen, setGreenScreen } from './greenScreen';
 import { kenBurns } from './kenBurns';
-import { seqOf } from './lanes';
+import { mainTrack, seqOf } from './lanes';
 import { getLook, setLook } from './look';
 import { LOOKS } from './looks';
 import { getPip, setPip } from './pip';
 import { newProject } from './project';
+import { underTurn } from './quarterTurn';
+import { testFilm } from './testFilm';
 import { TRANSITIONS } from './transitions';
 
 const sequence = seqOf(newProject('Film', '16:9'));
@@ -59,6 +62,41 @@ test('framing keeps within its limits and leaves nothing behind when it is undon
   expect(getFrame(clip)).toEqual({ rotation: -90, flipH: false, flipV: true, fill: true, zoom: 400, x: 1.5, y: 0.5 });
   setFrame(clip, { rotation: 360, zoom: 100, x: 0.5, fill: false });
   expect([chain(clip), 'frameScaling' in clip]).toEqual([['vertical-flip Vertical Flip'], false]);
+});
+
+test.each([
+  ['a wide picture fits a wide frame', 16 / 9, '16:9', undefined, 56.25],
+  ['an upright one fits a wide frame', 9 / 16, '16:9', undefined, 177.777778],
+  ['a wide one fits an upright frame', 16 / 9, '9:16', 'fit-blur', 177.777778],
+  ['a wide one fills a wide frame', 16 / 9, '16:9', 'fill-frame', 177.777778],
+  ['a wide one in its own size stays so', 16 / 9, '16:9', 'none', 100],
+] as const)('on its side %s', (_, aspect, shape, frameScaling, zoom) => {
+  const clip = picture({ frameScaling });
+  const turn = () => underTurn(seqOf(newProject('Film', shape)), [clip], () => turnPicture(clip, 90, aspect));
+  turn();
+  expect([getFrame(clip).rotation, getFrame(clip).zoom]).toEqual([90, zoom]);
+  for (const _turn of [2, 3, 4]) turn();
+  expect(clip.effects).toEqual([]);
+});
+
+test('a picture on its side is seen as whole after a crop, another fit and in a frame of another shape', () => {
+  const project = testFilm(100);
+  const clip = mainTrack(seqOf(project)).clips[0]!;
+  const zoomAfter = (change: () => unknown) => {
+    underTurn(seqOf(project), [clip], change);
+    return Math.round(getFrame(clip).zoom);
+  };
+  expect([
+    zoomAfter(() => turnPicture(clip, -90, 16 / 9)),
+    zoomAfter(() => setCrop(clip, cropToShape(1920, 1080, 1))),
+    zoomAfter(() => setCrop(clip, cropToShape(1920, 1080, null))),
+    zoomAfter(() => setFrame(clip, { zoom: 112.5 })),
+  ]).toEqual([56, 100, 56, 113]);
+  setFitChoice(project, 'fill');
+  expect(getFrame(clip).zoom).toBeCloseTo(355.56, 1);
+  setFitChoice(project, 'blur');
+  setShape(project, 1080, 1920, '9:16');
+  expect(getFrame(clip).zoom).toBeCloseTo(355.56, 1);
 });
 
 test('flipping and turning keep a pan that follows the action, mirrored; moving the picture ends it', () => {
