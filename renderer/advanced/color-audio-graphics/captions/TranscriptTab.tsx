@@ -10,17 +10,21 @@ import { reflowCues } from '../../interchange/captions/lineRules';
 const SHORTEST = 10;
 const FRAMES_A_CHARACTER = 3;
 
-/** Spreads a text as captions over what is marked, in place of those of the track. */
+/** Spreads a text as captions over what is marked, in place of those that the track has there; without marks, in place of all. */
 function createCaptions(trackId: string, text: string): void {
   const fps = sequenceFps();
   let count = 0;
   const isDone = mutate(t('Create Captions from Transcript'), (_, sequence) => {
     const track = sequence?.captionTracks.find(({ id }) => id === trackId);
     if (!sequence || !track) return false;
-    const start = sequence.inPoint ?? 0;
-    const end = sequence.outPoint ?? Math.max(start + fps * SHORTEST, start + text.length * FRAMES_A_CHARACTER);
-    track.cues = reflowCues([{ start, duration: Math.round(end) - start, text: text.trim() }], track, fps);
-    count = track.cues.length;
+    const { inPoint, outPoint } = sequence;
+    const start = inPoint ?? 0;
+    const end = outPoint ?? Math.max(start + fps * SHORTEST, start + text.length * FRAMES_A_CHARACTER);
+    const made = reflowCues([{ start, duration: Math.round(end) - start, text: text.trim() }], track, fps);
+    const before = track.cues.filter((cue) => cue.start + cue.duration <= start);
+    const after = track.cues.filter((cue) => outPoint !== null && cue.start >= outPoint);
+    track.cues = [...before, ...made, ...after].sort((one, other) => one.start - other.start);
+    count = made.length;
     return true;
   });
   if (isDone) toast('success', t('Created {cues} captions.', { cues: count }));

@@ -148,6 +148,12 @@ test('a pasted text is spread over the film, and every track of a style changes 
   expect(cues().length).toBe(3);
   expect(cues().at(-1)!.start + cues().at(-1)!.duration).toBeLessThanOrEqual(300);
   expect(told()).toEqual(['success: Created 3 captions.']);
+  // Between marks, the captions around them stay.
+  const [first, , last] = cues();
+  mutate('Marks', (_, sequence) => { Object.assign(sequence!, { inPoint: first!.start + first!.duration, outPoint: last!.start }); });
+  await userEvent.fill(page.getByRole('textbox', { name: 'Transcript' }), 'between');
+  await button('Create captions').click();
+  expect(cues().map(({ id, text }) => (text === 'between' ? text : id))).toEqual([first!.id, 'between', last!.id]);
 
   await page.getByRole('heading', { name: 'Track style' }).click();
   await button('Expand Caption settings').click();
