@@ -28,7 +28,12 @@ export async function tryToOpen(find: () => Promise<HandedProject | null>): Prom
   }
 }
 
-export function openProject(path: string): Promise<boolean> {
+/** `makeRoom` follows once the file was read, right before its project takes the place of the open one. */
+export function openProject(path: string, makeRoom?: () => Promise<void>): Promise<boolean> {
   if (projectEnding(path) === PROJECT_EXTENSION) expectAdvancedEditor();
-  return tryToOpen(() => projectInFile(path, ask));
+  return tryToOpen(async () => {
+    const found = await projectInFile(path, ask);
+    if (found) await makeRoom?.();
+    return found;
+  });
 }

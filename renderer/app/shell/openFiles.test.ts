@@ -1,8 +1,10 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { pretendMain } from '../../bridge/testing';
+import { toText } from '../../model/saving/projectText';
 import { newProject } from '../../model/simple/project';
+import { simpleStore } from '../store/simpleStore';
 import type { AdvancedEditor } from './editors';
-import { openInEditor, setAdvancedEditor } from './editors';
+import { editorInFront, openInEditor, setAdvancedEditor } from './editors';
 import { openFiles } from './openFiles';
 
 test('media come in the order in which they were handed over, and after a project that is still being asked about', async () => {
@@ -11,6 +13,7 @@ test('media come in the order in which they were handed over, and after a projec
   pretendMain({});
   setAdvancedEditor(async () => ({
     open: () => undefined,
+    close: () => undefined,
     mayLeave: () => (done.push('asks'), after(30, 'asked')).then(() => false),
     takeMedia: ([file]) => after(file === '/long.mp4' ? 30 : 0, file!),
   } as Partial<AdvancedEditor> as AdvancedEditor));
@@ -21,4 +24,23 @@ test('media come in the order in which they were handed over, and after a projec
   // A double click on one that is still being asked about.
   await Promise.all([['/other.movrivid'], ['/other.movrivid']].map(openFiles));
   expect(done.slice(5)).toEqual(['asks', 'asked', 'asks', 'asked']);
+});
+
+test.each([['saved before', false, ['saved again']], ['given up', true, []]])('a film that was %s, and edited while a dropped project was read, is kept unless it was given up', async (_, wasUnsaved, expected) => {
+  const done: string[] = [];
+  let unsaved = wasUnsaved;
+  pretendMain({
+    'project:recoverable': () => [], 'media:missing': () => [], 'project:opened': () => null,
+    'project:read': () => {
+      unsaved = true;
+      return toText(newProject('Other', '16:9'), '1.0.0');
+    },
+  });
+  const film = { project: newProject('Film', '16:9'), path: null, key: 'film', dirty: false };
+  await openInEditor(film);
+  vi.spyOn(editorInFront(), 'mayLeave').mockResolvedValue(true);
+  vi.spyOn(editorInFront(), 'unfinishedWork').mockImplementation(() => ({ unsaved, exports: 0 }));
+  vi.spyOn(editorInFront(), 'autosave').mockImplementation(async () => (done.push('saved again'), null));
+  await openFiles(['/other.movrivid']);
+  expect([simpleStore.get().project?.name, done]).toEqual(['Other', expected]);
 });

@@ -9,7 +9,12 @@ let earlier: Promise<unknown> = Promise.resolve();
 let earlierProject: Promise<unknown> = Promise.resolve();
 
 async function openProjectFile(file: string): Promise<void> {
-  if (await editorInFront().mayLeave()) await openProject(file);
+  const editor = editorInFront();
+  const hasChanges = () => editor.unfinishedWork().unsaved;
+  if (!await editor.mayLeave()) return;
+  const wereGivenUp = hasChanges();
+  // Whoever goes on while a large film is read has been asked already.
+  await openProject(file, async () => { if (!wereGivenUp && hasChanges()) await editor.autosave(); });
 }
 
 /**
