@@ -144,20 +144,45 @@ export function setOwnFades(sequence: Sequence, clip: Clip, fades: ClipFades): v
   writeCurve(clip, dueCurve(sequence, forReading(clip), before));
 }
 
-/** Takes off what a cut left of the fades that are set: of such a fade one end lies beyond the clip. */
+/** Which fades a cut went through, and left in part: of such a fade one end lies beyond the clip. */
+function cutFades(clip: Clip): { isIn: boolean; isOut: boolean } {
+  const keys = fadeKeyframes(clip);
+  if (keys.length < 2) return { isIn: false, isOut: false };
+  const { quiet } = fadeableOf(clip);
+  const [first, second, beforeLast, last] = [keys[0]!, keys[1]!, keys.at(-2)!, keys.at(-1)!];
+  return {
+    isIn: first.value === quiet && (first.time < 0 || (first.time === 0 && second.time > clip.duration)),
+    isOut: last.value === quiet && (last.time > clip.duration || (last.time === clip.duration && beforeLast.time < 0)),
+  };
+}
+
+/** Takes off what a cut left of the fades that are set. */
 function dropCutFades(clip: Clip, set: Partial<ClipFades>): void {
-  const { find, param, quiet } = fadeableOf(clip);
+  const { find, param } = fadeableOf(clip);
   const instance = find(clip);
   const stored = instance?.params[param];
-  const keys = keysOf(stored);
-  if (!instance || !isAnimatedParam(stored) || keys.length < 2) return;
-  const [first, second, beforeLast, last] = [keys[0]!, keys[1]!, keys.at(-2)!, keys.at(-1)!];
-  const isCutIn = set.fadeIn !== undefined && first.value === quiet
-    && (first.time < 0 || (first.time === 0 && second.time > clip.duration));
-  const isCutOut = set.fadeOut !== undefined && last.value === quiet
-    && (last.time > clip.duration || (last.time === clip.duration && beforeLast.time < 0));
-  if (!isCutIn && !isCutOut) return;
-  setParams(instance, { [param]: { ...stored, keyframes: keys.slice(isCutIn ? 1 : 0, isCutOut ? -1 : undefined) } });
+  const { isIn, isOut } = cutFades(clip);
+  const [isCutIn, isCutOut] = [isIn && set.fadeIn !== undefined, isOut && set.fadeOut !== undefined];
+  if (!instance || !isAnimatedParam(stored) || (!isCutIn && !isCutOut)) return;
+  setParams(instance, { [param]: { ...stored, keyframes: stored.keyframes.slice(isCutIn ? 1 : 0, isCutOut ? -1 : undefined) } });
+}
+
+/**
+ * Gives a clip that will reach from `start` to `end` in the film back the fades that a cut went through and whose dark ends lie between:
+ * it would be black beyond them. Whoever resizes it lays them on.
+ */
+export function regainFades(sequence: Sequence, clip: Clip, start: number, end: number): void {
+  const { isIn, isOut } = cutFades(clip);
+  if (!clip.movriFades || (!isIn && !isOut)) return;
+  const keys = fadeKeyframes(clip).map(({ time }) => time);
+  const { num, den } = sequence.settings.timebase;
+  const regained = {
+    ...isIn && clip.start + keys[0]! > start && { fadeIn: (keys[1]! - keys[0]!) * den / num },
+    ...isOut && clip.start + keys.at(-1)! < end && { fadeOut: (keys.at(-1)! - keys.at(-2)!) * den / num },
+  };
+  if (Object.keys(regained).length === 0) return;
+  dropCutFades(clip, regained);
+  clip.movriFades = { ...getFades(clip), ...regained };
 }
 
 /** Sets the fades of a clip and of those linked to it. Seconds. */

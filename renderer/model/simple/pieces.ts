@@ -4,7 +4,7 @@ import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { followPictures } from '../effects/measured';
 import { splitClipAt, trimTo } from '../timeline/cutting';
 import { clipEnd } from '../timeline/lookup';
-import { fadeableOf, fadeFrames, getFades, withFades, withoutFades } from './fades';
+import { fadeableOf, fadeFrames, getFades, regainFades, withFades, withoutFades } from './fades';
 import { cutKeyframes, shiftKeyframes } from './keyframeTimes';
 import { seqOf } from './lanes';
 import { endEntrance, fitEntrance } from './pip';
@@ -40,6 +40,7 @@ function layOnFades(sequence: Sequence, clip: Clip): void {
 export function resizeClip(sequence: Sequence, clip: Clip, start: number, end: number): void {
   const { start: startBefore, duration } = clip;
   if (start === startBefore && end === clipEnd(clip)) return;
+  regainFades(sequence, clip, start, end);
   underFades(sequence, clip, () => {
     trimTo(clip, start, end);
     // A photo has no source that could begin.

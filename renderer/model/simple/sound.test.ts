@@ -7,7 +7,7 @@ import { animated, findEffect, newEffect } from '../effects/effects';
 import { addVoiceOver, addItem } from './addItem';
 import { hasCleanup, setCleanup } from './cleanup';
 import { clipEnd } from './clips';
-import { split } from './cut';
+import { remove, split } from './cut';
 import { isLowered, setDucking } from './ducking';
 import { getFades, setFades } from './fades';
 import { extraVoiceTracks, mainTrack, musicTrack, seqOf, soundTrack, voiceTrack } from './lanes';
@@ -87,6 +87,23 @@ test('what a cut left of a fade goes when that fade is set anew', () => {
     for (const piece of mainTrack(sequence).clips) setFades(sequence, piece, { fadeIn: seconds, fadeOut: seconds });
   }
   expect(curves()).toEqual([100, 100, 100, 0, 0, 0]);
+});
+
+test('a piece of a faded shot that gets longer than the whole was fades at its own ends, and isn\'t black beyond the old ones', () => {
+  const { project, sequence, picture } = film(300);
+  for (const [side, frames] of [['start', 100], ['end', -100]] as const) trim(project, picture.id, side, frames);
+  setFades(sequence, picture, { fadeIn: 1, fadeOut: 1 });
+  const [id] = split(project, 20);
+  remove(project, [picture.id, split(project, 60)[0]!]);
+  const curves = () => [mainTrack, voiceTrack].map((lane) => lane(sequence).clips[0]!)
+    .map((clip) => (clip.kind === 'audio' ? curve(clip, 'volume', 'level') : curve(clip, 'opacity', 'opacity')));
+  expect(curves()).toEqual(['-20:0 10:100 50:100 80:0', '-20:-96 10:0 50:0 80:-96']);
+  trim(project, id!, 'end', 10);
+  expect(curves()[0]).toBe('-20:0 10:100 50:100 80:0');
+  trim(project, id!, 'end', 50);
+  expect(curves()[0]).toBe('-20:0 10:100 50:100 70:100 100:0');
+  trim(project, id!, 'start', -60);
+  expect(curves()).toEqual(['0:0 30:100 130:100 160:0', '0:-96 30:0 130:0 160:-96']);
 });
 
 test('muting, cleaning up and detaching act on the sound', () => {
