@@ -1,11 +1,14 @@
+import { t } from '../../../packages/app-core/i18n/translator';
 import { framesToSeconds } from '../../../src/core/time/rational';
 import { seqOf } from '../../model/simple/lanes';
 import { simpleStore } from '../store/simpleStore';
+import { VoiceFile } from './voiceFile';
 
 const TYPE = 'audio/webm;codecs=opus';
 
 export interface VoiceRecording {
-  data: Uint8Array;
+  /** Of its file. */
+  path: string;
   /** Of the project that it was made for. */
   opening: number;
   /** Where the playhead stood. */
@@ -33,8 +36,8 @@ export function expectVoice(end: () => Promise<void>): void {
 /** Records a microphone from now on. `stop` answers the recording. One whose microphone goes away is brought into the film at once. */
 export function recordVoice(stream: MediaStream): { stop(): Promise<VoiceRecording> } {
   const recorder = new MediaRecorder(stream, { mimeType: TYPE, audioBitsPerSecond: 128_000 });
-  const parts: Blob[] = [];
-  recorder.addEventListener('dataavailable', ({ data }) => parts.push(data));
+  const file = new VoiceFile(simpleStore.get().project?.name || t('Project'));
+  recorder.addEventListener('dataavailable', ({ data }) => file.add(data));
   let began = performance.now();
   recorder.addEventListener('start', () => { began = performance.now(); });
   const stopped = new Promise<void>((resolve) => { recorder.addEventListener('stop', () => resolve(), { once: true }); });
@@ -57,7 +60,7 @@ export function recordVoice(stream: MediaStream): { stop(): Promise<VoiceRecordi
       if (recorder.state !== 'inactive') recorder.stop();
       await stopped;
       return {
-        data: new Uint8Array(await new Blob(parts).arrayBuffer()),
+        path: await file.finish(),
         opening,
         startFrame,
         lead: moved === undefined ? 0 : Math.max(0, moved - began) / 1000,

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { fileDialogServices } from './fileDialogs';
@@ -34,6 +34,16 @@ test('voice-overs of one project are numbered', async () => {
     .toEqual(['A_B voice-over 1.webm', 'A_B voice-over 2.webm', 'Project voice-over 1.webm'].map((name) => path.join(folder, name)));
   expect(readFileSync(path.join(folder, 'A_B voice-over 2.webm'), 'utf8')).toBe('voice');
   await expect(ask('voice:save', { name: 'A' })).rejects.toThrow('no recording');
+});
+
+test('a voice-over that was begun goes on in its file; no other file is written on, nor one that has gone', async () => {
+  const data = new TextEncoder().encode('voice');
+  const begun = await ask('voice:save', { data, name: 'C' }) as string;
+  expect([await ask('voice:save', { data, name: 'C', path: begun }), readFileSync(begun, 'utf8')]).toEqual([begun, 'voicevoice']);
+  const foreign = write('data/mattes/other.webm');
+  expect(await ask('voice:save', { data, name: 'C', path: foreign })).toBe(begun.replace('1.webm', '2.webm'));
+  rmSync(begun);
+  await expect(ask('voice:save', { data, name: 'C', path: begun })).rejects.toThrow('ENOENT');
 });
 
 test('only temporary files are removed', async () => {

@@ -1,4 +1,4 @@
-import { access, mkdir, rm } from 'node:fs/promises';
+import { access, appendFile, mkdir, rm } from 'node:fs/promises';
 import path from 'node:path';
 import { writeNewFile } from '../../../packages/app-core/files/freeName';
 import { t } from '../../../packages/app-core/i18n/translator';
@@ -8,14 +8,24 @@ import { exists, fieldsOf, isAbsolutePath, liesInside, safeFileName, textOf } fr
 
 /** Voice-overs, temporary files and mattes, and the system's programs for files. */
 export function fileServices({ folders, projectFolder, desktop }: MainContext): RequestHandlers {
+  /** Paths of the voice-overs that were begun in this run. */
+  const voices = new Set<string>();
   return {
+    // `path`: of the voice-over that goes on with this.
     'voice:save': async (payload) => {
-      const { data, name } = fieldsOf(payload);
+      const { data, name, path: begun } = fieldsOf(payload);
       if (!(data instanceof Uint8Array) || data.length === 0) throw new Error(t('no recording'));
+      if (typeof begun === 'string' && voices.has(begun)) {
+        await access(begun);
+        await appendFile(begun, data);
+        return begun;
+      }
       const folder = path.join(projectFolder(), 'Voice-overs');
       await mkdir(folder, { recursive: true });
       const project = safeFileName(textOf(name) || 'Project');
-      return writeNewFile((number) => path.join(folder, `${project} voice-over ${number}.webm`), data);
+      const file = await writeNewFile((number) => path.join(folder, `${project} voice-over ${number}.webm`), data);
+      voices.add(file);
+      return file;
     },
     'temp:remove': async (file) => {
       if (!isAbsolutePath(file) || !liesInside(file, path.join(folders.userData, 'proxies'))) throw new Error('not a temporary file');

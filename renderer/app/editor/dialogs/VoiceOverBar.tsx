@@ -3,7 +3,6 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import { secondsToFrames } from '../../../../src/core/time/rational';
 import { formatTime } from '../../../bridge/formatTime';
 import { hostErrorMessage } from '../../../bridge/host';
-import { invokeMain } from '../../../bridge/invoke';
 import { addVoiceOver } from '../../../model/simple/addItem';
 import { filmLength, seqOf } from '../../../model/simple/lanes';
 import { Button, Icon, IconButton, Meter, SelectField } from '../../../ui';
@@ -18,9 +17,7 @@ import { expectVoice, hasUnkeptVoice, keepVoice, recordVoice } from '../voiceRec
 
 const LOUD = 0.9;
 
-async function addRecording({ data, opening, startFrame, lead }: VoiceRecording): Promise<void> {
-  const { project } = simpleStore.get();
-  const path = await invokeMain<string>('voice:save', { data, name: project?.name || t('Project') });
+async function addRecording({ path, opening, startFrame, lead }: VoiceRecording): Promise<void> {
   const [item] = simpleStore.opening === opening ? await importPaths([path]) : [];
   if (!item) return;
   commitAndSelect(t('Record voice-over'), (draft) => [
