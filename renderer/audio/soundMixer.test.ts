@@ -4,6 +4,7 @@ import type { Clip } from '../../src/core/model/clip';
 import { createClip, defaultClipSpeed } from '../../src/core/model/clip';
 import type { EffectInstance } from '../../src/core/model/effects';
 import type { Submix } from '../../src/core/model/sequence';
+import type { Transition } from '../../src/core/model/transitions';
 import { rational } from '../../src/core/time/rational';
 import { splitClipAt } from '../model/timeline/cutting';
 import { clipAt } from '../model/timeline/lookup';
@@ -256,6 +257,46 @@ test('a cut sound goes on with another gain as it does with another volume', asy
     return (await mixer.render(film, 0, 120))!.channels[0]!;
   }));
   expect(difference(sounds[0]!, sounds[1]!)).toBeLessThan(1e-6);
+});
+
+describe('a cross-fade', () => {
+  /** Two sounds that meet at frame 100, with more of each in its file. */
+  const meeting = (outgoing: Partial<Clip>, incoming: Partial<Clip>, fields: Partial<Transition> | null = {}): Film => {
+    const film = filmOf([[{ duration: 100, inPoint: 40, ...outgoing }, { start: 100, duration: 100, inPoint: 340, ...incoming }]]);
+    const { id: trackId } = film.sequence.audioTracks[0]!;
+    const { alignment } = fields ?? {};
+    const made = fields && applyTransition(film.sequence, { trackId, cutAt: 100, effectId: 'constant-power', durationFrames: 20, alignment });
+    if (made) Object.assign(made, fields);
+    return film;
+  };
+  const heard = async (film: Film, from = 0, to = 200): Promise<Float32Array> => (await mixer.render(film, from, to - from))!.channels[0]!;
+  const hissing = { itemId: 'hiss' };
+
+  test.each(['center-at-cut', 'start-at-cut', 'end-at-cut'] as const)('of two sounds keeps their level (%s)', async (alignment) => {
+    const sound = await heard(meeting(hissing, hissing, { alignment }));
+    const levels = Array.from({ length: 50 }, (_, i) => sound.subarray(sampleAtFrame(75 + i), sampleAtFrame(76 + i)))
+      .map((frame) => Math.hypot(...frame) / Math.sqrt(frame.length) / (0.3 / Math.sqrt(3)));
+    expect(Math.min(...levels)).toBeGreaterThan(0.9);
+    expect(Math.max(...levels)).toBeLessThan(1.1);
+  });
+
+  test('changes nothing where a sound was cut and goes on', async () => {
+    const goesOn = { ...hissing, inPoint: 140 };
+    expect(difference(await heard(meeting(hissing, goesOn)), await heard(meeting(hissing, goesOn, null)))).toBeLessThan(5e-4);
+  });
+
+  test('leaves all in its place that lies behind it', async () => {
+    const quieter = { speed: running({ rate: 1.5, maintainAudioPitch: false }), effects: [effect('volume', { level: moving([0, 0], [100, -20]) })] };
+    const [joined, apart] = await Promise.all([meeting(hissing, quieter), meeting(hissing, quieter, null)].map((film) => heard(film, 112, 200)));
+    expect(difference(joined!, apart!)).toBeLessThan(1e-4);
+  });
+
+  test('brings back nothing that the simple editor cut away, nor what no file holds', async () => {
+    const silence = { itemId: 'click' };
+    const after = async (fields: Partial<Transition>, outgoing: Partial<Clip> = {}) =>
+      peakOf(await heard(meeting({ ...hissing, ...outgoing }, silence, fields), 101, 110));
+    expect([await after({}) > 0.1, await after({ movriOut: 'shot' }), await after({}, { sourceDuration: 140 })]).toEqual([true, 0, 0]);
+  });
 });
 
 test.each([1, 2, 5])('where a sound goes on out of silence within %i frames after a cut, it is never louder than it was', async (frames) => {

@@ -1,13 +1,13 @@
 import { getTransition } from '../../../src/core/catalogue/transitionRegistry';
 import type { Clip } from '../../../src/core/model/clip';
 import { evalBoolParam, evalNumberParam } from '../../../src/core/model/keyframes';
-import type { Track } from '../../../src/core/model/sequence';
 import type { Transition } from '../../../src/core/model/transitions';
 import { clipEnd } from '../../model/timeline/lookup';
 import { transitionGains, transitionProgress } from '../../model/timeline/transitionProgress';
 import { dbToGain } from '../kernels/levels';
 import type { ClipEdge } from '../types';
 import { goesOn } from './clipRuns';
+import type { HeardClip, HeardTrack } from './crossfades';
 
 /** One value for each frame from `start` to `end`, that of `end` included: the level moves from each to the next. */
 function perFrame(start: number, end: number, valueAt: (frame: number) => number): Float32Array {
@@ -27,34 +27,34 @@ export function levelEnvelope(clip: Clip, start: number, end: number): Float32Ar
   return perFrame(start - clip.start, end - clip.start, (time) => levelAt(Math.min(time, clip.duration - INSTANT)));
 }
 
-/** Gain of the transitions that lie over a part of a clip. */
-export function transitionEnvelope(track: Track, clip: Clip, start: number, end: number): Float32Array | undefined {
-  const covering = track.transitions.filter((transition) =>
-    transition.start <= end && transition.start + transition.duration > start);
-  if (covering.length === 0) return undefined;
-  const transitionAt = (frame: number) => covering.find((transition) =>
-    transition.start <= frame && frame < transition.start + transition.duration);
+/** Gain of the transitions by which a clip comes and leaves, in a part of it. */
+export function transitionEnvelope(clip: HeardClip, start: number, end: number): Float32Array | undefined {
+  const covers = (transition: Transition | undefined): transition is Transition =>
+    !!transition && transition.start <= end && transition.start + transition.duration > start;
+  const { comesBy, leavesBy } = clip;
+  if (!covers(comesBy) && !covers(leavesBy)) return undefined;
   return perFrame(start, end, (frame) => {
     // Where the clip ends its last transition still decides: a fade has then arrived.
-    const transition = transitionAt(frame === clipEnd(clip) ? frame - 1 : frame);
-    return transition ? transitionGain(transition, clip, frame) : 1;
+    const moment = frame === clipEnd(clip) ? frame - 1 : frame;
+    const gainBy = (transition: Transition | undefined, comes: boolean) =>
+      (transition && transition.start <= moment && moment < transition.start + transition.duration ? transitionGain(transition, comes, frame) : 1);
+    return gainBy(comesBy, true) * gainBy(leavesBy, false);
   });
 }
 
-function transitionGain(transition: Transition, clip: Clip, frame: number): number {
+function transitionGain(transition: Transition, comes: boolean, frame: number): number {
   const curve = getTransition(transition.effectId)?.gainCurve ?? 'constant-power';
   const [first, second] = transitionGains(curve, transitionProgress(transition, frame));
   // Backwards it leads from the sound that comes to the one that leaves, while its progress falls.
-  const isFirst = (clip.start === transition.cutAt) === Boolean(transition.reverse);
-  return isFirst ? first : second;
+  return comes === Boolean(transition.reverse) ? first : second;
 }
 
 /** The linear gain of a clip's volume and transitions where it begins or ends. */
-function gainAt(track: Track, clip: Clip, side: ClipEdge['side']): number {
+function gainAt(clip: HeardClip, side: ClipEdge['side']): number {
   const from = side === 'start' ? clip.start : clipEnd(clip) - 1;
   const place = side === 'start' ? 0 : 1;
   const level = levelEnvelope(clip, from, from + 1)?.[place] ?? 0;
-  return dbToGain(level) * (transitionEnvelope(track, clip, from, from + 1)?.[place] ?? 1);
+  return dbToGain(level) * (transitionEnvelope(clip, from, from + 1)?.[place] ?? 1);
 }
 
 /** The share by which gains may differ that are worked out for both sides of a cut. */
@@ -64,11 +64,11 @@ const ROUNDING = 1e-6;
  * Where a clip doesn't simply go on with the sound beside it, by frames of the sequence: it comes from silence and goes into
  * silence, or comes from the level that the same sound had before the cut.
  */
-export function clipEdges(track: Track, place: number): (Omit<ClipEdge, 'at'> & { frame: number })[] {
+export function clipEdges(track: HeardTrack, place: number): (Omit<ClipEdge, 'at'> & { frame: number })[] {
   const clip = track.clips[place]!;
   const [before, after] = [track.clips[place - 1], track.clips[place + 1]];
-  const own = gainAt(track, clip, 'start');
-  const rise = before && goesOn(before, clip) ? gainAt(track, before, 'end') * dbToGain((before.gainDb ?? 0) - (clip.gainDb ?? 0)) : 0;
+  const own = gainAt(clip, 'start');
+  const rise = before && goesOn(before, clip) ? gainAt(before, 'end') * dbToGain((before.gainDb ?? 0) - (clip.gainDb ?? 0)) : 0;
   return [
     ...Math.abs(rise - own) > ROUNDING * own ? [{ side: 'start', frame: clip.start, gain: rise } as const] : [],
     ...after && goesOn(clip, after) ? [] : [{ side: 'end', frame: clipEnd(clip), gain: 0 } as const],

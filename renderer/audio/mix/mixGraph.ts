@@ -10,6 +10,8 @@ import type { EffectChainEntry, MixGraph, MixSource, MixStrip, SourceChannels } 
 import { sampleEnvelope } from './automation';
 import { clipEdges, levelEnvelope, transitionEnvelope } from './clipLevels';
 import { runAround } from './clipRuns';
+import type { HeardTrack } from './crossfades';
+import { heardTrack } from './crossfades';
 import { edgeLength } from './edges';
 import { chainLater, clipEffects, effectChain } from './effectChain';
 import { sampleAt, samplesPerFrame } from './frameSamples';
@@ -59,7 +61,7 @@ export function buildMixGraph(
     startFrame,
     startSample,
     lengthSamples: range.sampleAt(range.end) - startSample,
-    sources: sequence.audioTracks.flatMap((track) => {
+    sources: sequence.audioTracks.map(heardTrack).flatMap((track) => {
       const first = firstOf(track);
       const isNeeded = ({ start, end }: CameraPart) => end > first && start < range.end;
       return track.clips.flatMap((clip, at) => (clip.enabled && !silenced.has(ownSound(clip)) && isNeeded({ start: clip.start, end: clipEnd(clip) })
@@ -81,7 +83,7 @@ interface HeardPart extends CameraPart {
 const heardParts = (clip: Clip): HeardPart[] => cameraParts(clip).map((part) =>
   (part.end < clipEnd(clip) ? { ...part, end: part.end + 1, switchedAt: part.end } : part));
 
-function mixSource(project: Project, sequence: Sequence, track: Track, at: number, part: HeardPart, range: MixRange, neededFrom: number): MixSource {
+function mixSource(project: Project, sequence: Sequence, track: HeardTrack, at: number, part: HeardPart, range: MixRange, neededFrom: number): MixSource {
   const clip = track.clips[at]!;
   const run = runAround(track.clips, at);
   const [first, last] = [run[0]!, run.at(-1)!];
@@ -111,7 +113,7 @@ function mixSource(project: Project, sequence: Sequence, track: Track, at: numbe
     gainDb: clip.gainDb ?? 0,
     channelMap: clip.channelMap,
     levelEnvelope: levelEnvelope(clip, start, end),
-    transitionEnvelope: transitionEnvelope(track, clip, start, end),
+    transitionEnvelope: transitionEnvelope(clip, start, end),
     edges: [
       ...clipEdges(track, at).map(({ frame, ...edge }) => ({ ...edge, at: range.sampleAt(frame) - from })),
       ...part.start > clip.start ? [{ side: 'start', at: range.sampleAt(part.start) - from, gain: 0, isInside: true } as const] : [],

@@ -1,0 +1,77 @@
+import type { Clip } from '../../../src/core/model/clip';
+import { deepCopy } from '../../../src/core/model/copy';
+import type { Track } from '../../../src/core/model/sequence';
+import type { Transition } from '../../../src/core/model/transitions';
+import { continueEffects, trimTo } from '../../model/timeline/cutting';
+import { headHandle, tailHandle } from '../../model/timeline/handles';
+import { clipEnd } from '../../model/timeline/lookup';
+import { goesOn } from './clipRuns';
+
+/** A clip for as long as it is heard, with the transitions by which it comes and leaves. */
+export interface HeardClip extends Clip {
+  comesBy?: Transition;
+  leavesBy?: Transition;
+}
+
+export interface HeardTrack extends Track {
+  clips: HeardClip[];
+}
+
+/** What two clips have in common around their cut: how long each is heard beyond it, and how one passes into the other. */
+interface CrossFade {
+  before: number;
+  after: number;
+  transition?: Transition;
+}
+
+/** A frame hold stops the picture only, and no sound has anything before its file begins. */
+const asSound = (clip: Clip): Clip => ({ ...clip, frameHold: undefined, sourceDuration: clip.sourceDuration ?? Number.MAX_SAFE_INTEGER });
+
+/**
+ * One clip sounds on while the next one comes in, as far as its media goes. Dissolves of the simple editor bring back nothing of
+ * what was cut away, neither seen nor heard.
+ */
+function crossFade(transition: Transition | undefined, outgoing: Clip | undefined, incoming: Clip | undefined): CrossFade {
+  const meet = outgoing && incoming && clipEnd(outgoing) === incoming.start;
+  if (!transition || !meet || transition.movriOut) return { before: 0, after: 0, transition };
+  const { start, duration, cutAt } = transition;
+  return {
+    before: Math.max(0, Math.min(cutAt - start, headHandle(asSound(incoming)), outgoing.duration)),
+    after: Math.max(0, Math.min(start + duration - cutAt, tailHandle(asSound(outgoing)), incoming.duration)),
+    // Two equal sounds add up to more than two strangers do.
+    transition: goesOn(outgoing, incoming) ? { ...transition, effectId: 'constant-gain' } : transition,
+  };
+}
+
+function lengthened(clip: Clip, before: number, after: number): Clip {
+  if (before === 0 && after === 0) return clip;
+  const longer = { ...clip, effects: deepCopy(clip.effects) };
+  trimTo(longer, clip.start - before, clipEnd(clip) + after);
+  continueEffects(longer.effects, -before);
+  return longer;
+}
+
+/** What was found for frozen tracks, which don't change. */
+const known = new WeakMap<Track, HeardTrack>();
+
+/** The track with its clips as they are heard: in a cross-fade two of them overlap. */
+export function heardTrack(track: Track): HeardTrack {
+  if (track.transitions.length === 0) return track;
+  const found = known.get(track);
+  if (found) return found;
+  const { clips } = track;
+  // Of several at one cut the first counts.
+  const transitions = new Map(track.transitions.toReversed().map((transition) => [transition.cutAt, transition]));
+  const heard = {
+    ...track,
+    clips: clips.map((clip, i) => {
+      const [comes, leaves] = [transitions.get(clip.start), transitions.get(clipEnd(clip))];
+      if (!comes && !leaves) return clip;
+      const head = crossFade(comes, clips[i - 1], clip);
+      const tail = crossFade(leaves, clip, clips[i + 1]);
+      return Object.freeze({ ...lengthened(clip, head.before, tail.after), comesBy: head.transition, leavesBy: tail.transition });
+    }),
+  };
+  if (Object.isFrozen(track)) known.set(track, heard);
+  return heard;
+}
