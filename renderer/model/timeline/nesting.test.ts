@@ -26,14 +26,14 @@ const clip = (id: string, start: number, end: number, fields: TestClip = {}) => 
 
 test('nested clips play in their place, picture and sound, with their dissolves', () => {
   const context = testTimeline({
-    V1: [clip('before', 0, 100), clip('a', 100, 150, { linkId: 'l' }), clip('b', 150, 170), clip('cut away', 180, 300)],
+    V1: [clip('before', 0, 100), clip('a', 100, 150, { linkId: 'l' }), clip('b', 150, 170), clip('reached', 180, 300)],
     V3: [clip('c', 120, 200)], A1: [clip('talk', 0, 300)], A2: [clip('d', 100, 150, { linkId: 'l' })],
   });
   const [track] = context.sequence.videoTracks;
   for (const cutAt of [100, 150]) applyTransition(context.sequence, { effectId: 'cross-dissolve', trackId: track!.id, cutAt, durationFrames: 10 });
   const { sequence, result } = nestClips(context, ['a', 'b', 'c']);
   const nested = { ...context, sequence };
-  expect(['V1', 'V2', 'A1'].map((name) => layout(nested, name))).toEqual([['0-50@0', '50-70@0'], ['20-100@0'], ['0-50@0']]);
+  expect(['V1', 'V2', 'A1'].map((name) => layout(nested, name))).toEqual([['0-50@0', '50-70@0', '80-100@0'], ['20-100@0'], ['0-50@0']]);
   expect(sequence.videoTracks[0]!.transitions).toMatchObject([{ cutAt: 50, start: 45, trackId: sequence.videoTracks[0]!.id }]);
   expect(['V1', 'V3', 'A1', 'A2'].map((name) => layout(context, name)))
     .toEqual([['0-100@0', '100-200@0', '200-300@20'], [], ['0-300@0'], ['100-200@0']]);
@@ -41,6 +41,28 @@ test('nested clips play in their place, picture and sound, with their dissolves'
   expect(result.created[0]!.linkId).toBe(result.created[1]!.linkId);
   expect(context.project.items[result.created[0]!.itemId!]).toMatchObject({ kind: 'sequence', name: 'Nested Sequence 2', durationFrames: 100 });
   expect(context.project.sequences[sequence.id]).toBe(sequence);
+});
+
+test('clips that lie apart are nested with what lies between them, picture and sound', () => {
+  const shots = (kind: string) => ['a', 'between', 'c', 'after'].map((name, i) => clip(`${kind} ${name}`, 100 * i, 100 * i + 100, { linkId: name }));
+  const context = testTimeline({ V1: shots('picture'), A1: shots('sound') });
+  const { sequence } = nestClips(context, ['picture a', 'picture c']);
+  expect(['V1', 'A1'].map((name) => layout(context, name))).toEqual(Array(2).fill(['0-300@0', '300-400@0']));
+  expect(['V1', 'A1'].map((name) => layout({ ...context, sequence }, name))).toEqual(Array(2).fill(['0-100@0', '100-200@0', '200-300@0']));
+});
+
+test('nested tracks stay as loud and as hidden as they were beside each other', () => {
+  const context = testTimeline({ V1: [clip('a', 50, 100)], V2: [clip('other take', 50, 100)], A1: [clip('talk', 50, 100)], A2: [clip('music', 50, 100)], A3: [clip('noise', 50, 100)] });
+  const { videoTracks: [, hidden], audioTracks: [talk, music, noise] } = context.sequence;
+  hidden!.hidden = true;
+  talk!.volumeDb = 3;
+  Object.assign(music!, { volumeDb: -20, pan: 30, keyframes: { volume: [{ time: 60, value: -6, interpolation: 'linear' }] } });
+  noise!.muted = true;
+  const { sequence } = nestClips(context, ['a', 'other take', 'talk', 'music', 'noise']);
+  expect(sequence).toMatchObject({
+    videoTracks: [{ hidden: false }, { hidden: true }],
+    audioTracks: [{ volumeDb: 0, muted: false }, { volumeDb: -23, pan: 30, keyframes: { volume: [{ time: 10, value: -9 }] } }, { muted: true }],
+  });
 });
 
 test.each<[name: string, edit: (context: EditContext) => unknown, expected: string | undefined]>([

@@ -7,13 +7,13 @@ import type { AutomationLanes, Sequence, Track } from '../../../src/core/model/s
 import { createSequence } from '../../../src/core/model/sequence';
 import type { Transition } from '../../../src/core/model/transitions';
 import { captionsBetween } from './captionsInStep';
-import { clearRange, continuedPiece, sortClips } from './cutting';
+import { clearRange, continuedPiece, sortClips, splitClipAt } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
 import type { FrameRange } from './gaps';
 import { addSequence } from './items';
 import { expandSelection, relinkPieces } from './links';
-import { allTracks, clipEnd, heardTracks, isFree, sequenceDuration } from './lookup';
+import { allTracks, clipAt, clipEnd, heardTracks, isFree, sequenceDuration } from './lookup';
 import { trackEdit } from './plainTracks';
 import { forReading } from './reading';
 import { keepMattes } from './tracks';
@@ -58,10 +58,42 @@ function placeFor(track: Track, [start, end]: FrameRange, [from, to]: FrameRange
   return [Math.min(start, Math.max(from, ...before)), Math.max(end, Math.min(to, ...after))];
 }
 
+/** The clips that are nested together: those between the chosen ones, where the nested clip is going to be, would get lost else. */
+function withThoseBetween(sequence: Sequence, ids: readonly string[]): ReadonlySet<string> {
+  const chosen = new Set(expandSelection(sequence, ids));
+  const chosenOf = ({ clips, locked }: Track) => (locked ? [] : forReading(clips).filter(({ id }) => chosen.has(id)));
+  const lowest = sequence.videoTracks.find((track) => chosenOf(track).length > 0);
+  if (!lowest) return chosen;
+  const [from, to] = span(sequence.videoTracks.flatMap(chosenOf));
+  const between = forReading(lowest.clips).filter((clip) => !chosen.has(clip.id) && clip.start >= from && clipEnd(clip) <= to);
+  return between.length > 0 ? withThoseBetween(sequence, [...chosen, ...between.map(({ id }) => id)]) : chosen;
+}
+
+/** Cuts out what lies in the nested clip's way, and puts it into the nested sequence, which begins at `from`. */
+function giveWay(track: Track, [start, end]: FrameRange, nested: Track, from: number): void {
+  for (const edge of [start, end]) {
+    const crossing = clipAt(track, edge);
+    if (crossing) splitClipAt(track, crossing, edge);
+  }
+  const covered = clearRange(track, start, end, false);
+  nested.clips = [...nested.clips, ...covered.map((clip) => ({ ...deepCopy(clip), start: clip.start - from }))];
+  sortClips(nested);
+}
+
+/** Lets a nested track sound as the one that its clips were on, though it is now heard through the fader of the `carrier`. */
+function takeFader(nested: Track, track: Track, carrier: Track, from: number): void {
+  if (track === carrier) return;
+  const { volumeDb = 0, pan, muted, inserts, automationMode, keyframes } = track;
+  const { volumeDb: added = 0 } = carrier;
+  const settings = settingsFrom({ volumeDb: volumeDb - added, pan, muted, inserts, automationMode, keyframes }, from);
+  for (const key of settings.keyframes?.volume ?? []) key.value = Number(key.value) - added;
+  Object.assign(nested, settings);
+}
+
 /** Moves clips into a sequence of their own and plays it in their place, its picture and its sound. */
 export const nestClips = trackEdit((context: EditContext, ids: readonly string[], name?: string): NewSequenceResult => {
   const { project, sequence } = context;
-  const chosen = new Set(expandSelection(sequence, ids));
+  const chosen = withThoseBetween(sequence, ids);
   const used = (tracks: Track[]) =>
     tracks.filter((track) => !track.locked && forReading(track.clips).some((clip) => chosen.has(clip.id)));
   const video = used(sequence.videoTracks);
@@ -78,7 +110,11 @@ export const nestClips = trackEdit((context: EditContext, ids: readonly string[]
     Math.max(1, video.length),
     Math.max(1, audio.length),
   );
-  for (const [i, track] of video.entries()) moveToSequence(track, nested.videoTracks[i]!, chosen, from);
+  for (const [i, track] of video.entries()) {
+    moveToSequence(track, nested.videoTracks[i]!, chosen, from);
+    // The lowest is the one that plays them all.
+    if (i > 0) nested.videoTracks[i]!.hidden = track.hidden;
+  }
   keepMattes(nested.videoTracks, sequence.videoTracks.map(({ id }) => id), video.map(({ id }) => id));
   for (const [i, track] of audio.entries()) moveToSequence(track, nested.audioTracks[i]!, chosen, from);
   const item = addSequence(context, nested, to - from);
@@ -86,6 +122,7 @@ export const nestClips = trackEdit((context: EditContext, ids: readonly string[]
   // What else sounds there goes on, as long as any track has room for the scene's sound.
   const heard = [...audio, ...heardTracks(sequence).filter(({ locked }) => !locked)];
   const soundTrack = audio[0] && (heard.find((track) => isFree(track, ...spans.audio)) ?? audio[0]);
+  if (soundTrack) for (const [i, track] of audio.entries()) takeFader(nested.audioTracks[i]!, track, soundTrack, from);
   const places = [video[0], soundTrack].filter((track) => track !== undefined);
   const link = places.length > 1 ? { linkId: newId('link') } : {};
   const created = relinkPieces(sequence, () => places.map((track) => {
@@ -101,7 +138,7 @@ export const nestClips = trackEdit((context: EditContext, ids: readonly string[]
       nestedSequenceId: nested.id,
       ...link,
     });
-    clearRange(track, start, end, false);
+    giveWay(track, [start, end], nested[track.kind === 'video' ? 'videoTracks' : 'audioTracks'][0]!, from);
     track.clips.push(clip);
     sortClips(track);
     return clip;
