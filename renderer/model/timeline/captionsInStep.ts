@@ -2,7 +2,7 @@ import type { CaptionCue, CaptionTrack } from '../../../src/core/model/captions'
 import type { Clip } from '../../../src/core/model/clip';
 import { newId } from '../../../src/core/model/ids';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
-import { byStart } from './cutting';
+import { byStart, shiftMarkers } from './cutting';
 import type { FrameRange } from './gaps';
 import { clipEnd } from './lookup';
 
@@ -82,11 +82,24 @@ export function rippleCaptions(sequence: Sequence, frame: number, delta: number)
   if (delta < 0) placeCaptions(sequence, (at) => (at >= frame ? at + delta : Math.min(at, frame + delta)));
 }
 
-/** The same when a stretch of the film becomes longer or shorter by its speed, and the film moves from `next` on. */
-export function stretchCaptions(sequence: Sequence, [from, to]: FrameRange, delta: number, next: number): void {
-  if (next !== to) return rippleCaptions(sequence, next, delta);
+/**
+ * The same for captions, and markers that ripple, when a stretch of the film becomes longer or shorter by its speed, and the film
+ * moves from `next` on.
+ */
+export function stretchFilm(sequence: Sequence, [from, to]: FrameRange, delta: number, next: number): void {
+  if (next !== to) {
+    shiftMarkers(sequence, next, delta);
+    return rippleCaptions(sequence, next, delta);
+  }
+  if (delta === 0) return;
   const factor = (to - from + delta) / (to - from);
-  if (delta !== 0) placeCaptions(sequence, (at) => (at <= from ? at : at >= to ? at + delta : Math.round(from + (at - from) * factor)));
+  const place: Place = (at) => (at <= from ? at : at >= to ? at + delta : Math.round(from + (at - from) * factor));
+  placeCaptions(sequence, place);
+  if (!sequence.rippleMarkers) return;
+  sequence.markers = sequence.markers.map((marker) => {
+    const { start, duration } = marker;
+    return start < from ? marker : { ...marker, start: place(start), duration: place(start + duration) - place(start) };
+  });
 }
 
 /** The track of the film's scenes: the lowest that shows something. */

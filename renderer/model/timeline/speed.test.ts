@@ -172,19 +172,19 @@ test('picture and sound that are both chosen move what follows once, whether lin
   expect(slowed(false)).toEqual(slowed(true));
 });
 
-test.each<[string, (context: EditContext) => unknown, number]>([
-  ['is slowed down', (context) => setClipSpeed(context, ['a', 'sound'], { speed: 0.5, rippleTrailing: true }), 220],
+test.each<[string, (context: EditContext) => unknown, number, number]>([
+  ['is slowed down', (context) => setClipSpeed(context, ['a', 'sound'], { speed: 0.5, rippleTrailing: true }), 20, 220],
   ['takes the length of its speed ramp', (context) => {
     setSpeedKeyframe(context.sequence.videoTracks[0]!.clips[0]!, 0, 200);
     applyTimeRemapDuration(context, 'a');
-  }, 70],
-  ['is held', (context) => insertFrameHoldSegment(context, 'a', 30), 150],
-])('markers that ripple go along, once, when a clip before them %s', (_, edit, after) => {
+  }, 5, 70],
+  ['is held', (context) => insertFrameHoldSegment(context, 'a', 30), 10, 150],
+])('markers that ripple stay with their pictures when a clip %s', (_, edit, inside, after) => {
   const context = testTimeline({ V1: [clip('a', 0, 100, { linkId: 'l' }), clip('b', 100, 200)], A1: [clip('sound', 0, 100, { linkId: 'l' })] });
-  const markers = [10, 120].map((start) => createMarker({ start }));
+  const markers = [10, 120].map((start) => createMarker({ start, duration: 10 }));
   Object.assign(context.sequence, { markers, playhead: 50, rippleMarkers: true });
   edit(context);
-  expect(context.sequence.markers.map(({ start }) => start)).toEqual([10, after]);
+  expect(context.sequence.markers.map(({ start, duration }) => [start, duration])).toEqual([[inside, inside], [after, 10]]);
 });
 
 test.each([['by itself', (i: number) => `${i}`], ['with all others', () => 'film']])('neighbours that are slowed down together each keep their beginning or their end, each linked %s', (_, linkId) => {

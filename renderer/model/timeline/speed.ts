@@ -5,9 +5,9 @@ import { followSource } from '../effects/measured';
 import { stretchAnimation } from '../simple/keyframeTimes';
 import { setSourceStart, sourceSpan, sourceStart } from '../time/clipSpeed';
 import { evenPosition, hasSpeedRamp, quickenRamp, remappedDuration } from '../time/speedRamp';
-import { filmMovesFrom, stretchCaptions } from './captionsInStep';
+import { filmMovesFrom, stretchFilm } from './captionsInStep';
 import { carriedGroups } from './carried';
-import { clearRange, shiftMarkers, shiftTrack, sortClips, trimTo, trimToSource } from './cutting';
+import { clearRange, shiftTrack, sortClips, trimTo, trimToSource } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
 import type { FrameRange } from './gaps';
@@ -150,10 +150,7 @@ function changeSpeed(
   const next = filmMovesFrom(sequence, [...tracks], range, movingFrom(following));
   for (const track of tracks) track.clips = track.clips.filter((clip) => !members.has(clip));
   for (const { track, frame } of following) shiftTrack(track, frame, shift);
-  if (followers.length > 0) {
-    stretchCaptions(sequence, range, shift, next);
-    shiftMarkers(sequence, next, shift);
-  }
+  if (followers.length > 0) stretchFilm(sequence, range, shift, next);
   for (const { clip, track } of surroundings === 'overwrite' ? group : []) clearRange(track, clipEnd(clip), clipEnd(clip) + growth, false);
   for (const [i, { clip, track }] of group.entries()) {
     followSource(changed[i]!, clip);

@@ -12,8 +12,8 @@ import { followSource, hasMeasured, seenNow } from '../effects/measured';
 import { stretchAnimation } from '../simple/keyframeTimes';
 import { setSourceStart, sourceStart } from '../time/clipSpeed';
 import { evenPosition, hasSpeedRamp, rampPosition, rampTime, remappedDuration, takeRampLength, TIME_REMAPPING } from '../time/speedRamp';
-import { filmMovesFrom, stretchCaptions } from './captionsInStep';
-import { shiftMarkers, trimTo, trimToSource } from './cutting';
+import { filmMovesFrom, stretchFilm } from './captionsInStep';
+import { trimTo, trimToSource } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
 import type { FrameRange } from './gaps';
@@ -181,8 +181,7 @@ export const applyTimeRemapDuration = trackEdit((
       moved = rippleTracks(sequence, following, change);
       if (moved !== change) result.warnings = [gapStays()];
     }
-    stretchCaptions(sequence, stretch, moved, next);
-    shiftMarkers(sequence, next, moved);
+    stretchFilm(sequence, stretch, moved, next);
   });
   return result;
 });
