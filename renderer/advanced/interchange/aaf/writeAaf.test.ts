@@ -93,7 +93,11 @@ test('clips at any speed, under any transitions, come back where they were', () 
       V1: takes.map(([length, inPoint, rate, reverse]) => [end, end += length, { inPoint, rate, reverse }]), A1: [],
     });
     const { project, sequence } = timeline;
-    for (const [i, { start }] of sequence.videoTracks[0]!.clips.entries()) if (i && takes[i]![4]) dissolve(timeline, 'V1', start, takes[i]![4]);
+    for (const [i, { start }] of sequence.videoTracks[0]!.clips.entries()) {
+      // Two over the same frames of a short clip would be shortened.
+      const length = Math.min(takes[i]![4], Math.floor(takes[i]![0] / 2), Math.floor((takes[i - 1]?.[0] ?? 0) / 2));
+      if (length > 0) dissolve(timeline, 'V1', start, length);
+    }
     const { sequence: back } = readAaf(project, writeAaf(project, sequence, IDENTIFICATION).bytes);
     expect(allTracks(back).map(cutOf)).toEqual(allTracks(sequence).map(cutOf));
   }), { numRuns: 40 });
@@ -127,6 +131,14 @@ test('what AAF can’t carry is told, and marked in the file', () => {
   ]);
   const { sequence: back } = readAaf(project, bytes);
   expect(back.markers.map(({ name, comment }) => [name, comment].filter(Boolean).join(': ')).toSorted()).toEqual(asMarkers.toSorted());
+});
+
+test('a disabled clip is neither seen nor heard elsewhere: its place stays empty', () => {
+  const off = { enabled: false };
+  const { project, sequence } = film({ V1: [[0, 50], [50, 100, off], [100, 150]], A1: [[0, 50, off], [50, 100, { itemId: 'camera 1.mov' }]] });
+  const { asMarkers, bytes } = writeAaf(project, sequence, IDENTIFICATION);
+  expect(asMarkers).toEqual(['Disabled clip: camera 1.mov', 'Disabled clip: song.wav']);
+  expect(allTracks(readAaf(project, bytes).sequence).map(({ clips }) => clips.map(({ start }) => start))).toEqual([[0, 100], [50]]);
 });
 
 /** The mobs of a written sequence by name. */

@@ -27,7 +27,7 @@ export interface FittedTransitions {
   fitted: Map<Transition, TransitionFit>;
   /** Those of the fitted ones that lost a part. */
   shortened: Transition[];
-  /** Those at a cut without media beyond it. */
+  /** Those at a cut without media beyond it, or without room beside another one. */
   dropped: Transition[];
   /** Those that don't join two clips. */
   fades: Transition[];
@@ -40,6 +40,18 @@ export function mediaHandleFrames(project: Project, clip: Clip, side: 'head' | '
   // Older clips don't know how long their source is. A held picture runs on in other programs, and so does its sound here.
   const running = { ...clip, sourceDuration: clip.sourceDuration ?? sourceFrames(item, timebase), frameHold: undefined };
   return side === 'head' ? headHandle(running) : tailHandle(running);
+}
+
+/** Two transitions can't lie over the same frames of a short clip: each gives up its share of them. */
+function shareClip({ duration }: Clip, coming: TransitionFit | undefined, leaving: TransitionFit | undefined): void {
+  if (!coming || !leaving) return;
+  const covered = coming.after + leaving.before;
+  const excess = Math.max(0, covered - duration);
+  const given = Math.round(excess * coming.after / Math.max(1, covered));
+  coming.after -= given;
+  coming.length -= given;
+  leaving.before -= excess - given;
+  leaving.length -= excess - given;
 }
 
 /** Fits a track's transitions to the media beyond their cuts. */
@@ -65,7 +77,13 @@ export function fitTransitions(project: Project, { settings: { timebase } }: Seq
     const share = Math.round((transition.cutAt - transition.start) * length / transition.duration);
     const before = Math.min(head, length, Math.max(length - tail, share, 0));
     result.fitted.set(transition, { length, before, after: length - before });
-    if (length < transition.duration) result.shortened.push(transition);
+  }
+  for (const clip of clips) shareClip(clip, result.fitted.get(atCut.get(clip.start)!), result.fitted.get(atCut.get(clipEnd(clip))!));
+  for (const [transition, { length }] of result.fitted) {
+    if (length < 1) {
+      result.fitted.delete(transition);
+      result.dropped.push(transition);
+    } else if (length < transition.duration) result.shortened.push(transition);
   }
   result.fades = track.transitions.filter((transition) => !joining.has(transition));
   return result;

@@ -73,6 +73,16 @@ test('where media is missing, a transition moves no further than the clip before
   expect([...fits.values(), shortened.length]).toEqual([{ length: 6, before: 6, after: 0 }, { length: 10, before: 10, after: 0 }, 2]);
 });
 
+test('two transitions over a short clip share its frames', () => {
+  const timeline = testTimeline({ V1: [[0, 100], [100, 110], [110, 200]].map(([start, end]) => testClip(start!, end!, { itemId: 'film', inPoint: 100, sourceDuration: 400 })) });
+  const { project, sequence } = timeline;
+  addTestItem(timeline, { id: 'film', media: { path: '/film.mov', fileName: 'film.mov', container: 'mov', sizeBytes: 1, durationSeconds: 16, audio: [] } });
+  const track = sequence.videoTracks[0]!;
+  for (const cutAt of [100, 110]) applyTransition(sequence, { effectId: 'cross-dissolve', trackId: track.id, cutAt, durationFrames: 20 });
+  const { fitted: fits, shortened } = fitTransitions(project, sequence, track);
+  expect([...fits.values(), shortened.length]).toEqual([{ length: 15, before: 10, after: 5 }, { length: 15, before: 5, after: 10 }, 2]);
+});
+
 test('an older clip that does not know its source goes by its file', () => {
   const timeline = testTimeline({ V1: [testClip(0, 100, { itemId: 'film' }), testClip(100, 200, { itemId: 'film', inPoint: 3 })] });
   timeline.sequence.settings.timebase = rational(25);
