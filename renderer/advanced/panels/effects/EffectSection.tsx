@@ -4,7 +4,7 @@ import type { Clip } from '../../../../src/core/model/clip';
 import type { EffectDef, EffectInstance } from '../../../../src/core/model/effects';
 import { evalBoolParam, isAnimatedParam } from '../../../../src/core/model/keyframes';
 import type { ParamDef } from '../../../../src/core/model/params';
-import { definitionOf, deleteEffects, effectName, resetEffect } from '../../../model/editing/clipEffects';
+import { definitionOf, effectName, resetEffect } from '../../../model/editing/clipEffects';
 import { TIME_REMAPPING } from '../../../model/time/speedRamp';
 import { shownSpeed } from '../../../model/timeline/timeRemapping';
 import { IconButton, Section } from '../../../ui';
@@ -13,7 +13,7 @@ import { selectClips } from '../../core/store/selection';
 import { getState } from '../../core/store/store';
 import { openContextMenu } from '../../core/store/windows';
 import type { EffectPlace } from './effectEdits';
-import { effectEdit } from './effectEdits';
+import { effectEdit, removeEffect } from './effectEdits';
 import { MaskList } from './MaskList';
 import { ParamRow } from './ParamRow';
 import { StabilizerNotice } from './StabilizerNotice';
@@ -60,19 +60,18 @@ export function EffectSection({ clip, effectId, effect, isFixed = false }: Effec
   if (!definition) return null;
   const name = effect && !isFixed ? effectName(effect) : definition.name;
   const place: EffectPlace = { clipId: clip.id, effectId, instanceId: isFixed ? undefined : effect?.id };
-  const remove = () => mutate(t('Remove {name}', { name }), effectEdit(place, ({ id }, owner) => deleteEffects(owner, (other) => other.id === id)));
   const openMenu = (event: MouseEvent) => {
     // After undo the clip is shown without being selected. The menu's commands are for selected clips.
     if (getState().selection.clipIds.length === 0) selectClips([clip.id]);
     openContextMenu('effect-controls', event, { clipId: clip.id, effectInstanceId: effect?.id, effectId });
   };
   return (
-    <div onContextMenu={openMenu}>
+    <div data-effect={effect && !isFixed ? effect.id : effectId} onContextMenu={openMenu}>
       <Section
         title={name} defaultOpen={isFixed || effectId === 'ruzudod'} enabled={effect?.enabled ?? true}
         onEnable={(enabled) => mutate(enabled ? t('Enable {name}', { name }) : t('Disable {name}', { name }), effectEdit(place, (now) => { now.enabled = enabled; }))}
         onReset={() => mutate(t('Reset {name}', { name }), effectEdit(place, (now, owner) => resetEffect(owner, now), true))}
-        actions={!isFixed && <IconButton icon="close" iconSize={12} size="sm" className="fx-delete" label={t('Delete {name}', { name })} tip={t('Delete effect')} onClick={remove} />}
+        actions={effect && !isFixed && <IconButton icon="close" iconSize={12} size="sm" className="fx-delete" label={t('Delete {name}', { name })} tip={t('Delete effect')} onClick={() => removeEffect(clip.id, effect)} />}
       >
         {effectId === 'warp-stabilizer' && <StabilizerNotice clip={clip} />}
         {definition.note && <p className="fx-note">{definition.note}</p>}

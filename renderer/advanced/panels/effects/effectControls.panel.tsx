@@ -1,11 +1,12 @@
-import type { DragEvent } from 'react';
+import { useRef } from 'react';
+import type { DragEvent, SyntheticEvent } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../../src/core/model/clip';
 import { applyEffect } from '../../../model/editing/applyEffect';
 import { clipEffects } from '../../../model/editing/clipEffects';
 import { effectDefinition } from '../../../model/effects/effects';
 import { allTracks } from '../../../model/timeline/lookup';
-import { Button, EmptyState, useStore } from '../../../ui';
+import { Button, EmptyState, useKeys, useStore } from '../../../ui';
 import { Lockable, useLocked } from '../../controls';
 import { editSequence } from '../../core/commands/editSequence';
 import { focusedClip } from '../../core/commands/subjects';
@@ -14,10 +15,13 @@ import { dragDataOf } from '../../core/dragData';
 import type { PanelViews } from '../../core/registry/panels';
 import type { AppState } from '../../core/store/appState';
 import { activeOf } from '../../core/store/edits';
+import { setStatus } from '../../core/store/notices';
+import { getState } from '../../core/store/store';
 import { useApp } from '../../core/store/useApp';
 import { analysis, stopAnalysis } from '../../media/tracking/analysis';
 import { trackTitle } from '../../media/tracking/trackTitle';
 import './effects.css';
+import { removeEffect } from './effectEdits';
 import { EffectSection } from './EffectSection';
 import { TransitionControls } from './TransitionControls';
 
@@ -47,8 +51,25 @@ function FollowButton({ clipId }: { clipId: string }) {
   );
 }
 
+/** The effect in whose section something happened; none, though in a section, for one of its masks. */
+function effectUnder({ target }: SyntheticEvent): string | undefined {
+  const section = target instanceof Element ? target.closest<HTMLElement>('.fx-mask, [data-effect]') : null;
+  return section ? section.dataset.effect ?? '' : undefined;
+}
+
 function ClipControls({ clip }: { clip: Clip }) {
   const { fixed, added } = clipEffects(clip);
+  const used = useRef<string>(undefined);
+  const follow = (event: SyntheticEvent) => { used.current = effectUnder(event); };
+  // The clip is selected, too: here the effect is meant that was used last, also once that has gone.
+  useKeys('panel', ({ key }) => {
+    const isMeant = ['Delete', 'Backspace'].includes(key) && getState().focusedPanel === 'effect-controls' && used.current !== undefined;
+    if (!isMeant) return false;
+    const effect = added.find(({ id }) => id === used.current);
+    if (effect) removeEffect(clip.id, effect);
+    else if (fixed.some(({ effectId }) => effectId === used.current)) setStatus(t('{name} belongs to every clip. It can only be reset.', { name: effectDefinition(used.current!).name }));
+    return true;
+  });
   const isTitle = useApp(({ project }) => project.items[clip.itemId ?? '']?.graphicId !== undefined);
   const droppedEffect = ({ dataTransfer }: DragEvent): DraggedEffect | undefined => {
     const dragged = dragDataOf(dataTransfer);
@@ -56,7 +77,8 @@ function ClipControls({ clip }: { clip: Clip }) {
   };
   return (
     <div
-      className="fx" onDragOver={(event) => { if (droppedEffect(event)) event.preventDefault(); }}
+      className="fx" onPointerDownCapture={follow} onFocusCapture={follow}
+      onDragOver={(event) => { if (droppedEffect(event)) event.preventDefault(); }}
       onDrop={(event) => {
         const effect = droppedEffect(event);
         if (!effect) return;

@@ -1,12 +1,14 @@
+import { t } from '../../../../packages/app-core/i18n/translator';
 import type { ParamValue } from '../../../../src/core/model/animation';
 import type { Clip } from '../../../../src/core/model/clip';
 import type { EffectInstance } from '../../../../src/core/model/effects';
-import { fixedEffectOf, storedFixedEffect } from '../../../model/editing/clipEffects';
+import { deleteEffects, effectName, fixedEffectOf, storedFixedEffect } from '../../../model/editing/clipEffects';
 import { writeParam } from '../../../model/editing/writeParam';
 import { TIME_REMAPPING } from '../../../model/time/speedRamp';
 import { findClip } from '../../../model/timeline/lookup';
 import { changeEffect, speedKeyTime } from '../../../model/timeline/timeRemapping';
 import type { ProjectEdit } from '../../core/store/edits';
+import { mutate } from '../../core/store/edits';
 import { getState } from '../../core/store/store';
 
 /** How edits find an effect. Its id repeats on the halves of a split clip. */
@@ -39,3 +41,9 @@ export function effectEdit(
 
 export const paramEdit = (place: EffectPlace, id: string) => (value: ParamValue): ProjectEdit =>
   effectEdit(place, (effect, _, time) => writeParam(effect, id, value, time));
+
+/** Takes an effect that was added off its clip. */
+export function removeEffect(clipId: string, effect: EffectInstance): void {
+  const { id: instanceId, effectId } = effect;
+  mutate(t('Remove {name}', { name: effectName(effect) }), effectEdit({ clipId, effectId, instanceId }, ({ id }, owner) => deleteEffects(owner, (other) => other.id === id)));
+}

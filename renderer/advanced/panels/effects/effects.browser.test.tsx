@@ -14,7 +14,7 @@ import { keepingInHand } from '../../core/commands/keepingInHand';
 import { setDragData } from '../../core/dragData';
 import { activeOf, activeSequence, mutate, setPlayhead, shownProject, undo } from '../../core/store/edits';
 import { clearSelection, selectClips, setSelection } from '../../core/store/selection';
-import { getState, subscribe } from '../../core/store/store';
+import { getState, set, subscribe } from '../../core/store/store';
 import { openForTest } from '../../core/testing';
 import '../../found';
 import { testFilm } from '../timeline/testFilm';
@@ -128,6 +128,19 @@ test('the first edit of what every clip has stores it, before what was added', a
   await button('Rotation: go to next keyframe').click();
   await button('Rotation: add or remove keyframe').click();
   await expect.element(button('Animate Rotation')).toHaveAttribute('aria-pressed', 'false');
+});
+
+test('Delete means the effect that was used last, and no clip', async () => {
+  open(({ effects }) => effects.push(newEffect('gaussian-blur'), newEffect('mosaic')));
+  set({ focusedPanel: 'effect-controls' });
+  const left = () => clip()?.effects.map(({ effectId }) => effectId);
+  await button('Expand Gaussian Blur').click();
+  await userEvent.keyboard('{Delete}');
+  await expect.poll(left).toEqual(['mosaic']);
+  await userEvent.keyboard('{Delete}');
+  await button('Collapse Motion').click();
+  await userEvent.keyboard('{Delete}');
+  expect([left(), getState().statusText]).toEqual([['mosaic'], 'Motion belongs to every clip. It can only be reset.']);
 });
 
 test('the focused clip’s effects can be switched off, reset, removed and dropped', async () => {
