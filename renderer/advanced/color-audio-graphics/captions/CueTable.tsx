@@ -79,10 +79,13 @@ const CueRow = memo(({ cue: { id, start, duration, text, words }, trackId, isSel
   );
 });
 
+/** Whether a caption holds a text that is searched for. */
+export const holds = ({ text }: CaptionCue, search: string): boolean => text.toLowerCase().includes(search.toLowerCase());
+
 /** The captions that hold a text. Whoever corrects a word that was searched for keeps the caption until the search is another. */
 function useFound({ id: trackId, cues }: CaptionTrack, search: string): readonly CaptionCue[] {
   const wanted = search.toLowerCase();
-  const holdsIt = ({ text }: CaptionCue) => text.toLowerCase().includes(wanted);
+  const holdsIt = (cue: CaptionCue) => holds(cue, wanted);
   const [first, setFirst] = useState({ trackId, wanted: '', ids: new Set<string>() });
   if (first.wanted !== wanted || first.trackId !== trackId) {
     setFirst({ trackId, wanted, ids: new Set(wanted ? cues.filter(holdsIt).map(({ id }) => id) : []) });

@@ -86,6 +86,14 @@ test('a new caption takes what is typed, also while others are searched for and 
   expect(cues().map(({ text }) => text)).toEqual(['Two hours up', 'New caption', 'Down again']);
 });
 
+test('Select All means the captions that are seen here, and no clip', async () => {
+  await open([cue(0, 'Two hours up'), cue(60, 'Two hours down'), cue(120, 'Home')]);
+  await userEvent.fill(page.getByRole('searchbox', { name: 'Search captions' }), 'hours');
+  button('Add caption at playhead').element().focus();
+  await userEvent.keyboard('{Control>}a{/Control}{Delete}');
+  expect([cues().map(({ text }) => text), activeSequence()!.videoTracks[0]!.clips.length]).toEqual([['Home'], 1]);
+});
+
 test('Delete takes no caption of a track that isn’t shown any more', async () => {
   await open([cue(0, 'Two hours up')]);
   mutate('Track', (_, sequence) => { sequence!.captionTracks.push(createCaptionTrack({ name: 'French', cues: [{ ...cue(0, 'Deux heures'), id: 'french' }] })); });

@@ -3,8 +3,11 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import { trackStyle } from '../../../model/captions/captionStyle';
 import { Button, EmptyState, SegmentedControl, useKeys } from '../../../ui';
 import { deleteCues } from '../../core/commands/deleteCues';
+import { keysFromEvent } from '../../core/keys/chords';
+import { commandForKeys } from '../../core/keys/keyboardLayout';
 import { dispatch } from '../../core/registry/commands';
 import type { PanelViews } from '../../core/registry/panels';
+import { setSelection } from '../../core/store/selection';
 import { getState, set } from '../../core/store/store';
 import { useApp, useSequence } from '../../core/store/useApp';
 import { mergeCues } from '../../interchange/captions/cueEdits';
@@ -13,7 +16,7 @@ import { importCaptionFile } from './captionFiles';
 import './captions.css';
 import { CaptionRules, CaptionTrackStyleEditor } from './CaptionSettings';
 import { addCaptionTrack, CaptionToolbar } from './CaptionToolbar';
-import { CueTable } from './CueTable';
+import { CueTable, holds } from './CueTable';
 import { TranscriptTab } from './TranscriptTab';
 
 const VIEWS = [{ value: 'transcript', label: t('Transcript') }, { value: 'captions', label: t('Captions') }] as const;
@@ -44,6 +47,12 @@ function CaptionsPanel() {
     if (isMeant) deleteCues(cueIds);
     return isMeant;
   }, selected.length > 0);
+  useKeys('panel', (event) => {
+    const { focusedPanel, shortcuts } = getState();
+    const isMeant = ['captions', 'text'].includes(focusedPanel) && commandForKeys(shortcuts, keysFromEvent(event), focusedPanel) === 'edit.selectAll';
+    if (isMeant) setSelection({ cueIds: track?.cues.filter((cue) => view === 'transcript' || holds(cue, search)).map(({ id }) => id) ?? [] });
+    return isMeant;
+  });
   if (!hasSequence) return <EmptyState icon="captions" title={t('No sequence open')} />;
   return (
     <div className="captions">
