@@ -1,4 +1,4 @@
-import { useLayoutEffect, useRef } from 'react';
+import { useLayoutEffect, useMemo, useRef } from 'react';
 import type { KeyboardEvent } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { formatFramesAs } from '../../../../src/core/time/timecode';
@@ -15,13 +15,28 @@ const across = (x: number) => ({ transform: `translateX(${Math.round(TRACK_HEADE
 /** Pixels between the playhead and the right edge at which the film is turned like a page, and from the left edge after that. */
 const PAGE = { ahead: 20, behind: 40 };
 
-/** Keeps the playhead in sight while the film plays, in the way that the preferences choose. */
-function followPlayhead(): void {
-  const { playhead, timelineView: { scale, scroll }, prefs: { general: { timelinePlaybackAutoScroll: way } } } = getState();
-  const { width } = stage.get();
-  const at = playhead / scale;
-  if (way === 'smooth-scroll' && at - scroll > width / 2 + 1) scrollTo(Math.floor(at - width / 2));
-  else if (way !== 'no-scroll' && (at < scroll || at > scroll + width - PAGE.ahead)) scrollTo(at - PAGE.behind);
+/**
+ * Keeps the playhead in sight while the film plays, in the way that the preferences choose. Whoever scrolls meanwhile sees what
+ * they want to: the film is followed again once its playhead has come by and runs out of sight.
+ */
+class Follower {
+  private scroll?: number;
+  private wasSeen = false;
+  private isResting = false;
+
+  follow(): void {
+    const { playhead, timelineView: { scale, scroll }, prefs: { general: { timelinePlaybackAutoScroll: way } } } = getState();
+    if (way === 'no-scroll') return;
+    const { width } = stage.get();
+    const at = playhead / scale;
+    const isSeen = at >= scroll && at <= scroll + width - PAGE.ahead;
+    const isSmooth = way === 'smooth-scroll' && at - scroll > width / 2 + 1;
+    const isMoved = this.scroll !== undefined && this.scroll !== scroll;
+    this.isResting = isMoved || (this.isResting && (isSeen ? isSmooth : !this.wasSeen));
+    if (!this.isResting && (isSmooth || !isSeen)) scrollTo(isSmooth ? Math.floor(at - width / 2) : at - PAGE.behind);
+    this.scroll = getState().timelineView.scroll;
+    this.wasSeen = isSeen;
+  }
 }
 
 /** While a hand holds something on the tracks, the film stays under it. */
@@ -35,7 +50,8 @@ export function Playhead() {
   const x = placeOf(view, playhead);
   const isPlaying = useApp(({ playback: { playing, target } }) => playing && target !== 'source');
   const line = useRef<HTMLDivElement>(null);
-  useLayoutEffect(() => { if (isPlaying && !isHeld(line.current)) followPlayhead(); }, [playhead, isPlaying]);
+  const follower = useMemo(() => (isPlaying ? new Follower() : undefined), [isPlaying]);
+  useLayoutEffect(() => { if (!isHeld(line.current)) follower?.follow(); }, [playhead, follower]);
   useLayoutEffect(() => { if (!getState().playback.playing && !isHeld(line.current)) showPlayhead(); }, [playhead]);
   const step = (event: KeyboardEvent) => {
     const direction = Number(event.key === 'ArrowRight') - Number(event.key === 'ArrowLeft');

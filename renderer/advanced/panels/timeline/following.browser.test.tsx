@@ -6,6 +6,7 @@ import { defaultPreferences } from '../../../../src/core/project/preferences';
 import { clearPage, drag, mouse } from '../../../ui/testing';
 import { getState, set } from '../../core/store/store';
 import '../../found';
+import { stage } from './stage';
 import { at, lanes, openTimeline, testCut } from './testing';
 
 beforeEach(() => page.viewport(1280, 720));
@@ -40,6 +41,26 @@ test('while a clip is in the hand, the film that plays doesn\'t turn its page', 
   await mouse('mouseReleased', at(50, 'V1'));
   playTo(2002);
   expect(getState().timelineView.scroll).toBeGreaterThan(3000);
+  set({ playback: { playing: false, rate: 0 } });
+});
+
+test.each(['page-scroll', 'smooth-scroll'] as const)('who scrolls away from a film that plays stays there until it comes by (%s)', async (timelinePlaybackAutoScroll) => {
+  openTimeline(testCut(100, 9000));
+  await expect.poll(() => stage.get().width).toBeGreaterThan(200);
+  const { prefs } = getState();
+  set({ prefs: { ...prefs, general: { ...prefs.general, timelinePlaybackAutoScroll } } });
+  const playTo = (playhead: number) => {
+    flushSync(() => set({ playhead, playback: { playing: true, rate: 1 } }));
+    return getState().timelineView.scroll;
+  };
+  const scroll = playTo(2000);
+  expect(scroll).toBeGreaterThan(0);
+  const { scale } = getState().timelineView;
+  set({ timelineView: { ...getState().timelineView, scroll: scroll + 3000 } });
+  expect([playTo(2001), playTo(2002)]).toEqual([scroll + 3000, scroll + 3000]);
+  // Seen again, it is followed again.
+  const seen = (scroll + 3100) * scale;
+  expect([playTo(seen), playTo(seen + 3000 * scale) > scroll + 3000]).toEqual([scroll + 3000, true]);
   set({ playback: { playing: false, rate: 0 } });
 });
 
