@@ -123,6 +123,13 @@ test.each(['list', 'icon'] as const)('once an entry was deleted, arrow keys go o
   expect(ids()).toEqual(['bin 2']);
 });
 
+test('a double-click on New Bin makes one', async () => {
+  const bins = () => Object.values(getState().project.items).filter(({ kind }) => kind === 'bin').length;
+  const before = bins();
+  await userEvent.dblClick(page.getByRole('button', { name: t('New Bin') }));
+  expect(bins()).toBe(before + 1);
+});
+
 test('Delete takes nothing that is out of sight', async () => {
   const all = Object.keys(getState().project.items);
   await userEvent.dblClick(nameOf('Days'));
