@@ -60,14 +60,15 @@ test('an edit is one step; one that is cancelled, fails or changes nothing leave
   end();
 });
 
-test('another sequence opens with nothing selected of the one before, and the items that are', () => {
+test('another sequence opens with nothing selected or compared of the one before, and the items that are', () => {
   mutate('Add', (_, sequence) => addClip(sequence, 0));
   selectClips(activeSequence()!.videoTracks[0]!.clips.map(({ id }) => id));
   setSelection({ itemIds: ['take'] });
+  set({ monitor: { ...getState().monitor, referenceFrame: 12 } });
   rename('B');
-  expect(getState().selection.clipIds).toHaveLength(1);
+  expect([getState().selection.clipIds.length, getState().monitor.referenceFrame]).toEqual([1, 12]);
   addSequence('Teaser');
-  expect(getState().selection).toEqual({ ...emptySelection(), itemIds: ['take'] });
+  expect([getState().selection, getState().monitor.referenceFrame]).toEqual([{ ...emptySelection(), itemIds: ['take'] }, null]);
 });
 
 test('an edit inside another is refused, and what it selects stays', () => {

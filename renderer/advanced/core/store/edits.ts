@@ -81,12 +81,12 @@ export function mutate(label: string, edit: ProjectEdit): boolean {
   history.prepareSoon(project);
   edits++;
   const isSameSequence = project.activeSequenceId === edited.before.activeSequenceId;
-  set(({ busy, statusText, selection: { itemIds } }) => ({
+  set(({ busy, statusText, monitor, selection: { itemIds } }) => ({
     ...opened(project), tried: null, dirty: true,
     // What the status bar said of another step is over.
     statusText: busy ? statusText : t('Ready'),
-    // What was selected or trimmed in another sequence isn't here.
-    ...!isSameSequence && { selection: { ...emptySelection(), itemIds }, trimMode: null },
+    // What was selected, trimmed or compared in another sequence isn't here.
+    ...!isSameSequence && { selection: { ...emptySelection(), itemIds }, trimMode: null, monitor: { ...monitor, referenceFrame: null } },
   }));
   return true;
 }
