@@ -34,7 +34,7 @@ export function workspacesOf({ workspaces }: Pick<Preferences, 'workspaces'>): W
     { id, name, layout: readSaved(workspaces[id])?.layout ?? WORKSPACE_LAYOUTS[id as keyof typeof WORKSPACE_LAYOUTS] }
   ));
   const own = Object.entries(workspaces).flatMap(([id, saved]) => {
-    const workspace = Object.hasOwn(WORKSPACE_NAMES, id) ? undefined : readSaved(saved);
+    const workspace = isOwnWorkspace({ id }) ? readSaved(saved) : undefined;
     return workspace ? { id, ...workspace } : [];
   });
   return [...builtIn, ...own];
@@ -70,6 +70,21 @@ export async function saveWorkspaceAs(name: string): Promise<void> {
   await keepLayout(id, name);
   set({ workspace: id });
   toast('success', t('Saved the “{name}” workspace.', { name }));
+}
+
+/** Whether a workspace was saved by the person, who may name it anew or remove it. */
+export const isOwnWorkspace = ({ id }: Pick<Workspace, 'id'>): boolean => !Object.hasOwn(WORKSPACE_NAMES, id);
+
+/** Gives the person's own workspaces other names, by id; null removes one, whose panels stay as they are. */
+export async function renameWorkspaces(names: Readonly<Record<string, string | null>>): Promise<void> {
+  await changePreferences(({ workspaces }) => ({
+    workspaces: Object.fromEntries(Object.entries(workspaces).flatMap(([id, saved]) => {
+      const [workspace, name] = [readSaved(saved), names[id]];
+      if (name === null) return [];
+      return [[id, workspace && name !== undefined ? { ...workspace, name } : saved]];
+    })),
+  }));
+  set({ workspace: currentWorkspace().id });
 }
 
 /** Docks the panels as they were saved, else as the workspace came. */

@@ -8,7 +8,7 @@ import { getState, set } from '../../core/store/store';
 import { openDialog } from '../../core/store/windows';
 import { openForTest } from '../../core/testing';
 import { layoutFrame, layoutSplit } from '../../core/workspace/layout';
-import { chooseWorkspace } from '../../core/workspace/workspaces';
+import { chooseWorkspace, isOwnWorkspace, saveWorkspaceAs, workspacesOf } from '../../core/workspace/workspaces';
 import '../../found';
 import { DialogHost } from '../../shell/DialogHost';
 
@@ -20,6 +20,8 @@ beforeEach(async () => {
     'project:save': ({ text }: { text: string }) => { file = text; return {}; },
     'sx:dialog.open': () => ['/films/film.corvel'],
     'sx:project.read': () => file,
+    'sx:prefs.load': () => getState().prefs,
+    'sx:prefs.save': () => null,
   });
   set({ dialogs: [], toasts: [] });
   show(<main data-density="compact"><DialogHost /></main>);
@@ -58,6 +60,18 @@ test.each([
   const { layout } = getState();
   file = text;
   expect([await importWorkspace(), getState().layout === layout]).toEqual([answer, true]);
+});
+
+test('own workspaces get other names and are removed', async () => {
+  for (const name of ['Titels', 'Old']) await saveWorkspaceAs(name);
+  const own = () => workspacesOf(getState().prefs).filter(isOwnWorkspace).map(({ name }) => name);
+  openDialog('edit-workspaces');
+  await userEvent.fill(page.getByRole('textbox', { name: 'Workspace name' }).first(), 'Titles');
+  await userEvent.click(button('Delete Old'));
+  expect(own()).toEqual(['Titels', 'Old']);
+  await userEvent.click(button('OK'));
+  await expect.poll(own).toEqual(['Titles']);
+  await expect.poll(() => getState().workspace).toBe('editing');
 });
 
 test('the monitors\' buttons are chosen and put in order', async () => {

@@ -1,19 +1,37 @@
+import { useState } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { hostErrorMessage } from '../../../bridge/host';
+import { IconButton, TextField } from '../../../ui';
 import { EditorDialog, formDialog } from '../../controls';
 import { host } from '../../core/host/hostAdapter';
 import type { DialogView, DialogViews } from '../../core/registry/dialogs';
-import { toast } from '../../core/store/notices';
+import { tellFailure, toast } from '../../core/store/notices';
 import { useWorkspaces } from '../../core/workspace/useWorkspaces';
-import { importWorkspace } from '../../core/workspace/workspaces';
+import { importWorkspace, isOwnWorkspace, renameWorkspaces } from '../../core/workspace/workspaces';
+import './workspaces.css';
 
 const EditWorkspacesDialog: DialogView = ({ onClose }) => {
-  const { current } = useWorkspaces();
+  const { all, current } = useWorkspaces();
+  const own = all.filter(isOwnWorkspace);
+  /** Those that were typed, by id; null: removed. */
+  const [names, setNames] = useState<Readonly<Record<string, string | null>>>({});
+  const confirm = () => void renameWorkspaces(names).catch((error: unknown) => tellFailure('edit-workspaces', error));
   return (
-    <EditorDialog title={t('Edit Workspaces')} cancelLabel={t('Close')} onClose={onClose}>
+    <EditorDialog
+      title={t('Edit Workspaces')} onClose={onClose}
+      {...own.length > 0 ? { onConfirm: confirm, confirmDisabled: Object.values(names).some((name) => name?.trim() === '') } : { cancelLabel: t('Close') }}
+    >
       <p>
         {t('The active workspace is')} <b>{current.name}</b>{t('. Saved layouts live in the preferences file, so they travel with the install.')}
       </p>
+      <ul className="workspace-names">
+        {own.filter(({ id }) => names[id] !== null).map(({ id, name }) => (
+          <li key={id}>
+            <TextField label={t('Workspace name')} hideLabel value={names[id] ?? name} onChange={({ target }) => setNames({ ...names, [id]: target.value })} />
+            <IconButton icon="close" iconSize={12} size="sm" label={t('Delete {name}', { name })} onClick={() => setNames({ ...names, [id]: null })} />
+          </li>
+        ))}
+      </ul>
     </EditorDialog>
   );
 };
