@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { createMarker } from '../../../../src/core/model/clip';
 import { createProject } from '../../../../src/core/model/project';
 import { rational } from '../../../../src/core/time/rational';
 import { clearPage, show } from '../../../ui/testing';
@@ -104,11 +105,13 @@ test('settings follow each other where they must, and are one step; a film that 
 
 test('an empty sequence takes another timebase, and shows one that is in no list', async () => {
   addSequence('Cut', { ...findSequencePreset('dslr-1080p30')!.settings, timebase: rational(15) });
+  mutate('Mark', (_, sequence) => { Object.assign(sequence!, { markers: [createMarker({ start: 30, duration: 15 })], outPoint: 45 }); });
   await open('sequence-settings');
   expect(chosen('Timebase')).toBe('15 fps');
   await userEvent.selectOptions(field('Timebase'), '25.00 frames/second');
   await userEvent.click(button('OK'));
   expect(activeSequence()!.settings).toMatchObject({ timebase: { num: 25, den: 1 }, displayFormat: 'timecode-drop' });
+  expect(activeSequence()).toMatchObject({ markers: [{ start: 50, duration: 25 }], inPoint: null, outPoint: 75 });
   expect(Object.values(getState().project.items).find(({ sequenceId }) => sequenceId)?.frameRate).toEqual({ num: 25, den: 1 });
   // A look at the settings leaves what can be redone.
   openDialog('sequence-settings');

@@ -1,5 +1,7 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Sequence } from '../../../../src/core/model/sequence';
+import type { Rational } from '../../../../src/core/time/rational';
+import { convertFrames } from '../../../../src/core/time/rational';
 import { isSame } from '../../../model/effects/effects';
 import { frameShape } from '../../../model/frameGraph/frameShape';
 import { reshapeTitles } from '../../../model/simple/titles/reshapeGraphic';
@@ -16,6 +18,14 @@ const fixedTimebase = (sequence: Sequence) => (
     ? t('The timebase can only be changed while the sequence has no clips and no captions.') : undefined
 );
 
+/** Lets markers and marks keep their times when frames are counted at another rate. */
+function keepTimes(sequence: Sequence, before: Rational): void {
+  const { settings: { timebase }, markers, inPoint, outPoint } = sequence;
+  const now = <Frame extends number | null>(frame: Frame) => (frame === null ? frame : convertFrames(frame, before, timebase)) as Frame;
+  sequence.markers = markers.map((marker) => ({ ...marker, start: now(marker.start), duration: now(marker.duration) }));
+  Object.assign(sequence, { inPoint: now(inPoint), outPoint: now(outPoint) });
+}
+
 function SequenceSettings({ sequence, onClose }: { sequence: Sequence; onClose: () => void }) {
   const form = useFormValues(sequence.settings);
   const confirm = () => mutate(t('Sequence Settings'), (project) => {
@@ -23,6 +33,7 @@ function SequenceSettings({ sequence, onClose }: { sequence: Sequence; onClose: 
     const edited = sequences[sequence.id];
     if (!edited || isSame(form.values, sequence.settings)) return false;
     edited.settings = { ...form.values };
+    if (!isSame(form.values.timebase, sequence.settings.timebase)) keepTimes(edited, sequence.settings.timebase);
     for (const item of Object.values(items)) if (item.sequenceId === sequence.id) item.frameRate = form.values.timebase;
     if (frameShape(edited.settings) !== frameShape(sequence.settings)) reshapeTitles(project, edited);
   });
