@@ -10,7 +10,7 @@ import { convertFrames, rateFactor } from '../../../src/core/time/rational';
 import { forkGraphic } from '../simple/titles/shareTitle';
 import { itemOf } from '../time/shownClip';
 import type { SceneCaption } from '../timeline/captionsInStep';
-import { captionsOf, liftCaptions, putCaptions, rippleCaptions, sceneTrack } from '../timeline/captionsInStep';
+import { captionsOf, liftCaptions, moveAlong, putCaptions, sceneTrack } from '../timeline/captionsInStep';
 import { clearRange, continuedPiece, shiftMarkers, sortClips } from '../timeline/cutting';
 import type { EditContext, EditResult } from '../timeline/edit';
 import { editResult } from '../timeline/edit';
@@ -191,7 +191,7 @@ export const pasteIntoSequence = trackEdit((
   }));
   if (mode === 'insert') {
     shiftMarkers(sequence, at, length);
-    rippleCaptions(sequence, at, length);
+    moveAlong(sequence, at, length);
   }
   if ((mode === 'insert' || isFree) && rateFactor(copied.timebase, sequence.settings.timebase) === 1) {
     const captions = (copied.captions ?? []).map(({ trackId, cue }) => ({ trackId, cue: { ...cue, id: newId('cue') } }));

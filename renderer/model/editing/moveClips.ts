@@ -1,10 +1,11 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
-import { liftCaptions, rippleCaptions, sceneTrack } from '../timeline/captionsInStep';
+import { liftCaptions, moveAlong, sceneTrack } from '../timeline/captionsInStep';
 import { clearRange, insertGap, liftMarkers, shiftMarkers } from '../timeline/cutting';
 import type { EditContext, EditResult } from '../timeline/edit';
 import { editResult } from '../timeline/edit';
+import { liftFaders } from '../timeline/fadersInStep';
 import { letScenesMeet } from '../timeline/letScenesMeet';
 import { expandSelection, relinkPieces } from '../timeline/links';
 import { allTracks, clipEnd } from '../timeline/lookup';
@@ -66,10 +67,10 @@ function blocksOf(loads: readonly Load[], reached: readonly Track[]): Block[] {
   });
 }
 
-/** Captions, and markers that ripple, stay with the scenes of the film. */
+/** Captions, recorded faders, and markers that ripple, stay with the scenes of the film. */
 function follow(sequence: Sequence, frame: number, moved: number): void {
   shiftMarkers(sequence, frame, moved);
-  rippleCaptions(sequence, frame, moved);
+  moveAlong(sequence, frame, moved);
 }
 
 /** Closes the holes that clips left, each on all its tracks by one amount. */
@@ -97,7 +98,7 @@ function openRoom(sequence: Sequence, blocks: readonly Block[], delta: number, f
 /** Rearranges what is left of the film around clips that were taken off their tracks. */
 function makeRoom(sequence: Sequence, blocks: readonly Block[], delta: number, film: Track | undefined): void {
   const scenes = blocks.filter(({ parts }) => parts.some(({ from }) => from === film));
-  const lifted = scenes.flatMap(({ start, end }) => [liftCaptions(sequence, [start, end]), liftMarkers(sequence, [start, end])]);
+  const lifted = scenes.flatMap(({ start, end }) => [liftCaptions, liftMarkers, liftFaders].map((lift) => lift(sequence, [start, end])));
   closeHoles(sequence, blocks, film);
   openRoom(sequence, blocks, delta, film);
   for (const putBack of lifted) putBack(delta);

@@ -4,7 +4,7 @@ import { createClip, defaultClipSpeed } from '../../../src/core/model/clip';
 import { newId } from '../../../src/core/model/ids';
 import type { Track } from '../../../src/core/model/sequence';
 import { setSourceStart } from '../time/clipSpeed';
-import { rippleCaptions } from '../timeline/captionsInStep';
+import { moveAlong } from '../timeline/captionsInStep';
 import { clearRange, shiftMarkers, sortClips } from '../timeline/cutting';
 import type { EditContext, EditResult } from '../timeline/edit';
 import { editResult, sequenceTimebase } from '../timeline/edit';
@@ -146,7 +146,7 @@ export const placeSource = trackEdit((
   }));
   if (mode === 'insert') {
     shiftMarkers(sequence, at, length);
-    rippleCaptions(sequence, at, length);
+    moveAlong(sequence, at, length);
     sequence.playhead = at + length;
   }
   return result;

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import type { CaptionTrack } from '../../../src/core/model/captions';
 import type { Clip } from '../../../src/core/model/clip';
 import { createMarker } from '../../../src/core/model/clip';
+import { interpolateKeyframes } from '../../../src/core/model/keyframes';
 import { clipboardFromSelection, cutClips, pasteIntoSequence } from '../editing/clipboard';
 import { moveClips } from '../editing/moveClips';
 import { insertEdit } from '../editing/sourceEdit';
@@ -23,6 +24,8 @@ function film(): EditContext {
   const context = testTimeline({ V1: [shot('a', 0), shot('b', 100), shot('c', 200)] });
   addTestItem(context, { id: 'rushes', kind: 'color-matte', durationFrames: 1000 });
   const cues = Object.entries(CUES).map(([id, [start, end]]) => ({ id, start, duration: end - start, text: id }));
+  // Ever quieter, so that each moment of the film has a level of its own.
+  context.sequence.audioTracks[0]!.keyframes = { volume: [0, 90, 300].map((time) => ({ time, value: -time / 10, interpolation: 'linear' })) };
   context.sequence.captionTracks = [false, true].map((locked) => ({ id: String(locked), locked, cues }) as unknown as CaptionTrack);
   return context;
 }
@@ -59,10 +62,30 @@ test.each<[name: string, edit: (context: EditContext) => unknown, after: Record<
     context.sequence.playhead = 140;
     insertFrameHoldSegments(context, ['b'], 25);
   }, { first: [10, 40], second: [120, 160], third: [245, 285] }],
-])('captions stay with what is said under them when %s; locked ones stay', (_, edit, after) => {
+])('captions and faders stay with what is said under them when %s; locked ones stay', (_, edit, after) => {
   const context = film();
   edit(context);
   expect([shown(context, 0), shown(context, 1)]).toEqual([after, CUES]);
+  const levelAt = (frame: number) => Number(interpolateKeyframes(context.sequence.audioTracks[0]!.keyframes!.volume!, frame));
+  for (const [id, [start, end]] of Object.entries(after)) {
+    const [first, last] = CUES[id as keyof typeof CUES];
+    // One of its ends may have been cut off.
+    const differences = [levelAt(start!) + first / 10, levelAt(end! - 1) + (last - 1) / 10].map(Math.abs);
+    expect([id, Math.min(...differences) < 0.05]).toEqual([id, true]);
+  }
+});
+
+test('recorded faders get no points that nobody hears, and stay on tracks that don’t go along', () => {
+  const context = film();
+  const { sequence } = context;
+  addTracks(sequence, { audio: 1, submix: 1 });
+  const volume = [[0, -6], [210, -6], [300, -20]].map(([time, value]) => ({ time: time!, value: value!, interpolation: 'linear' as const }));
+  const strips = () => [...sequence.audioTracks, sequence.submixes[0]!, sequence.master];
+  for (const strip of strips()) strip.keyframes = { volume };
+  sequence.audioTracks[1]!.syncLock = false;
+  deleteClips(context, ['b'], true);
+  const times = strips().map(({ keyframes }) => keyframes!.volume!.map(({ time }) => time));
+  expect(times).toEqual([[0, 110, 200], [0, 210, 300], [0, 110, 200], [0, 110, 200]]);
 });
 
 test('a scene that is cut and pasted in elsewhere brings its captions along, a title over it none', () => {

@@ -3,6 +3,7 @@ import type { Clip } from '../../../src/core/model/clip';
 import { newId } from '../../../src/core/model/ids';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { byStart, shiftMarkers } from './cutting';
+import { rippleFaders, stretchFaders } from './fadersInStep';
 import type { FrameRange } from './gaps';
 import { clipEnd } from './lookup';
 
@@ -74,27 +75,29 @@ export function filmMovesFrom(
 }
 
 /**
- * Lets captions stay with what is said under them when the film from a frame on moves: later, because something came in
- * before it, or earlier, because the frames before it were taken out.
+ * Lets captions stay with what is said under them, and recorded faders with what they were moved for, when the film from a frame on
+ * moves: later, because something came in before it, or earlier, because the frames before it were taken out.
  */
-export function rippleCaptions(sequence: Sequence, frame: number, delta: number): void {
+export function moveAlong(sequence: Sequence, frame: number, delta: number): void {
+  rippleFaders(sequence, frame, delta);
   if (delta > 0) placeCaptions(sequence, (at) => (at < frame ? at : at + delta), true);
   if (delta < 0) placeCaptions(sequence, (at) => (at >= frame ? at + delta : Math.min(at, frame + delta)));
 }
 
 /**
- * The same for captions, and markers that ripple, when a stretch of the film becomes longer or shorter by its speed, and the film
+ * The same, and for markers that ripple, when a stretch of the film becomes longer or shorter by its speed, and the film
  * moves from `next` on.
  */
 export function stretchFilm(sequence: Sequence, [from, to]: FrameRange, delta: number, next: number): void {
   if (next !== to) {
     shiftMarkers(sequence, next, delta);
-    return rippleCaptions(sequence, next, delta);
+    return moveAlong(sequence, next, delta);
   }
   if (delta === 0) return;
   const factor = (to - from + delta) / (to - from);
   const place: Place = (at) => (at <= from ? at : at >= to ? at + delta : Math.round(from + (at - from) * factor));
   placeCaptions(sequence, place);
+  stretchFaders(sequence, [from, to], place);
   if (!sequence.rippleMarkers) return;
   sequence.markers = sequence.markers.map((marker) => {
     const { start, duration } = marker;

@@ -6,7 +6,7 @@ import { followSource } from '../effects/measured';
 import { sourceStart } from '../time/clipSpeed';
 import { heldPosition } from '../time/sourceMoment';
 import { playedSpan, TIME_REMAPPING } from '../time/speedRamp';
-import { filmMovesFrom, rippleCaptions } from './captionsInStep';
+import { filmMovesFrom, moveAlong } from './captionsInStep';
 import { pieceOf, shiftMarkers, sortClips, splitClipAt, trimToSource } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult, sequenceTimebase } from './edit';
@@ -126,7 +126,7 @@ export const insertFrameHoldSegments = trackEdit((context: EditContext, clipIds:
     } else {
       if (rippleTracks(sequence, withSyncLocked(sequence, starts), length) === 0) return;
       shiftMarkers(sequence, next, length);
-      rippleCaptions(sequence, next, length);
+      moveAlong(sequence, next, length);
     }
     for (const { track, left, right, still } of cuts) {
       if (!still) continue;

@@ -65,6 +65,7 @@ function onCopies<Result>(sequence: Sequence, edit: (sequence: Sequence) => Resu
     const transitions = listAfter(track.transitions, before[i]!.transitions, after[i]!.transitions);
     if (clips !== track.clips) track.clips = clips;
     if (transitions !== track.transitions) track.transitions = transitions;
+    if (after[i]!.keyframes !== before[i]!.keyframes) track.keyframes = after[i]!.keyframes;
   }
   takeOver(sequence, was, { ...is, videoTracks: was.videoTracks, audioTracks: was.audioTracks });
   return result;

@@ -1,6 +1,6 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
-import { filmMovesFrom, rippleCaptions } from './captionsInStep';
+import { filmMovesFrom, moveAlong } from './captionsInStep';
 import { clearRange, shiftMarkers } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult, inOutRange } from './edit';
@@ -48,7 +48,7 @@ export const extractInOut = trackEdit((context: EditContext): EditResult => {
     partLinks(sequence, [[from, from]]);
   }));
   shiftMarkers(sequence, to, from - to);
-  rippleCaptions(sequence, to, from - to);
+  moveAlong(sequence, to, from - to);
   Object.assign(sequence, { playhead: from, inPoint: null, outPoint: null });
   return result;
 });
@@ -95,7 +95,7 @@ function closeHole(sequence: Sequence, hole: Hole): boolean {
   const next = filmMovesFrom(sequence, tracks, range, closing);
   const closed = isAbove ? 0 : rippleTracks(sequence, starts, from - to);
   shiftMarkers(sequence, next, closed);
-  rippleCaptions(sequence, next, closed);
+  moveAlong(sequence, next, closed);
   return closed === from - to || !isFollowed;
 }
 

@@ -2,7 +2,7 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { followPictures } from '../effects/measured';
-import { filmMovesFrom, rippleCaptions } from './captionsInStep';
+import { filmMovesFrom, moveAlong } from './captionsInStep';
 import { carriedGroups } from './carried';
 import { shiftMarkers, shiftTrack, sortClips, trimTo } from './cutting';
 import type { EditContext, EditResult } from './edit';
@@ -138,7 +138,7 @@ function trimWithRipple(sequence: Sequence, edges: readonly Edge[], delta: numbe
   });
   if (followers.length > 0) {
     shiftMarkers(sequence, next, shift);
-    rippleCaptions(sequence, next, shift);
+    moveAlong(sequence, next, shift);
   }
   return downstream(edges[0]!, shift);
 }

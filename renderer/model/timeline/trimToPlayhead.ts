@@ -1,7 +1,7 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
-import { filmMovesFrom, rippleCaptions } from './captionsInStep';
+import { filmMovesFrom, moveAlong } from './captionsInStep';
 import { shiftMarkers, takeClip } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
@@ -92,7 +92,7 @@ export const trimEditToPlayhead = trackEdit((
     const closed = rippleTracks(sequence, following, -Math.abs(delta));
     if (closed !== -Math.abs(delta)) result.warnings = [gapStays()];
     shiftMarkers(sequence, next, closed);
-    rippleCaptions(sequence, next, closed);
+    moveAlong(sequence, next, closed);
     if (side === 'in') sequence.playhead += closed;
   });
   return result;
