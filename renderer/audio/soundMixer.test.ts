@@ -378,6 +378,14 @@ describe('the way of a sound', () => {
     expect(right).toBeCloseTo(0, 6);
   });
 
+  test('a mono master plays both sides on either', async () => {
+    const film = filmOf([[{ itemId: 'sides', duration: 30 }]]);
+    film.sequence.master.channelLayout = 'mono';
+    const [left, right] = (await mixer.render(film, 0, 30, { hardEdges: true }))!.channels;
+    const both = left!.map((_, i) => (tone(440)(i) + tone(880)(i)) / 2);
+    expect([difference(left!, both), difference(right!, both)].map((most) => most < 1e-5)).toEqual([true, true]);
+  });
+
   test('automation can pan and mute', async () => {
     const film = filmOf([[{ duration: 90 }]]);
     film.sequence.audioTracks[0]!.keyframes = {

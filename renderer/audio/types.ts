@@ -125,7 +125,8 @@ export interface MixGraph {
   sources: MixSource[];
   strips: MixStrip[];
   submixes: MixSubmix[];
-  master: { volumeDb: number; inserts: EffectChainEntry[] };
+  /** `isMono`: all its channels play the same. */
+  master: { volumeDb: number; inserts: EffectChainEntry[]; isMono: boolean };
 }
 
 /** Samples of a file, wanted at some rate. */

@@ -70,7 +70,9 @@ export function buildMixGraph(
     strips: mixStrips(sequence, range),
     submixes: sequence.submixes.map(({ id, volumeDb, pan, muted, outputId, inserts }) =>
       ({ id, volumeDb, pan, muted, outputId, inserts: effectChain(inserts) })),
-    master: { volumeDb: sequence.master.volumeDb ?? 0, inserts: effectChain(sequence.master.inserts) },
+    master: {
+      volumeDb: sequence.master.volumeDb ?? 0, inserts: effectChain(sequence.master.inserts), isMono: sequence.master.channelLayout === 'mono',
+    },
   };
 }
 

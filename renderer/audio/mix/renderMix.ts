@@ -1,7 +1,7 @@
 import type { ImpulseReader } from '../effects/chain';
 import { runChain } from '../effects/chain';
 import { reachOfChain } from '../effects/reach';
-import { addScaled, applyGain, applyPan, dbToGain, makeChannelBuffer, panGains } from '../kernels/levels';
+import { addScaled, applyGain, applyPan, dbToGain, makeChannelBuffer, panGains, scale } from '../kernels/levels';
 import type { ChannelBuffer, EffectChainEntry, MixGraph, MixSource, MixStrip } from '../types';
 import { applyEdge, reachesInto } from './edges';
 import { applyEnvelope } from './envelopes';
@@ -112,6 +112,7 @@ class Mix {
     }
     await this.runInserts(master, graph.master.inserts);
     applyGain(master.channels, graph.master.volumeDb);
+    if (graph.master.isMono) foldToMono(master.channels);
     return { channels: master.channels, sampleRate: graph.sampleRate };
   }
 
@@ -180,6 +181,13 @@ class Mix {
     const target = this.submixes.get(outputId ?? '') ?? this.master;
     if (!this.finished.has(target)) addBus(target, bus);
   }
+}
+
+function foldToMono([first, ...others]: readonly Float32Array[]): void {
+  if (!first) return;
+  for (const samples of others) addScaled(first, samples);
+  scale(first, 1 / (others.length + 1));
+  for (const samples of others) samples.set(first);
 }
 
 function clear(bus: Bus): void {
