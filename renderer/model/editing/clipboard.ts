@@ -7,7 +7,8 @@ import type { Track } from '../../../src/core/model/sequence';
 import type { Transition } from '../../../src/core/model/transitions';
 import type { Rational } from '../../../src/core/time/rational';
 import { convertFrames, rateFactor } from '../../../src/core/time/rational';
-import { forkGraphic } from '../simple/titles/shareTitle';
+import type { CopiedTitles } from '../simple/titles/shareTitle';
+import { bringTitle, copiedTitles, forkGraphic } from '../simple/titles/shareTitle';
 import { itemOf } from '../time/shownClip';
 import type { SceneCaption } from '../timeline/captionsInStep';
 import { captionsOf, liftCaptions, moveAlong, putCaptions, sceneTrack } from '../timeline/captionsInStep';
@@ -46,6 +47,7 @@ export interface ClipboardContent {
   timebase: Rational;
   /** What is said in copied scenes of the film. It comes along where room is made for them in their own sequence, or is free. */
   captions?: SceneCaption[];
+  titles?: CopiedTitles;
   /** Present when one clip was copied, with or without the sound linked to it. */
   attributes?: ClipAttributes;
 }
@@ -91,14 +93,17 @@ export function contentAtRate({ clips, transitions = [], timebase: own }: Clipbo
 }
 
 /** Copies clips, with those linked to them and grouped with them. */
-export function clipboardFromSelection({ sequence }: EditContext, clipIds: readonly string[]): ClipboardContent {
+export function clipboardFromSelection({ project, sequence }: EditContext, clipIds: readonly string[]): ClipboardContent {
   const chosen = new Set(expandSelection(sequence, clipIds));
   const tracks = allTracks(forReading(sequence)).map((track) => ({ track, place: { trackKind: track.kind, trackIndex: track.index } }));
   const clips = tracks.flatMap(({ track, place }) => track.clips.filter(({ id }) => chosen.has(id)).map((clip) => ({ clip: deepCopy(clip), ...place })));
   const transitions = tracks.flatMap(({ track, place }) => transitionsWithin(track, chosen).map((transition) => ({ transition: deepCopy(transition), ...place })));
   const scenes = rangesOf(sceneTrack(forReading(sequence))?.clips.filter(({ id }) => chosen.has(id)) ?? []);
   const captions = scenes.flatMap((scene) => captionsOf(forReading(sequence), scene));
-  return { ...contentOf(clips, sequence.settings.timebase), ...transitions.length && { transitions }, ...captions.length && { captions } };
+  const titles = copiedTitles(project, clips.map(({ clip }) => clip));
+  return {
+    ...contentOf(clips, sequence.settings.timebase), ...transitions.length && { transitions }, ...captions.length && { captions }, ...titles.size && { titles },
+  };
 }
 
 /**
@@ -144,7 +149,8 @@ export const pasteIntoSequence = trackEdit((
 ): EditResult => {
   const result = editResult(mode === 'insert' ? t('Paste Insert') : t('Paste'));
   const content = contentAtRate(copied, sequence.settings.timebase, project);
-  const fitting = content.clips.filter(({ clip }) => canShow(project, sequence.id, clip));
+  const foreignTitle = ({ itemId = '' }: Clip) => (itemId in project.items ? undefined : copied.titles?.get(itemId));
+  const fitting = content.clips.filter(({ clip }) => foreignTitle(clip) ?? canShow(project, sequence.id, clip));
   const left = content.clips.length - fitting.length;
   if (left > 0) {
     result.warnings = [t('{n, plural, one {# clip was left out: this project can’t show it here.} other {# clips were left out: this project can’t show them here.}}', { n: left })];
@@ -177,7 +183,9 @@ export const pasteIntoSequence = trackEdit((
       const [linkId, groupId] = [links.get(clip.linkId), groups.get(clip.groupId)];
       if (linkId) copy.linkId = linkId;
       if (groupId) copy.groupId = groupId;
-      if (titles.has(clip.itemId ?? '')) forkGraphic(project, copy);
+      const foreign = foreignTitle(clip);
+      if (foreign) bringTitle(project, sequence, copy, foreign);
+      else if (titles.has(clip.itemId ?? '')) forkGraphic(project, copy);
       result.removed.push(...clearRange(track, copy.start, clipEnd(copy), false));
       track.clips.push(copy);
       result.created.push(copy);

@@ -7,7 +7,6 @@ import type { Rational } from '../../../src/core/time/rational';
 import { convertFrames } from '../../../src/core/time/rational';
 import { clipAtRate } from '../editing/clipAtRate';
 import { canShow } from '../editing/clipboard';
-import { squareSize } from '../frameGraph/frameShape';
 import { itemOf } from '../time/shownClip';
 import { putClips } from '../timeline/cutting';
 import type { PlacedClip } from '../timeline/lookup';
@@ -19,10 +18,8 @@ import {
   addInOrder, freeStart, LANES, mainIndexAt, mainTrack, musicTrack, overlayTrack, seqOf, soundTrack, textLaneFor, voiceTrack,
 } from './lanes';
 import { addSound } from './soundRoom';
-import { reshapeGraphic } from './titles/reshapeGraphic';
-import type { FiledTitle } from './titles/shareTitle';
-import { forkGraphic, titleOf } from './titles/shareTitle';
-import { textDoc } from './titles/simpleGraphic';
+import type { CopiedTitles } from './titles/shareTitle';
+import { bringTitle, copiedTitles, forkGraphic, titleOf } from './titles/shareTitle';
 
 /** A clip on the clipboard, with the sound that belongs to a picture. */
 interface CopiedClip {
@@ -41,8 +38,7 @@ export interface CopiedClips {
   timebase: Rational;
   /** Paths of the files that they show, by the items of their project. */
   files: ReadonlyMap<string, string>;
-  /** Titles and stickers by their items: another project gets them. */
-  titles: ReadonlyMap<string, FiledTitle>;
+  titles: CopiedTitles;
 }
 
 /** The same clips for a project that may be another than theirs: there they show its own items of their files. */
@@ -144,22 +140,8 @@ export function copyClips(project: Project, ids: readonly string[]): CopiedClips
       const path = itemOf(project, itemId)?.media?.path;
       return path ? [[itemId, path]] : [];
     })),
-    titles: new Map(chosen.flatMap(({ clip }) => {
-      const title = titleOf(project, clip);
-      return title ? [[title.item.id, deepCopy(title)]] : [];
-    })),
+    titles: copiedTitles(project, chosen.map(({ clip }) => clip)),
   };
-}
-
-/** Gives a copy of a title its own, as it was copied where the project doesn't know it, and fitted to the frame. */
-function bringTitle(project: Project, clip: Clip, copied: FiledTitle): void {
-  if (titleOf(project, clip)) {
-    forkGraphic(project, clip);
-    return;
-  }
-  forkGraphic(project, clip, copied);
-  const [graphic, { width, height }] = [textDoc(project, clip)!, squareSize(seqOf(project).settings)];
-  if (graphic.width !== width || graphic.height !== height) reshapeGraphic(graphic, width, height);
 }
 
 /**
@@ -179,7 +161,8 @@ export function pasteClips(project: Project, copied: CopiedClips, frame: number)
       const copiedTitle = copied.titles.get(clip.itemId ?? '');
       if (copiedTitle) {
         const title = copyAt(clip, start);
-        bringTitle(project, title, copiedTitle);
+        if (titleOf(project, title)) forkGraphic(project, title);
+        else bringTitle(project, sequence, title, copiedTitle);
         addInOrder(textLaneFor(sequence, start, start + clip.duration), title);
         return title.id;
       }

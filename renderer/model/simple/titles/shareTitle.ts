@@ -4,10 +4,12 @@ import type { Graphic, TitleAnimation } from '../../../../src/core/model/graphic
 import { newId } from '../../../../src/core/model/ids';
 import type { Project, ProjectItem } from '../../../../src/core/model/project';
 import type { Sequence } from '../../../../src/core/model/sequence';
+import { squareSize } from '../../frameGraph/frameShape';
 import { flattenLayers } from '../../titles/layerTree';
 import { fadeFrames } from '../fades';
 import { seqOf } from '../lanes';
 import { followsItsAnimation, writeAnimation } from './animateText';
+import { reshapeGraphic } from './reshapeGraphic';
 import { primaryLayerOf, textDoc } from './simpleGraphic';
 
 /** A title or a sticker as a project holds it. */
@@ -32,6 +34,21 @@ export function forkGraphic(project: Project, clip: Clip, title = titleOf(projec
   project.items[itemId] = { ...deepCopy(item), id: itemId, graphicId, parentId: project.rootBinId };
   project.items[project.rootBinId]?.children?.push(itemId);
   clip.itemId = itemId;
+}
+
+/** Copied titles and stickers by the ids of their items, for projects that don't know them. */
+export type CopiedTitles = ReadonlyMap<string, FiledTitle>;
+
+export const copiedTitles = (project: Project, clips: readonly Clip[]): CopiedTitles => new Map(clips.flatMap((clip) => {
+  const title = titleOf(project, clip);
+  return title ? [[title.item.id, deepCopy(title)]] : [];
+}));
+
+/** Files the title of a clip from another project, fitted to the frame. */
+export function bringTitle(project: Project, { settings }: Sequence, clip: Clip, title: FiledTitle): void {
+  forkGraphic(project, clip, title);
+  const [graphic, { width, height }] = [textDoc(project, clip)!, squareSize(settings)];
+  if (graphic.width * height !== graphic.height * width) reshapeGraphic(graphic, width, height);
 }
 
 /** Halves of a title that the advanced editor cut share it. Here each has its own. `now` is the sequence as it reads. */
