@@ -115,3 +115,14 @@ test.each([['begins before', 10], ['ends after', -10]])('a film rearranged aroun
   moveClips(context, { clipIds: ['0'], deltaFrames: 100, mode: 'rearrange' });
   expect(context.sequence.videoTracks[0]!.clips.map(({ id, start, duration }) => [id, start, duration])).toEqual([['100', 0, 100], ['0', 100, 100], ['200', 200, 100]]);
 });
+
+test('sounds stay whole beside a scene that is rearranged where another one keeps its neighbours apart', () => {
+  const pair = (kind: 'video' | 'audio') => (id: string, start: number, end: number) => clip(`${id} ${kind}`, start, end, { kind, linkId: id });
+  const [picture, sound] = [pair('video'), pair('audio')];
+  const context = testTimeline({
+    V1: [picture('a', 0, 50), picture('b', 50, 100), picture('c', 100, 200)],
+    A1: [sound('a', 0, 55), sound('b', 55, 100), sound('c', 100, 200)], A2: [clip('music', 60, 98, { kind: 'audio' }), clip('noise', 100, 200, { kind: 'audio', linkId: 'c' })],
+  });
+  moveClips(context, { clipIds: ['b video'], deltaFrames: 100, mode: 'rearrange' });
+  expect(layout(context, 'A1').slice(0, 2)).toEqual(['0-55@0', '98-150@0']);
+});

@@ -6,6 +6,7 @@ import { clearRange, insertGap, liftMarkers, shiftMarkers } from '../timeline/cu
 import type { EditContext, EditResult } from '../timeline/edit';
 import { editResult } from '../timeline/edit';
 import { liftFaders } from '../timeline/fadersInStep';
+import type { Hole } from '../timeline/gaps';
 import { letScenesMeet } from '../timeline/letScenesMeet';
 import { expandSelection, relinkPieces } from '../timeline/links';
 import { allTracks, clipEnd } from '../timeline/lookup';
@@ -76,8 +77,8 @@ function follow(sequence: Sequence, frame: number, moved: number): void {
 /** Closes the holes that clips left, each on all its tracks by one amount. */
 function closeHoles(sequence: Sequence, blocks: readonly Block[], film: Track | undefined): void {
   for (const { start, end, parts } of blocks.toReversed()) {
-    letScenesMeet(sequence, parts.map(({ from }) => from), [start, end], ({ id }) => parts.find(({ from }) => from.id === id)!.end);
-    const closed = rippleTracks(sequence, parts.map((part) => ({ track: part.from, frame: part.end })), start - end);
+    const hole: Hole = { range: [start, end], tracks: parts.map(({ from }) => from) };
+    const closed = letScenesMeet(sequence, hole, parts.map((part) => ({ track: part.from, frame: part.end })));
     if (parts.some(({ from }) => from === film)) follow(sequence, end, closed);
   }
 }

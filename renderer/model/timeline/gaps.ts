@@ -6,6 +6,12 @@ import { forReading } from './reading';
 /** Frames [from, to). */
 export type FrameRange = [from: number, to: number];
 
+/** Frames that clips left, and the tracks on which they lay. */
+export interface Hole {
+  range: FrameRange;
+  tracks: readonly Track[];
+}
+
 /** The ranges in order, those that overlap or touch as one. */
 export function mergedRanges(ranges: readonly FrameRange[]): FrameRange[] {
   const merged: FrameRange[] = [];

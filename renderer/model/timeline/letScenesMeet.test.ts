@@ -15,6 +15,7 @@ const film = (first: number, second: number) => testTimeline({
 
 test.each<[string, first: number, second: number, sounds: string[]]>([
   ['of the scene before ends late', 58, 100, ['0-58@20', '58-100@28']],
+  ['of the scene before ends late, for a third of it', 70, 100, ['0-70@20', '70-100@40']],
   ['of the scene behind begins early', 50, 93, ['0-43@20', '43-100@20']],
   ['of both reaches into it', 58, 93, ['0-50@20', '50-100@27']],
   ['of the scene itself reaches over both cuts', 45, 106, ['0-45@20', '56-100@20']],
@@ -50,6 +51,13 @@ test.each([
   context.sequence.playhead = playhead;
   expect(trimEditToPlayhead(context, which).warnings).toBeUndefined();
   expect([layout(context, 'V1'), layout(context, 'A1')]).toEqual([pictures, sounds]);
+});
+
+test('sounds by themselves follow a shot whose own sound goes as a whole when its end is trimmed', () => {
+  const context = testTimeline({ V1: [clip('a', 0, 100), clip('b', 100, 200)], A1: [clip('a sound', 0, 40), testClip(120, 130, { id: 'bell', kind: 'audio' })] });
+  context.sequence.playhead = 50;
+  trimEditToPlayhead(context, 'next');
+  expect([layout(context, 'V1')[1], layout(context, 'A1')]).toEqual(['50-150@20', ['70-80@0']]);
 });
 
 test.each([[30, '0-60@60', ['10-26@0', '26-50@0']], [34, '18-78@60', ['10-44@0', '44-68@0']]])(

@@ -3,7 +3,7 @@ import type { Clip } from '../../../src/core/model/clip';
 import { newId } from '../../../src/core/model/ids';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import type { PlacedClip } from './lookup';
-import { allTracks, placedClip } from './lookup';
+import { allTracks, clipEnd, placedClip } from './lookup';
 import { forReading } from './reading';
 
 /** The clips of a track that pass the test, found without waking the others' drafts. */
@@ -64,7 +64,15 @@ export function linkPartners(sequence: Sequence, clip: Clip): Clip[] {
   return shotsOf(rows).find((shot) => shot.some((other) => other.id === id)) ?? [clip];
 }
 
-/** The same; the clip alone while linked selection is off. */
+/** Whether a sound is mostly heard while a picture is seen: not an interview that goes on for long below others. */
+export const isBeside = (sound: Clip, picture: Clip): boolean =>
+  2 * (Math.min(clipEnd(picture), clipEnd(sound)) - Math.max(picture.start, sound.start)) >= sound.duration;
+
+/** The picture that a sound goes with, though it may begin a little earlier or end a little later. */
+export const pictureBeside = (sequence: Sequence, sound: Clip): Clip | undefined =>
+  linkPartners(sequence, sound).find((clip) => clip.kind !== 'audio' && isBeside(sound, clip));
+
+/** The clip and those of its shot; the clip alone while linked selection is off. */
 export function linkedClipsOf(sequence: Sequence, clip: Clip): Clip[] {
   return sequence.linkedSelection ? linkPartners(sequence, clip) : [clip];
 }

@@ -4,7 +4,7 @@ import { filmMovesFrom, moveAlong } from './captionsInStep';
 import { clearRange, shiftMarkers } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult, inOutRange } from './edit';
-import type { FrameRange } from './gaps';
+import type { FrameRange, Hole } from './gaps';
 import { closingAfterShot, fillRange, mergedRanges, sequenceGaps, trackGaps } from './gaps';
 import { letScenesMeet } from './letScenesMeet';
 import { relinkPieces } from './links';
@@ -12,7 +12,7 @@ import { allTracks, clipEnd, editedTracks, syncLockedTracks, trackById } from '.
 import { partLinks } from './partLinks';
 import { trackEdit } from './plainTracks';
 import { forReading } from './reading';
-import { gapStays, rippleTracks } from './ripple';
+import { gapStays, movingFrom, rippleTracks } from './ripple';
 import { keepTransitions, reconcileTransitions } from './transitionUpkeep';
 
 const withoutRange = (label: string): EditResult =>
@@ -53,18 +53,12 @@ export const extractInOut = trackEdit((context: EditContext): EditResult => {
   return result;
 });
 
-/** A hole and the tracks in which it is. */
-interface Hole {
-  range: FrameRange;
-  tracks: Track[];
-}
-
 /**
  * The holes from the latest to the first. One that overlaps that of lower pictures counts with it: a scene leaves the room of its
  * picture, also where its sound began earlier or a title over it was shorter. They are given from the lowest pictures up, then sounds.
  */
 function separateHoles(holes: readonly Hole[]): Hole[] {
-  const separate: Hole[] = [];
+  const separate: (Hole & { tracks: Track[] })[] = [];
   for (const { range, tracks } of holes) {
     const own = separate.find((hole) => range[0] < hole.range[1] && hole.range[0] < range[1]);
     if (own) own.tracks.push(...tracks);
@@ -87,13 +81,10 @@ export function isAboveFilm({ videoTracks }: Sequence, { range, tracks }: Hole):
 function closeHole(sequence: Sequence, hole: Hole): boolean {
   const { range, range: [from, to], tracks } = hole;
   const moving = new Set([...tracks, ...syncLockedTracks(sequence)]);
-  const closing = (track: Track) => closingAfterShot(track, range);
-  const isAbove = isAboveFilm(sequence, hole);
-  if (!isAbove && tracks.some(({ kind }) => kind === 'video')) letScenesMeet(sequence, [...moving], range, closing);
-  const starts = [...moving].map((track) => ({ track, frame: closing(track) }));
+  const starts = [...moving].map((track) => ({ track, frame: closingAfterShot(track, range) }));
   const isFollowed = tracks.some(({ clips }) => clips.some(({ start }) => start >= to));
-  const next = filmMovesFrom(sequence, tracks, range, closing);
-  const closed = isAbove ? 0 : rippleTracks(sequence, starts, from - to);
+  const next = filmMovesFrom(sequence, tracks, range, movingFrom(starts));
+  const closed = isAboveFilm(sequence, hole) ? 0 : letScenesMeet(sequence, hole, starts);
   shiftMarkers(sequence, next, closed);
   moveAlong(sequence, next, closed);
   return closed === from - to || !isFollowed;

@@ -80,13 +80,13 @@ export const rippleLimit = (starts: readonly RippleFrom[], delta: number): numbe
 /** Tells the person that what follows couldn't close up. */
 export const gapStays = (): string => t('Clips on other sync-locked tracks are in the way: a gap stays.');
 
-/**
- * Moves clips on several tracks by one common amount, and with them what is linked to them on others, so that all stay in
- * step. Answers how far they went.
- */
-export function rippleTracks(sequence: Sequence, starts: readonly RippleFrom[], delta: number): number {
-  const moving = withLinked(sequence, starts) ?? [];
+/** Moves clips on several tracks by one common amount. Answers how far they went. */
+export function shiftTogether(moving: readonly RippleFrom[], delta: number): number {
   const moved = moving.length ? rippleLimit(moving, delta) : 0;
   for (const { track, frame } of moving) shiftTrack(track, frame, moved);
   return moved;
 }
+
+/** The same, and with them what is linked to them on other tracks, so that all stay in step. */
+export const rippleTracks = (sequence: Sequence, starts: readonly RippleFrom[], delta: number): number =>
+  shiftTogether(withLinked(sequence, starts) ?? [], delta);

@@ -162,7 +162,8 @@ test('a picture\'s head and its sound\'s tail part when the range between them i
 
 test('a gap closes on every sync-locked track, or as far as all can', () => {
   const timeline = (musicEnd: number) => testTimeline({
-    V1: [clip('a', 0, 50), clip('b', 60, 100, { linkId: 'l' })], V2: [clip('title', 70, 90)], A1: [clip('c', 0, 50), clip('d', 58, 100, { linkId: 'l' })], A2: [clip('music', 0, musicEnd)],
+    V1: [clip('a', 0, 50), clip('b', 60, 100, { linkId: 'l' })], V2: [clip('title', 70, 90)], A2: [clip('music', 0, musicEnd)],
+    A1: [clip('c', 0, 50, { kind: 'audio' }), clip('d', 58, 100, { linkId: 'l', kind: 'audio' })],
   });
   const one = timeline(1000);
   expect(rippleDeleteGap(one, one.sequence.videoTracks[0]!.id, 55)).toEqual({ created: [], removed: [], label: 'Close Gap', warnings: [expect.any(String)] });
