@@ -23,6 +23,7 @@ import { applyTransition } from '../timeline/transitions';
 import { pasteAttributeOptions, pasteAttributes, removeAttributes, removeEffects } from './attributes';
 import { clipAtRate } from './clipAtRate';
 import { clipboardFromSelection, contentAtRate, cutClips, pasteIntoSequence } from './clipboard';
+import { moveClips } from './moveClips';
 import { replaceClips } from './replaceClips';
 
 const clip = (id: string, start: number, end: number, fields: TestClip = {}) => testClip(start, end, { id, ...fields });
@@ -158,6 +159,18 @@ test('an interview that goes on long after its picture has room of its own where
   pasteIntoSequence(context, clipboardFromSelection(context, ['a']), 200, 'insert');
   pasteIntoSequence(context, clipboardFromSelection(context, ['a']), 0, 'insert');
   expect(rows(context, 'V1', 'A1')).toEqual([['0-50@0', '150-200@0', '200-350@0', '350-400@0'], ['0-150@0', '150-300@0', '300-350@0', '350-500@0']]);
+});
+
+test('an interview that goes on below other pictures makes room where its own ends, and goes on behind what is put in there', () => {
+  const film = () => testTimeline({
+    V1: [clip('a', 0, 50, { linkId: 'a' }), clip('b', 50, 200), clip('c', 200, 300, { linkId: 'c' })],
+    A1: [clip('talk', 0, 200, { linkId: 'a', kind: 'audio' }), clip('c sound', 200, 300, { linkId: 'c', kind: 'audio' })],
+  });
+  const [pasted, dragged] = [film(), film()];
+  pasteIntoSequence(pasted, clipboardFromSelection(pasted, ['c']), 50, 'insert');
+  expect(layout(pasted, 'A1')).toEqual(['0-50@0', '50-150@0', '150-300@50', '300-400@0']);
+  moveClips(dragged, { clipIds: ['c'], deltaFrames: -150, mode: 'rearrange' });
+  expect(layout(dragged, 'A1')).toEqual(['0-50@0', '50-150@0', '150-300@50']);
 });
 
 test.each([[25, 50, [45, 10]], [50, 100, [90, 20]]])('scenes pasted at %i frames a second keep the dissolve between them, not that with what stayed', (rate, cutAt, [start, duration]) => {

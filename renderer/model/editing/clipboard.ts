@@ -16,7 +16,7 @@ import { clearRange, continuedPiece, shiftMarkers, sortClips } from '../timeline
 import type { EditContext, EditResult } from '../timeline/edit';
 import { editResult } from '../timeline/edit';
 import { containsSequence } from '../timeline/items';
-import { expandSelection, relinkPieces } from '../timeline/links';
+import { expandSelection, isBeside, relinkPieces } from '../timeline/links';
 import { allTracks, clipEnd, syncLockedTracks } from '../timeline/lookup';
 import { partLinks, rangesOf } from '../timeline/partLinks';
 import { trackEdit } from '../timeline/plainTracks';
@@ -54,10 +54,8 @@ export interface ClipboardContent {
 
 function placeOf(clips: ClipboardContent['clips']): Pick<ClipboardContent, 'baseFrame' | 'endFrame'> {
   const pictures = clips.flatMap(({ trackKind, clip }) => (trackKind === 'video' && clip.linkId ? clip : []));
-  /** Not what goes on for long without its picture, as an interview does below others. */
-  const isBeside = (sound: Clip) => pictures.some((picture) => picture.linkId === sound.linkId
-    && 2 * (Math.min(clipEnd(picture), clipEnd(sound)) - Math.max(picture.start, sound.start)) >= sound.duration);
-  const own = clips.flatMap(({ trackKind, clip }) => (trackKind === 'audio' && isBeside(clip) ? [] : clip));
+  const own = clips.flatMap(({ trackKind, clip }) => (
+    trackKind === 'audio' && pictures.some((picture) => picture.linkId === clip.linkId && isBeside(clip, picture)) ? [] : clip));
   return own.length ? { baseFrame: Math.min(...own.map(({ start }) => start)), endFrame: Math.max(...own.map(clipEnd)) } : { baseFrame: 0, endFrame: 0 };
 }
 

@@ -1,21 +1,27 @@
 import type { Sequence, Track } from '../../../src/core/model/sequence';
-import { insertGap, shiftTrack } from '../timeline/cutting';
-import { linkPartners } from '../timeline/links';
+import { insertGap } from '../timeline/cutting';
+import { pictureBeside, relinkPieces } from '../timeline/links';
 import { clipAt, clipEnd } from '../timeline/lookup';
 import { partLinks } from '../timeline/partLinks';
+import { rippleTracks } from '../timeline/ripple';
 
-/** Where a track parts between scenes. A sound that goes on past a cut of its pictures stays whole, with the scene that it belongs to. */
-export function partingPoint(sequence: Sequence, track: Track, cut: number): number {
-  const clip = track.kind === 'audio' ? clipAt(track, cut) : undefined;
-  const pictures = clip ? linkPartners(sequence, clip).filter(({ kind }) => kind !== 'audio') : [];
-  if (pictures.some(({ start }) => start === cut)) return clip!.start;
-  return pictures.some((picture) => clipEnd(picture) === cut) ? clipEnd(clip!) : cut;
+/** Where a track parts between scenes. A sound that reaches over a cut of its picture stays whole, with the scene that it belongs to. */
+function partingPoint(sequence: Sequence, track: Track, cut: number): number {
+  const sound = track.kind === 'audio' ? clipAt(track, cut) : undefined;
+  const picture = sound && pictureBeside(sequence, sound);
+  if (picture?.start === cut) return sound!.start;
+  return picture && clipEnd(picture) === cut ? clipEnd(sound!) : cut;
 }
 
-/** Opens room at a frame on several tracks. What was linked across it is parted there. `forScenes`: others keep their whole sound. */
-export function openRoom(sequence: Sequence, tracks: readonly Track[], at: number, length: number, forScenes = false): void {
+/**
+ * Opens room at a frame on several tracks. What was linked across it is parted there. `forScenes`: others keep their whole sound. Answers
+ * how much there is.
+ */
+export function openRoom(sequence: Sequence, tracks: readonly Track[], at: number, length: number, forScenes = false): number {
   const places = tracks.map((track) => ({ track, frame: forScenes ? partingPoint(sequence, track, at) : at }));
-  for (const { track, frame } of places) insertGap(track, frame, 0);
+  relinkPieces(sequence, () => {
+    for (const { track, frame } of places) insertGap(track, frame, 0);
+  });
   partLinks(sequence, [[at, at]]);
-  for (const { track, frame } of places) shiftTrack(track, frame, length);
+  return rippleTracks(sequence, places, length);
 }
