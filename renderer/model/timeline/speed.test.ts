@@ -161,6 +161,12 @@ test('a film that is made faster as a whole closes up where a title late in one 
   expect(['V1', 'V2'].map((name) => layout(context, name))).toEqual([['0-50@0', '50-100@0'], ['30-45@0', '52-70@0']]);
 });
 
+test.each([[0.5, '190-230@0'], [2, '48-58@0']])('a title over a cut keeps its place when it gets another speed (%d) together with the shot where it begins', (speed, title) => {
+  const context = testTimeline({ V1: [clip('a', 0, 100), clip('b', 100, 200)], V2: [clip('title', 95, 115)] });
+  setClipSpeed(context, ['a', 'title'], { speed, rippleTrailing: true });
+  expect(layout(context, 'V2')).toEqual([title]);
+});
+
 test('picture and sound that are both chosen move what follows once, whether linked ones change along or not', () => {
   const slowed = (linkedChange: boolean) => {
     const pairs = (kind: string) => [clip(`${kind} 1`, 0, 100, { linkId: '1' }), clip(`${kind} 2`, 100, 200, { linkId: '2' })];

@@ -161,12 +161,12 @@ function changeSpeed(
   return surroundings === 'ripple' && shift !== growth ? gapStays() : undefined;
 }
 
-/** Lets clips keep their place over a shot whose length changed, as far as there is room. `stretch`: its new length by the old one. */
-function keepPlace(group: readonly PlacedClip[], shot: Clip, stretch: number): void {
+/** Lets the first clip of a group begin at a frame, and the others as much earlier or later, as far as there is room. */
+function moveTo(group: readonly PlacedClip[], start: number): void {
   const [{ clip: first }] = group as readonly [PlacedClip];
   const members = new Set(group.map(({ clip }) => clip));
   const rooms = group.map((placed) => ({ clip: placed.clip, room: roomAround(placed, members) }));
-  const wished = shot.start + Math.round((first.start - shot.start) * stretch) - first.start;
+  const wished = start - first.start;
   const latest = Math.min(...rooms.map(({ clip, room }) => room[1] - clipEnd(clip)));
   const moved = Math.max(Math.min(wished, latest), ...rooms.map(({ clip, room }) => room[0] - clip.start));
   for (const clip of members) clip.start += moved;
@@ -269,15 +269,17 @@ export const setClipSpeed = trackEdit((
     for (const group of above) if (!growing.includes(group)) change(group, 'stay');
     for (const { group, over } of shots) {
       const { clip: shot } = group[0]!;
-      const { duration } = shot;
+      const { start, duration } = shot;
+      const places = over.map((other) => ({ other, passed: other[0]!.clip.start - start }));
+      /** Lets what lies over the shot keep its place in it. */
       const follow = (length: number) => {
-        for (const other of length > duration ? over.toReversed() : over) keepPlace(other, shot, length / duration);
+        for (const { other, passed } of length > duration ? places.toReversed() : places) moveTo(other, shot.start + Math.round(passed * length / duration));
       };
       const wished = rateAndLength(shot, request).duration;
       // Where it was, it would hold back what closes up.
       if (wished < duration) follow(wished);
       change(group, 'ripple', syncLockedTracks(sequence));
-      if (wished >= duration) follow(shot.duration);
+      follow(shot.duration);
     }
     for (const group of growing) change(group, 'stay');
   };
