@@ -67,18 +67,13 @@ export function roomAt(track: Track, frame: number): number {
   return right === Infinity ? NO_LIMIT : Math.max(0, right - left);
 }
 
-/** Whether a track that moves from `first` on closes as much of a hole as one that moves from `other` on. */
-const closesAsMuch = (track: Track, [from, to]: FrameRange, first: number, other: number): boolean =>
-  roomAt(track, first) >= Math.min(to - from, roomAt(track, other));
-
 /**
- * From where a track moves when a hole closes on others. What lies in its range there moves along, and so stays in step with what
- * it reaches into, unless it leaves more room where it is.
+ * From which end of a hole a track moves when that closes on others: the first one, unless it closes more from the other. What lies in
+ * the hole there moves along from its start, and so stays in step with what it reaches into. From its end on, that stays, and doesn't come
+ * to lie over the shot before.
  */
-const closingStart = (track: Track, range: FrameRange): number => (closesAsMuch(track, range, ...range) ? range[0] : range[1]);
-
-/** The same for what would come to lie over the shot before: it stays, unless it leaves more room by moving along. */
-const closingBehind = (track: Track, range: FrameRange): number => (closesAsMuch(track, range, range[1], range[0]) ? range[1] : range[0]);
+const closingFrom = (track: Track, [from, to]: FrameRange, first: number, other: number): number =>
+  (roomAt(track, first) >= Math.min(to - from, roomAt(track, other)) ? first : other);
 
 /**
  * What begins a little before a shot ends, as where shots on two tracks overlap, or a sound leads over the cut: it belongs to the next
@@ -96,11 +91,14 @@ function closingWithNext(track: Track, [from, to]: FrameRange, shotStart: number
 }
 
 /** The same when a shot loses its beginning or, if its start is given, its end: titles stay over it, sounds in step with it. */
-export const closingWithShot = (track: Track, range: FrameRange, shotStart = range[1]): number =>
-  closingWithNext(track, range, shotStart) ?? (track.kind === 'video' ? closingBehind : closingStart)(track, range);
+export function closingWithShot(track: Track, range: FrameRange, shotStart = range[1]): number {
+  const [from, to] = range;
+  return closingWithNext(track, range, shotStart) ?? (track.kind === 'video' ? closingFrom(track, range, to, from) : closingFrom(track, range, from, to));
+}
 
 /** The same when a whole shot goes. */
-export const closingAfterShot = (track: Track, range: FrameRange): number => closingWithNext(track, range, range[0]) ?? closingBehind(track, range);
+export const closingAfterShot = (track: Track, range: FrameRange): number =>
+  closingWithNext(track, range, range[0]) ?? closingFrom(track, range, range[1], range[0]);
 
 /** From where a track follows when a shot ends so many frames later, or earlier as far as there is room. Its own sound may go on. */
 export function followingShot(track: Track, shot: Clip, delta: number): number {
