@@ -173,7 +173,7 @@ export const pasteIntoSequence = trackEdit((
   const isFree = captionsOf(sequence, [at, at + length]).length === 0
     && !sequence.videoTracks.some(({ clips }) => clips.some((clip) => clip.start < at + length && clipEnd(clip) > at));
   relinkPieces(sequence, () => keepTransitions([...new Set([...opened, ...used])], () => {
-    if (mode === 'insert') openRoom(sequence, opened, at, length, true);
+    if (mode === 'insert') openRoom(sequence, opened, at, length);
     for (const { clip, track } of placed) {
       const whole = { ...clip, start: at + clip.start - from };
       if (clipEnd(whole) <= 0) continue;

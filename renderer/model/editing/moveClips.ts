@@ -86,7 +86,7 @@ function closeHoles(sequence: Sequence, blocks: readonly Block[], film: Track | 
 function openRooms(sequence: Sequence, blocks: readonly Block[], delta: number, film: Track | undefined): void {
   for (const { start, end, parts } of blocks) {
     const tracks = parts.map(({ to }) => to);
-    const opened = openRoom(sequence, tracks, start + delta, end - start, true);
+    const opened = openRoom(sequence, tracks, start + delta, end - start);
     if (tracks.some((track) => track === film)) follow(sequence, start + delta, opened);
   }
 }

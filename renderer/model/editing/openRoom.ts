@@ -13,12 +13,9 @@ function partingPoint(sequence: Sequence, track: Track, cut: number): number {
   return picture && clipEnd(picture) === cut ? clipEnd(sound!) : cut;
 }
 
-/**
- * Opens room at a frame on several tracks. What was linked across it is parted there. `forScenes`: others keep their whole sound. Answers
- * how much there is.
- */
-export function openRoom(sequence: Sequence, tracks: readonly Track[], at: number, length: number, forScenes = false): number {
-  const places = tracks.map((track) => ({ track, frame: forScenes ? partingPoint(sequence, track, at) : at }));
+/** Opens room at a frame on several tracks. What was linked across it is parted there. Answers how much there is. */
+export function openRoom(sequence: Sequence, tracks: readonly Track[], at: number, length: number): number {
+  const places = tracks.map((track) => ({ track, frame: partingPoint(sequence, track, at) }));
   relinkPieces(sequence, () => {
     for (const { track, frame } of places) insertGap(track, frame, 0);
   });

@@ -45,6 +45,19 @@ test('an overwrite puts picture and sound, linked, on the targeted tracks, each 
   }
 });
 
+test.each<[name: string, early: number, takeAudio: boolean, sounds: string[]]>([
+  ['begins before', 10, false, ['0-90@0', '120-230@90']], ['ends after', -10, false, ['0-110@0', '140-230@110']],
+  ['begins before', 10, true, ['0-90@0', '100-130@20', '130-230@100']], ['ends after', -10, true, ['0-100@0', '100-130@20', '140-230@110']],
+])('what is inserted at a cut leaves no piece of a sound that %s its picture on its other side: %d frames, with sound: %s', (_name, early, takeAudio, sounds) => {
+  const context = testTimeline({
+    V1: [clip('a', 0, 100, { linkId: 'a' }), clip('b', 100, 200, { linkId: 'b' })],
+    A1: [clip('a sound', 0, 100 - early, { linkId: 'a', kind: 'audio' }), clip('b sound', 100 - early, 200, { linkId: 'b', kind: 'audio', inPoint: 100 - early })],
+  });
+  addTestItem(context, film(rational(25), 2));
+  insertEdit(context, { ...whole, takeAudio, inPoint: 20, outPoint: 50 }, { at: 100 });
+  expect([layout(context, 'V1'), layout(context, 'A1')]).toEqual([['0-100@0', '100-130@20', '130-230@0'], sounds]);
+});
+
 test('an insert opens the sync-locked tracks and the targets, and takes markers and playhead along', () => {
   const context = testTimeline({ V1: [clip('a', 0, 100)], A1: [clip('b', 60, 100)], A2: [clip('free', 60, 100)] });
   const { sequence } = context;

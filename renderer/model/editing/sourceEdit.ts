@@ -127,12 +127,9 @@ export const placeSource = trackEdit((
   const used = places.map(({ track }) => track);
   const opened = mode === 'insert' ? [...new Set([...syncLockedTracks(sequence), ...used])] : [];
   relinkPieces(sequence, () => keepTransitions([...new Set([...opened, ...used])], () => {
-    if (mode === 'insert') {
-      openRoom(sequence, opened, at, length);
-    } else {
-      for (const track of used) result.removed.push(...clearRange(track, at, at + length, false));
-      partLinks(sequence, [[at, at + length]]);
-    }
+    if (mode === 'insert') openRoom(sequence, opened, at, length);
+    for (const track of used) result.removed.push(...clearRange(track, at, at + length, false));
+    partLinks(sequence, [[at, at + length]]);
     for (const { track, ...channels } of places) {
       const clip = createClip({
         ...fields, kind: track.kind, ...channels, ...track.kind === 'video' && source.frameScaling && { frameScaling: source.frameScaling },
