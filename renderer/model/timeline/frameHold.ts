@@ -10,7 +10,7 @@ import { filmMovesFrom, moveAlong } from './captionsInStep';
 import { pieceOf, shiftMarkers, sortClips, splitClipAt, trimToSource } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult, sequenceTimebase } from './edit';
-import { linkedGroup, relinkPieces } from './links';
+import { linkedGroup, linkPartners, relinkPieces } from './links';
 import type { PlacedClip } from './lookup';
 import { allTracks, clipEnd, isFree, openClips, placedClip } from './lookup';
 import { multicamAngleAt } from './multicamAngles';
@@ -121,8 +121,9 @@ export const insertFrameHoldSegments = trackEdit((context: EditContext, clipIds:
     const from = Math.min(...starts.map(({ frame }) => frame));
     const next = filmMovesFrom(sequence, cuts.map(({ track }) => track), [from, from]);
     const isAbove = isAboveFilm(sequence, { range: [from, from + 1], tracks: cuts.map(({ track }) => track) });
-    if (isAbove && cuts.every(({ track, right }) => isFree(track, clipEnd(right), clipEnd(right) + length))) {
-      for (const { right } of cuts) right.start += length;
+    const later = openClips(sequence, new Set(cuts.flatMap(({ right }) => linkPartners(sequence, right).map(({ id }) => id))));
+    if (isAbove && later.every(({ track, clip }) => isFree(track, clipEnd(clip), clipEnd(clip) + length))) {
+      for (const { clip } of later) clip.start += length;
     } else {
       if (rippleTracks(sequence, withSyncLocked(sequence, starts), length) === 0) return;
       shiftMarkers(sequence, next, length);

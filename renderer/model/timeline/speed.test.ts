@@ -407,6 +407,15 @@ test.each([
   expect([layout(context, 'V1'), layout(context, 'V2')]).toEqual([film, above]);
 });
 
+test('a frame held over the film takes along the sound that begins there', () => {
+  const context = testTimeline({
+    V1: [clip('a', 0, 100), clip('b', 100, 200)], V2: [clip('cutaway', 20, 60, { linkId: 'cutaway' })], A1: [clip('sound', 30, 60, { linkId: 'cutaway', kind: 'audio' })],
+  });
+  context.sequence.playhead = 30;
+  insertFrameHoldSegment(context, 'cutaway', 10);
+  expect([layout(context, 'V1'), layout(context, 'V2'), layout(context, 'A1')]).toEqual([['0-100@0', '100-200@0'], ['20-30@0', '30-40@10', '40-70@10'], ['40-70@0']]);
+});
+
 test('a hold is added for the rest of a clip, or inserted', () => {
   const timeline = (playhead: number, fields: TestClip = {}) => {
     const context = testTimeline({ V1: [clip('a', 0, 100, fields), clip('b', 100, 120)] });
