@@ -5,6 +5,7 @@ import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { byStart, shiftMarkers } from './cutting';
 import { rippleFaders, stretchFaders } from './fadersInStep';
 import type { FrameRange } from './gaps';
+import { fillMost } from './gaps';
 import { clipEnd } from './lookup';
 
 /** Where a frame of the film is after an edit. */
@@ -40,17 +41,14 @@ export const captionsBetween = ({ captionTracks }: Sequence, from: number, to: n
   { ...track, id: newId('cap'), locked: false, cues: cuesBetween(track.cues, from, to).map((cue) => ({ ...cue, id: newId('cue') })) }
 ));
 
-/** Frames of a range, or of the one at which it lies, that a clip takes up. */
-const shared = (clip: Clip, [from, to]: FrameRange): number => Math.min(clipEnd(clip), Math.max(to, from + 1)) - Math.max(clip.start, from);
-
 /**
  * Whether a shot goes on below what changes in a range: below most of that, whole clips counted. Where one shot follows another on
  * the next track, they may overlap a little.
  */
-function goesOnBelow(clips: readonly Clip[], changing: readonly Clip[], range: FrameRange): boolean {
-  const reached = changing.filter((clip) => shared(clip, range) > 0);
-  const whole: FrameRange = [Math.min(range[0], ...reached.map(({ start }) => start)), Math.max(range[0] + 1, range[1], ...reached.map(clipEnd))];
-  return 2 * clips.reduce((sum, clip) => sum + Math.max(0, shared(clip, whole)), 0) > whole[1] - whole[0];
+function goesOnBelow(clips: readonly Clip[], changing: readonly Clip[], [from, to]: FrameRange): boolean {
+  const end = Math.max(to, from + 1);
+  const reached = changing.filter((clip) => clip.start < end && clipEnd(clip) > from);
+  return fillMost(clips, [Math.min(from, ...reached.map(({ start }) => start)), Math.max(end, ...reached.map(clipEnd))]);
 }
 
 /**

@@ -1,4 +1,5 @@
 import type { Sequence } from '../../../src/core/model/sequence';
+import { fillMost } from './gaps';
 import type { PlacedClip } from './lookup';
 import { allTracks, clipEnd } from './lookup';
 
@@ -6,13 +7,18 @@ const meet = ({ clip: one }: PlacedClip, { clip: other }: PlacedClip): boolean =
 
 /**
  * Of groups of clips that change their length in one ripple, those that lie over others, or sound in them. Only what is below them
- * moves the film: else it would move once more for each title, and part below that.
+ * moves the film: else it would move once more for each title, and part below that. Shots that follow each other on two tracks may
+ * overlap a little.
  */
 export function carriedGroups<Group extends readonly PlacedClip[]>(sequence: Sequence, groups: readonly Group[]): Set<Group> {
-  const order = new Map(allTracks(sequence).map(({ id }, at) => [id, at]));
-  const levels = groups.map((group) => Math.min(...group.map(({ track }) => order.get(track.id)!)));
+  const tracks = allTracks(sequence);
+  const order = new Map(tracks.map(({ id }, at) => [id, at]));
+  const levelOf = ({ track }: PlacedClip) => order.get(track.id)!;
+  const levels = groups.map((group) => Math.min(...group.map(levelOf)));
   const lowest = Math.min(...levels);
-  return new Set(groups.filter((group, i) => levels[i]! > lowest && groups.some((below, k) => (
-    levels[k]! < levels[i]! && below.some((placed) => group.some((other) => meet(placed, other)))
-  ))));
+  const isOverFilm = (placed: PlacedClip) =>
+    fillMost(tracks.slice(0, levelOf(placed)).flatMap(({ clips }) => clips), [placed.clip.start, clipEnd(placed.clip)]);
+  return new Set(groups.filter((group, i) => levels[i]! > lowest
+    && groups.some((below, k) => levels[k]! < levels[i]! && below.some((placed) => group.some((other) => meet(placed, other))))
+    && isOverFilm(group.find((placed) => levelOf(placed) === levels[i])!)));
 }

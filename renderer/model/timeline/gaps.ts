@@ -29,6 +29,10 @@ export function fillRange(clips: readonly Clip[], [from, to]: FrameRange): boole
   return reached > from && reached >= to;
 }
 
+/** Whether clips take up most of a range. */
+export const fillMost = (clips: readonly Clip[], [from, to]: FrameRange): boolean =>
+  2 * clips.reduce((sum, clip) => sum + Math.max(0, Math.min(clipEnd(clip), to) - Math.max(clip.start, from)), 0) > to - from;
+
 /** What clips in order of their starts leave free, from frame 0 to the last one. */
 function rangesBetween(clips: readonly Clip[]): FrameRange[] {
   const gaps: FrameRange[] = [];

@@ -167,6 +167,14 @@ test.each([[0.5, '190-230@0'], [2, '48-58@0']])('a title over a cut keeps its pl
   expect(layout(context, 'V2')).toEqual([title]);
 });
 
+test.each([
+  [2, ['0-52@0', '94-148@0'], ['48-98@0', '144-194@0']], [0.5, ['0-208@0', '400-616@0'], ['204-404@0', '612-812@0']],
+])('shots that follow each other on two tracks, and overlap a little, still do when all get another speed: %d', (speed, lower, upper) => {
+  const context = testTimeline({ V1: [clip('a', 0, 104), clip('c', 196, 304)], V2: [clip('b', 100, 200), clip('d', 300, 400)] });
+  setClipSpeed(context, ['a', 'b', 'c', 'd'], { speed, rippleTrailing: true });
+  expect([layout(context, 'V1'), layout(context, 'V2')]).toEqual([lower, upper]);
+});
+
 test('picture and sound that are both chosen move what follows once, whether linked ones change along or not', () => {
   const slowed = (linkedChange: boolean) => {
     const pairs = (kind: string) => [clip(`${kind} 1`, 0, 100, { linkId: '1' }), clip(`${kind} 2`, 100, 200, { linkId: '2' })];
