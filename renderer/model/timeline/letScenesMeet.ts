@@ -16,12 +16,12 @@ interface Joint {
   frame: number;
 }
 
-/** Whether sounds that reach over the cuts are those of the scenes beside a hole. What ran on below most of it, as an interview does, is none. */
-function areBeside(sequence: Sequence, before: Clip | undefined, after: Clip, [from, to]: FrameRange): boolean {
+/** Whether two sounds are those of the scenes beside a hole. One that ran on below most of it isn't, as an interview. */
+function areOfScenes(sequence: Sequence, before: Clip | undefined, after: Clip, [from, to]: FrameRange): boolean {
   const overhang = Math.max(before ? clipEnd(before) - from : 0, to - after.start);
-  const pictures = { before: before && pictureBeside(sequence, before), after: pictureBeside(sequence, after) };
-  return 2 * overhang <= to - from && !!pictures.after && pictures.after.start >= to
-    && (!before || (!!pictures.before && clipEnd(pictures.before) <= from));
+  if (2 * overhang > to - from) return false;
+  const [last, next] = [before && pictureBeside(sequence, before), pictureBeside(sequence, after)];
+  return !!next && next.start >= to && (!before || (!!last && clipEnd(last) <= from));
 }
 
 /**
@@ -34,7 +34,7 @@ function jointAt(sequence: Sequence, { track, frame: first }: RippleFrom, hole: 
   const after = track.clips.find(({ start }) => start >= first);
   const before = track.clips.findLast(({ start }) => start < first);
   const isSound = track.kind === 'audio';
-  if (!after || (isSound ? !areBeside(sequence, before, after, hole) : track === sceneTrack(sequence))) return undefined;
+  if (!after || (isSound ? !areOfScenes(sequence, before, after, hole) : track === sceneTrack(sequence))) return undefined;
   const isLate = !!before && clipEnd(before) > from;
   const meeting = isSound && isLate ? clipEnd(before) : Math.max(0, after.start - (to - from));
   const frame = isLate && after.start < to ? from : meeting;
@@ -42,8 +42,8 @@ function jointAt(sequence: Sequence, { track, frame: first }: RippleFrom, hole: 
   return isShort ? undefined : { before, after, frame };
 }
 
-/** Makes room for scenes to meet. Where anything else keeps them apart, all stays as it is. */
-function part(sequence: Sequence, moving: readonly RippleFrom[], hole: FrameRange): void {
+/** Trims what would overlap once a hole has closed. Where anything else keeps the scenes apart, all stays as it is. */
+function makeWay(sequence: Sequence, moving: readonly RippleFrom[], hole: FrameRange): void {
   const length = hole[1] - hole[0];
   const joints = moving.filter(({ track, frame }) => roomAt(track, frame) < length).map((start) => jointAt(sequence, start, hole));
   if (!joints.every((joint) => joint !== undefined)) return;
@@ -59,6 +59,6 @@ function part(sequence: Sequence, moving: readonly RippleFrom[], hole: FrameRang
  */
 export function letScenesMeet(sequence: Sequence, { range, tracks }: Hole, starts: readonly RippleFrom[]): number {
   const moving = withLinked(sequence, starts) ?? [];
-  if (tracks.some(({ kind }) => kind === 'video')) part(sequence, moving, range);
+  if (tracks.some(({ kind }) => kind === 'video')) makeWay(sequence, moving, range);
   return shiftTogether(moving, range[0] - range[1]);
 }
