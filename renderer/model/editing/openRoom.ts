@@ -1,9 +1,11 @@
+import type { Clip } from '../../../src/core/model/clip';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { insertGap } from '../timeline/cutting';
 import { pictureBeside, relinkPieces } from '../timeline/links';
 import { clipAt, clipEnd } from '../timeline/lookup';
 import { partLinks } from '../timeline/partLinks';
 import { rippleTracks } from '../timeline/ripple';
+import { moveHead, moveTail, trimLimit } from '../timeline/trim';
 
 /** Where a track parts between scenes. A sound that reaches over a cut of its picture stays whole, with the scene that it belongs to. */
 function partingPoint(sequence: Sequence, track: Track, cut: number): number {
@@ -13,6 +15,15 @@ function partingPoint(sequence: Sequence, track: Track, cut: number): number {
   return picture && clipEnd(picture) === cut ? clipEnd(sound!) : cut;
 }
 
+/** Lets the sound that made way for one over a cut be heard up to its picture's edge again: silence would stand there. */
+function regainSound(sequence: Sequence, track: Track, from: number, cut: number): void {
+  const [side, move, edgeOf] = from < cut ? ['out', moveTail, clipEnd] as const : ['in', moveHead, ({ start }: Clip) => start] as const;
+  const sound = track.clips.find((clip) => edgeOf(clip) === from);
+  const picture = sound && pictureBeside(sequence, sound);
+  const delta = picture && edgeOf(picture) === cut ? trimLimit(track, sound!, side, cut - from, 'normal') : 0;
+  if (delta !== 0) move(sound!, delta);
+}
+
 /** Opens room at a frame on several tracks. What was linked across it is parted there. Answers how much there is. */
 export function openRoom(sequence: Sequence, tracks: readonly Track[], at: number, length: number): number {
   const places = tracks.map((track) => ({ track, frame: partingPoint(sequence, track, at) }));
@@ -20,5 +31,10 @@ export function openRoom(sequence: Sequence, tracks: readonly Track[], at: numbe
     for (const { track, frame } of places) insertGap(track, frame, 0);
   });
   partLinks(sequence, [[at, at]]);
-  return rippleTracks(sequence, places, length);
+  const opened = rippleTracks(sequence, places, length);
+  for (const { track, frame } of places) {
+    if (frame < at) regainSound(sequence, track, frame, at);
+    if (frame > at) regainSound(sequence, track, frame + opened, at + opened);
+  }
+  return opened;
 }

@@ -46,9 +46,9 @@ test('an overwrite puts picture and sound, linked, on the targeted tracks, each 
 });
 
 test.each<[name: string, early: number, takeAudio: boolean, sounds: string[]]>([
-  ['begins before', 10, false, ['0-90@0', '120-230@90']], ['ends after', -10, false, ['0-110@0', '140-230@110']],
-  ['begins before', 10, true, ['0-90@0', '100-130@20', '130-230@100']], ['ends after', -10, true, ['0-100@0', '100-130@20', '140-230@110']],
-])('what is inserted at a cut leaves no piece of a sound that %s its picture on its other side: %d frames, with sound: %s', (_name, early, takeAudio, sounds) => {
+  ['begins before', 10, false, ['0-100@0', '120-230@90']], ['ends after', -10, false, ['0-110@0', '130-230@100']],
+  ['begins before', 10, true, ['0-100@0', '100-130@20', '130-230@100']], ['ends after', -10, true, ['0-100@0', '100-130@20', '130-230@100']],
+])('what is inserted at a cut leaves neither silence beside a sound that %s its picture nor a piece of that on its other side: %d frames, with sound: %s', (_name, early, takeAudio, sounds) => {
   const context = testTimeline({
     V1: [clip('a', 0, 100, { linkId: 'a' }), clip('b', 100, 200, { linkId: 'b' })],
     A1: [clip('a sound', 0, 100 - early, { linkId: 'a', kind: 'audio' }), clip('b sound', 100 - early, 200, { linkId: 'b', kind: 'audio', inPoint: 100 - early })],
