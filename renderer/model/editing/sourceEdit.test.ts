@@ -6,6 +6,7 @@ import { rational } from '../../../src/core/time/rational';
 import { clipFrameSource } from '../frameGraph/frameSource';
 import type { TestClip } from '../timeline/testTimeline';
 import { addTestItem, layout, testClip, testTimeline } from '../timeline/testTimeline';
+import { applyTransition } from '../timeline/transitions';
 import type { SourceRequest } from './sourceEdit';
 import { clipSourceRange, dragToTimeline, insertEdit, overwriteEdit } from './sourceEdit';
 import { marksOfClip } from './sourceMarks';
@@ -56,6 +57,15 @@ test.each<[name: string, early: number, takeAudio: boolean, sounds: string[]]>([
   addTestItem(context, film(rational(25), 2));
   insertEdit(context, { ...whole, takeAudio, inPoint: 20, outPoint: 50 }, { at: 100 });
   expect([layout(context, 'V1'), layout(context, 'A1')]).toEqual([['0-100@0', '100-130@20', '130-230@0'], sounds]);
+});
+
+test('what is inserted at a dissolve has it at its beginning', () => {
+  const context = testTimeline({ V1: [clip('a', 0, 100), clip('b', 100, 200)] });
+  const [track] = context.sequence.videoTracks;
+  applyTransition(context.sequence, { effectId: 'cross-dissolve', trackId: track!.id, cutAt: 100, durationFrames: 10 });
+  addTestItem(context, film(rational(25), 2));
+  insertEdit(context, { ...whole, inPoint: 20, outPoint: 50 }, { at: 100 });
+  expect(track!.transitions).toMatchObject([{ start: 95, cutAt: 100, duration: 10 }]);
 });
 
 test('an insert opens the sync-locked tracks and the targets, and takes markers and playhead along', () => {

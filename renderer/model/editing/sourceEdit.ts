@@ -10,7 +10,7 @@ import type { EditContext, EditResult } from '../timeline/edit';
 import { editResult, sequenceTimebase } from '../timeline/edit';
 import { containsSequence, itemDurationFrames } from '../timeline/items';
 import { relinkPieces } from '../timeline/links';
-import { syncLockedTracks, targetedAudioTracks, targetedVideoTracks } from '../timeline/lookup';
+import { isFree, syncLockedTracks, targetedAudioTracks, targetedVideoTracks } from '../timeline/lookup';
 import { takeCameras } from '../timeline/multicamSound';
 import { partLinks } from '../timeline/partLinks';
 import { trackEdit } from '../timeline/plainTracks';
@@ -128,7 +128,7 @@ export const placeSource = trackEdit((
   const opened = mode === 'insert' ? [...new Set([...syncLockedTracks(sequence), ...used])] : [];
   relinkPieces(sequence, () => keepTransitions([...new Set([...opened, ...used])], () => {
     if (mode === 'insert') openRoom(sequence, opened, at, length);
-    for (const track of used) result.removed.push(...clearRange(track, at, at + length, false));
+    for (const track of used) if (!isFree(track, at, at + length)) result.removed.push(...clearRange(track, at, at + length, false));
     partLinks(sequence, [[at, at + length]]);
     for (const { track, ...channels } of places) {
       const clip = createClip({
