@@ -90,10 +90,6 @@ export class TrackWriter {
     const length = clip.duration + before + after;
     const item = project.items[clip.itemId ?? ''];
     const name = this.nameOf(clip);
-    if (!clip.enabled) {
-      file.note(t('Disabled clip: {name}', { name }), clip, slotId);
-      return file.component('Filler', data, length);
-    }
     if (!item?.media?.path || nestedSequenceOf(project, clip) !== undefined) {
       file.note(this.leftOut(clip, name), clip, slotId);
       return file.component('Filler', data, length);
