@@ -133,12 +133,11 @@ test('what AAF can’t carry is told, and marked in the file', () => {
   expect(back.markers.map(({ name, comment }) => [name, comment].filter(Boolean).join(': ')).toSorted()).toEqual(asMarkers.toSorted());
 });
 
-test('a disabled clip is neither seen nor heard elsewhere: its place stays empty', () => {
+test('disabled clips go out as all others: whoever works on there may want them', () => {
   const off = { enabled: false };
   const { project, sequence } = film({ V1: [[0, 50], [50, 100, off], [100, 150]], A1: [[0, 50, off], [50, 100, { itemId: 'camera 1.mov' }]] });
-  const { asMarkers, bytes } = writeAaf(project, sequence, IDENTIFICATION);
-  expect(asMarkers).toEqual(['Disabled clip: camera 1.mov', 'Disabled clip: song.wav']);
-  expect(allTracks(readAaf(project, bytes).sequence).map(({ clips }) => clips.map(({ start }) => start))).toEqual([[0, 100], [50]]);
+  const { bytes } = writeAaf(project, sequence, IDENTIFICATION);
+  expect(allTracks(readAaf(project, bytes).sequence).map(({ clips }) => clips.map(({ start }) => start))).toEqual([[0, 50, 100], [0, 50]]);
 });
 
 /** The mobs of a written sequence by name. */
