@@ -152,14 +152,16 @@ export function zoomBy(factor: number): void {
   simpleStore.set({ zoom: clampZoom(simpleStore.get().zoom * factor) });
 }
 
-/** `scrollWidth`: the width of the timeline's scroll area, lane names included. */
-export function zoomToFit(scrollWidth = document.querySelector('[data-timeline-scroll]')?.clientWidth || 900): void {
+/** `area`: the timeline's scroll area, lane names included. */
+export function zoomToFit(area = document.querySelector('[data-timeline-scroll]')): void {
   const { project } = simpleStore.get();
   if (!project) return;
   const sequence = seqOf(project);
   const seconds = filmLength(sequence) * sequence.settings.timebase.den / sequence.settings.timebase.num;
-  const room = scrollWidth - LANE_HEAD_WIDTH - ROOM_AFTER_FILM;
+  const room = (area?.clientWidth || 900) - LANE_HEAD_WIDTH - ROOM_AFTER_FILM;
   simpleStore.set({ zoom: seconds > 0 ? clampZoom(room / seconds) : ZOOM.start });
+  // At the same zoom as before, nothing else would scroll back to the film's start.
+  if (seconds * ZOOM.least <= room) area?.scrollTo({ left: 0 });
 }
 
 /** The zoom slider runs from 0 to 100 in equal steps of scale. */

@@ -317,6 +317,10 @@ test('a film is opened whole and stays so while it grows; zoomed in, what is add
   });
   add('c');
   await expect.poll(() => [seen('a'), seen('b'), seen('c')]).toEqual([1, 1, 1]);
+  // The room behind the film lets it be scrolled away.
+  area.scrollTo({ left: 50 });
+  await userEvent.click(page.getByRole('button', { name: 'Fit the whole video' }));
+  await expect.poll(() => [seen('a'), seen('c')]).toEqual([1, 1]);
   simpleStore.set({ zoom: 20 });
   await expect.poll(() => seen('c')).toBe(0);
   add('d');

@@ -59,7 +59,7 @@ export function useReveal(area: RefObject<HTMLElement | null>, { lanes, selectio
   const showFilm = useEffectEvent(() => {
     const main = lanes.find(({ kind }) => kind === 'main');
     if (main) area.current?.scrollTo({ top: main.top - ROOM_ABOVE });
-    zoomToFit(area.current?.clientWidth);
+    if (area.current) zoomToFit(area.current);
   });
   const showSelected = useEffectEvent(() => showLaneOf(selection.at(-1)));
   const showAdded = useEffectEvent(() => {
@@ -70,7 +70,7 @@ export function useReveal(area: RefObject<HTMLElement | null>, { lanes, selectio
     showLaneOf(added[0]?.id);
     const isOfFilm = lanes.some(({ kind, track }) => kind === 'main' && added.some((clip) => track.clips.includes(clip)));
     if (isOfFilm && wasWhole.current && !isWhole) {
-      zoomToFit(area.current.clientWidth);
+      zoomToFit(area.current);
       return;
     }
     const [start, end] = [Math.min(...added.map((clip) => clip.start)), Math.max(...added.map(clipEnd))];
