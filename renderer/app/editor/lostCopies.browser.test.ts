@@ -27,6 +27,12 @@ test('a lost editing copy gives way to the original, or is offered anew', async 
   expect([simpleStore.get().dirty, simpleStore.get().undoLabel]).toEqual([false, undefined]);
 });
 
+test('photos that are dark without a copy are prepared before films', () => {
+  const project = testFilm();
+  for (const name of ['old.mpg', 'one.HEIC', 'camera.mts', 'two.heic']) Object.assign(testItem(project, name).media!, { path: name, decodable: false });
+  expect(filesToPrepare(project.items).map(({ path }) => path)).toEqual(['one.HEIC', 'two.heic', 'old.mpg', 'camera.mts']);
+});
+
 test('a proxy that somebody attached gives way while its disk is away, also over a save, and is back with it', async () => {
   pretendMain({ 'media:url': addressOf });
   const project = testFilm(100);

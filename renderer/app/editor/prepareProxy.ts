@@ -4,6 +4,7 @@ import { baseName } from '../../bridge/files';
 import { hostErrorMessage } from '../../bridge/host';
 import { invokeMain } from '../../bridge/invoke';
 import { runMediaJob } from '../../bridge/mediaJob';
+import { isForeignPhoto } from '../../model/media/media';
 import { applyEdit } from '../../model/store/edit';
 import { createStore } from '../../model/store/store';
 import { simpleStore } from '../store/simpleStore';
@@ -18,7 +19,10 @@ export interface FileToPrepare {
   reason: 'codec' | 'size';
 }
 
-/** Media that is hard to edit and has no editing copy yet; one entry for each file. */
+/**
+ * Media that is hard to edit and has no editing copy yet; one entry for each file. Photos come first: they take a moment and are dark
+ * until then, while films can be seen.
+ */
 export function filesToPrepare(items: Readonly<Record<string, ProjectItem>>): FileToPrepare[] {
   const files = new Map<string, FileToPrepare>();
   for (const { name, media, proxyPath } of Object.values(items)) {
@@ -28,7 +32,7 @@ export function filesToPrepare(items: Readonly<Record<string, ProjectItem>>): Fi
       files.set(media.path, { path: media.path, name, reason: undecodable ? 'codec' : 'size' });
     }
   }
-  return [...files.values()];
+  return [...files.values()].sort((one, other) => Number(isForeignPhoto(other.path)) - Number(isForeignPhoto(one.path)));
 }
 
 interface Preparing {
