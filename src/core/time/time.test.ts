@@ -1,5 +1,6 @@
 import Timecode from 'smpte-timecode';
 import { expect, test } from 'vitest';
+import { measuredRate } from './measuredRate';
 import { FRAME_RATE_PRESETS, TIME_DISPLAY_FORMATS } from './presets';
 import type { Rational } from './rational';
 import { convertFrames, framesToSeconds, nominalFps, rational, secondsToFrames } from './rational';
@@ -24,6 +25,19 @@ test.each([
 
 test('a fraction needs a denominator', () => {
   expect(() => rational(1, 0)).toThrow(new RangeError('rational: zero denominator'));
+});
+
+const AVERAGE = 29.97;
+
+test.each<[string, number, (frame: number) => boolean, number]>([
+  ['the average of a steady film', 30, () => false, AVERAGE],
+  ['those of a phone that left out a few', 30, (frame) => frame % 23 === 22, 30],
+  ['those of one that left out every other in the dark', 60, (frame) => frame > 40 && frame % 2 === 1, 60],
+])('frames a second: %s', (_, rate, isMissing, expected) => {
+  const frames = Array.from({ length: 200 }, (_frame, frame) => frame).filter((frame) => !isMissing(frame));
+  // Each is taken a little late, and the last one is stored before those that are shown before it.
+  const times = [...frames.slice(0, 116), frames[119]!].map((frame) => (frame + 0.1 * Math.abs(Math.sin(frame * frame))) / rate);
+  expect(measuredRate(times, AVERAGE)).toBe(expected);
 });
 
 test('frames, seconds and other rates', () => {
