@@ -102,6 +102,16 @@ function turnFilm(file: string, { turn, size: [width, height] }: Shot): void {
   writeFileSync(file, bytes);
 }
 
+/** Makes the last sound of an MP4 file a spatial one, as new phones add it to the usual one: FFmpeg can't decode that. */
+export function makeSpatial(file: string): void {
+  const bytes = readFileSync(file);
+  const sound = bytes.lastIndexOf('mp4a');
+  bytes.write('apac', sound);
+  bytes.writeUInt16BE(4, sound + 20);
+  bytes.write('dapa', bytes.lastIndexOf('esds'));
+  writeFileSync(file, bytes);
+}
+
 /** Makes a file that appears as a whole or not at all. */
 async function make(folder: string, name: string, how: (file: string) => Promise<unknown>): Promise<string> {
   const [file, unfinished] = [path.join(folder, name), path.join(folder, `unfinished ${name}`)];

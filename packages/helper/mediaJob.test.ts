@@ -1,7 +1,8 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { makeSpatial } from '../../test/footage';
 import { sentFailure } from '../app-core/i18n/messageError';
 import { probeMedia } from '../app-core/media/probe';
 import { programPath, runFfmpeg } from '../app-core/media/programs';
@@ -58,10 +59,7 @@ test('a film becomes a smaller one in VP9 with Opus, and never replaces a file',
 
 test('a phone\'s film is copied without the spatial sound that FFmpeg can\'t decode', async () => {
   await ffmpeg('-i', at('film.mkv'), '-map', '0:v', '-map', '0:a', '-map', '0:a', '-ac', '2', '-s', '64x48', '-pix_fmt', 'yuv420p', at('phone.mp4'));
-  const bytes = readFileSync(at('phone.mp4'));
-  bytes.write('apac', bytes.lastIndexOf('mp4a'));
-  bytes.write('dapa', bytes.lastIndexOf('esds'));
-  writeFileSync(at('phone.mp4'), bytes);
+  makeSpatial(at('phone.mp4'));
   const made = await makeMedia(job('phone.mp4', 'phone.webm', ...PROXY), control());
   expect((await probeMedia(made.output)).audio).toMatchObject([{ codec: 'opus', channels: 2 }]);
 });

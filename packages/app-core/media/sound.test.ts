@@ -2,11 +2,13 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { makeSpatial } from '../../../test/footage';
 import { knownMedia } from './knownMedia';
 import { run } from './run';
 import { buildAudioDecodeArgs, decodeAudioRange, generateWaveform } from './sound';
 import type { SoundRange } from './soundDecoder';
 import { SoundDecoder } from './soundDecoder';
+import { transcode } from './transcode';
 
 const folder = mkdtempSync(path.join(tmpdir(), 'movri-sound-'));
 const at = (name: string) => path.join(folder, name);
@@ -106,6 +108,15 @@ test('a sound that begins later than its picture is heard as late', async () => 
   await run('ffmpeg', ['-v', 'error', ...tone, at('late.mkv')]);
   const begins = async (from: number) => (await decodeAudioRange(at('late.mkv'), from, 2, 16_000, 1))[0]!.findIndex((sample) => Math.abs(sample) > 0.01);
   expect((await Promise.all([0, 0.25].map(begins))).map((sample) => Math.round(sample / 160))).toEqual([50, 25]);
+});
+
+test('the usual sound of a phone\'s film is found beside its spatial one', async () => {
+  const tone = ['-f', 'lavfi', '-i', 'color=s=64x64:d=2', '-f', 'lavfi', '-i', 'sine=f=500:d=2', '-map', '0', '-map', '1', '-map', '1'];
+  await run('ffmpeg', ['-v', 'error', ...tone, '-c:v', 'mpeg4', '-c:a', 'aac', '-ac', '2', '-disposition:a', 'default', at('phone.mp4')]);
+  makeSpatial(at('phone.mp4'));
+  await transcode(at('phone.mp4'), at('phone.wav'), { format: 'wav' }, { streams: (await knownMedia.info(at('phone.mp4'))).audio });
+  const heard = await Promise.all(['phone.mp4', 'phone.wav'].map((name) => decodeAudioRange(at(name), 0.5, 1, 48_000, 1)));
+  expect(heard.map(([samples]) => Math.round(pitch(samples!) / 10))).toEqual([50, 50]);
 });
 
 test('a waveform shows what was said into either of two microphones', async () => {

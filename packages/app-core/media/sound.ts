@@ -4,6 +4,7 @@ import { inputArgs } from './inputArgs';
 import { knownMedia } from './knownMedia';
 import { runProgram } from './programs';
 import { lastLine, run } from './run';
+import type { SoundStream } from './soundDecoder';
 import { DEFAULT_TOOLS } from './tools';
 
 /** How loud a file is, moment by moment. */
@@ -21,8 +22,8 @@ export interface WaveformPeaks {
 export const soundFrom = (seconds: number, late: number, sampleRate: number): string =>
   `asetpts=PTS+${Math.max(0, late - seconds)}/TB,aresample=${sampleRate}:async=1:first_pts=0`;
 
-/** Seconds after a file's beginning at which FFmpeg's clock begins when it reads the sound alone. */
-const lateSound = async (file: string): Promise<number> => (await knownMedia.sound(file)).audio[0]?.late ?? 0;
+/** Left to itself, FFmpeg takes the stream with most channels, which it may be unable to decode. */
+const mapped = (stream: Pick<SoundStream, 'index'> | undefined): string[] => (stream ? ['-map', `0:${stream.index}`] : []);
 
 /**
  * FFmpeg's arguments for what is heard of a file from a time on, before further filters: its first stream, or two microphones that
@@ -31,7 +32,7 @@ const lateSound = async (file: string): Promise<number> => (await knownMedia.sou
 export async function heardSound(file: string, seconds: number, sampleRate: number, ...filters: string[]): Promise<string[]> {
   const { audio: [first, second] } = await knownMedia.sound(file);
   const from = (late = 0) => soundFrom(seconds, late, sampleRate);
-  if (first?.channels !== 1 || !second) return [...first ? ['-map', `0:${first.index}`] : [], '-af', [from(first?.late), ...filters].join()];
+  if (first?.channels !== 1 || !second) return [...mapped(first), '-af', [from(first?.late), ...filters].join()];
   // Read together, both go by the clock of the one that begins first.
   const both = from(Math.min(first.late, second.late));
   return ['-filter_complex', `[0:${first.index}]${both}[first];[0:${second.index}]${both}[second];[first][second]${['amix=normalize=0', ...filters].join()}`];
@@ -81,14 +82,14 @@ function speedFilters(sampleRate: number, speed: number, maintainPitch: boolean)
   return [...filters, `atempo=${rest.toFixed(6)}`];
 }
 
-/** Seconds of the file to start at, and of the result to give. */
+/** Seconds of the file to start at, and of the result to give. `stream`: the one that is heard. */
 export function buildAudioDecodeArgs(
   inputPath: string, startSeconds: number, durationSeconds: number, sampleRate: number, channels: number, speed = 1, maintainPitch = true,
-  late = 0,
+  stream?: SoundStream,
 ): string[] {
-  const filters = [soundFrom(startSeconds, late, sampleRate), ...speedFilters(sampleRate, speed, maintainPitch)];
+  const filters = [soundFrom(startSeconds, stream?.late ?? 0, sampleRate), ...speedFilters(sampleRate, speed, maintainPitch)];
   return [
-    '-hide_banner', '-loglevel', 'error', '-ss', Math.max(0, startSeconds).toFixed(4), ...inputArgs(inputPath),
+    '-hide_banner', '-loglevel', 'error', '-ss', Math.max(0, startSeconds).toFixed(4), ...inputArgs(inputPath), ...mapped(stream),
     '-t', Math.max(0.001, durationSeconds).toFixed(4), '-af', filters.join(),
     '-f', 'f32le', '-acodec', 'pcm_f32le', '-ac', String(channels), '-ar', String(sampleRate), 'pipe:1',
   ];
@@ -99,7 +100,8 @@ export async function decodeAudioRange(
   path: string, startSeconds: number, durationSeconds: number, sampleRate: number, channels: number, speed = 1, maintainPitch = true,
   tools = DEFAULT_TOOLS,
 ): Promise<Float32Array[]> {
-  const args = buildAudioDecodeArgs(path, startSeconds, durationSeconds, sampleRate, channels, speed, maintainPitch, await lateSound(path));
+  const { audio: [first] } = await knownMedia.sound(path);
+  const args = buildAudioDecodeArgs(path, startSeconds, durationSeconds, sampleRate, channels, speed, maintainPitch, first);
   const { code, stdout, stderr } = await run(tools.ffmpeg, args);
   if (code !== 0) throw new MessageError(markMessage('audio decode failed: {reason}'), { reason: lastLine(stderr) });
   const samples = samplesIn(new Uint8Array(stdout));

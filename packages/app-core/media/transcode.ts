@@ -69,6 +69,7 @@ export function buildTranscodeArgs(
     ...isJoined ? [joinedSound(streams)] : [], ...kind === 'audio' && channels.length > 0 ? [chosen(channels)] : [], ...fromStart ? [fromStart] : [],
   ];
   const sound = [
+    ...isJoined ? [] : streams.flatMap(({ index }) => ['-map', `0:${index}`]),
     ...filters.length > 0 ? [isJoined ? '-filter_complex' : '-af', filters.join()] : [],
     '-c:a', audioCodec ?? (kind === 'audio' ? 'pcm_s24le' : 'aac'),
     // The container takes no other rate.
@@ -76,8 +77,7 @@ export function buildTranscodeArgs(
   ];
   return [
     '-hide_banner', '-y', ...source ? decoderArgs(source.video) : [], ...input, ...trim ? ['-t', trim.durationSeconds.toFixed(6)] : [],
-    ...kind === 'audio' ? ['-vn'] : source ? pictureArgs(source, settings, opened?.start) : [],
-    ...kind === 'audio' ? sound : supportsAudio ? [...streams.flatMap(({ index }) => ['-map', `0:${index}`]), ...sound] : [],
+    ...kind === 'audio' ? ['-vn'] : source ? pictureArgs(source, settings, opened?.start) : [], ...supportsAudio ? sound : [],
     outputPath,
   ];
 }
