@@ -43,9 +43,11 @@ test.each(shots)('each frame of $file is found, near and far', async (shot) => {
   expect(found).toEqual(wanted);
 });
 
-test('a frame is found that is stored behind the next key frame', async () => {
-  const codec = ['-c:v', 'libx264', '-x264-params', 'open-gop=1:keyint=16:min-keyint=4:scenecut=0:b-adapt=0:bframes=3', '-an'];
-  const shot = { ...small, file: 'Camcorder.mp4', rate: '25', codec };
+test.each([
+  ['Camcorder.mp4', []], ['Action camera.mp4', ['-use_editlist', '0']],
+])('a frame of %s is found that is stored behind the next key frame', async (file, container) => {
+  const codec = ['-c:v', 'libx264', '-x264-params', 'open-gop=1:keyint=16:min-keyint=4:scenecut=0:b-adapt=0:bframes=3', '-an', ...container];
+  const shot = { ...small, file, rate: '25', codec };
   await makeShot(folder, shot);
   const request = await requestFor(shot);
   const found: number[] = [];

@@ -29,6 +29,7 @@ interface ProbedPart {
   best_effort_timestamp_time?: string;
   color_space?: string;
   pts_time?: string;
+  dts_time?: string;
   flags?: string;
 }
 
@@ -69,19 +70,15 @@ const REORDERING: readonly string[] = ['h264', 'hevc', 'mpeg1video', 'mpeg2video
 const ORDERED_PACKETS = 48;
 
 /**
- * Seconds by which a film's pictures are stored ahead of others that are shown before them, less half a frame. Entered at the key frame
- * that is stored before a time, it would lack the picture of that time where the key frame is shown later.
+ * Seconds by which a film's pictures are stored before they are shown, less half a frame. Entered at the key frame that is stored
+ * before a time, it would lack the picture of that time where the key frame is shown later.
  */
 async function storedAhead(info: MediaInfo, tools: MediaTools): Promise<number> {
   const { codec, frameRate: { num, den } } = info.video!;
   if (!IN_STORED_ORDER.test(info.container) || !REORDERING.includes(codec)) return 0;
-  const { packets = [] } = await probePicture(info, ORDERED_PACKETS, 'packet=pts_time', tools);
-  let [latest, ahead] = [-Infinity, 0];
-  for (const time of packets.map((packet) => Number(packet.pts_time)).filter(Number.isFinite)) {
-    ahead = Math.max(ahead, latest - time);
-    latest = Math.max(latest, time);
-  }
-  return Math.max(0, ahead - den / num / 2);
+  const { packets = [] } = await probePicture(info, ORDERED_PACKETS, 'packet=pts_time,dts_time', tools);
+  const ahead = packets.map(({ pts_time: shown, dts_time: stored }) => Number(shown) - Number(stored) - den / num / 2);
+  return Math.max(0, ...ahead.filter(Number.isFinite));
 }
 
 /**
