@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { Button, Callout, Dialog, NumberField, SelectField, Slider, TextField } from './index';
+import { Button, Callout, Dialog, NumberField, SearchField, SelectField, Slider, TextField } from './index';
 import { takeKeys } from './keys';
 import { clearPage, show } from './testing';
 
@@ -26,6 +26,8 @@ test.each([
   ['a text field keeps what is typed and edited', <TextField key="f" label="Name" />, 's{ArrowLeft}{Home}{Control>}z{/Control}', []],
   ['a text field in which nobody typed leaves undo', <TextField key="f" label="Name" defaultValue="Sun" />, '{Control>}a{/Control}{Control>}z{/Control}', ['z']],
   ['Escape leaves a text field', <TextField key="f" label="Name" />, 'a{Escape}s{Escape}', ['s', 'Escape']],
+  ['Enter ends a line of text', <TextField key="f" label="Name" />, 'a{Enter} s', [' ', 's']],
+  ['a search goes on after Enter', <SearchField key="f" label="Name" />, 'a{Enter}s', []],
   ['a text field leaves commands', <TextField key="f" label="Name" />, '{Control>}s{/Control}{F1}', ['s', 'F1']],
   ['a number keeps undo while it is typed', <NumberField key="f" label="Scale" value={1} onCommit={none} />, '2{Control>}z{/Control}', []],
   ['a number that was entered leaves undo', <NumberField key="f" label="Scale" value={1} onCommit={none} />, '2{Enter}{Control>}zy{/Control}', ['z', 'y']],

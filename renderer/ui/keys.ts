@@ -116,7 +116,7 @@ function offerFirst(event: KeyboardEvent): void {
 
 function offerAfterControl(event: KeyboardEvent): void {
   if (event === offered || event.defaultPrevented || event.isComposing || keysAreHeld() || UNOFFERED.has(event.key)) return;
-  if (event.key === 'Escape' && leaveText(event.target)) return;
+  if ((event.key === 'Escape' || (event.key === 'Enter' && isLineOfText(event.target))) && leaveText(event.target)) return;
   if (controlKeeps(event)) return;
   enterTyped();
   offerToScreens(event);
@@ -154,6 +154,9 @@ export function isTextEntry(target: EventTarget | null): boolean {
   if (target instanceof HTMLInputElement) return target.type !== 'range' && !PRESSED_INPUTS.has(target.type);
   return target instanceof HTMLTextAreaElement || target.isContentEditable;
 }
+
+/** One that Enter ends. Whoever searches may go on typing, and numbers decide by themselves. */
+const isLineOfText = (target: EventTarget | null): boolean => target instanceof HTMLInputElement && target.type === 'text' && target.role !== 'spinbutton';
 
 /**
  * Whether nobody has typed in a field since they came to it or, in one for a number, since that was entered: what was done last is
