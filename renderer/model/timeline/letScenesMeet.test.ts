@@ -82,6 +82,7 @@ test.each<[string, Clip[], number, string[]]>([
 test.each([
   ['over the cut to the film’s second scene', 'a', [testClip(42, 62)], ['0-12@8']],
   ['over both cuts of a scene', 'b', [testClip(35, 55), testClip(92, 112)], ['35-50@0', '50-62@8']],
+  ['over nothing but the scene, and finds another where it comes to lie', 'b', [testClip(20, 40), testClip(88, 98), testClip(110, 130)], ['20-40@0', '40-48@2', '60-80@0']],
 ])('scenes meet where a cutaway lies %s', (_, scene, cutaways, left) => {
   const context = film(50, 100);
   context.sequence.videoTracks.push({ ...structuredClone(context.sequence.videoTracks[0]!), id: 'cutaways', name: 'V2', clips: cutaways });

@@ -26,8 +26,8 @@ function areOfScenes(sequence: Sequence, before: Clip | undefined, after: Clip, 
 
 /**
  * What reaches over one cut still does, and the other clip gives the frames: a sound that ends late or begins early, a title that begins
- * early. A title that ends late lay over what goes, and makes way. Where both reach over, as cutaways do, they meet at the cut. None loses
- * more than half.
+ * early. A title that ends late lay over what goes, and makes way, as what lay over nothing else does for the clip before it. Where both reach
+ * over, as cutaways do, they meet at the cut. None loses more than half.
  */
 function jointAt(sequence: Sequence, { track, frame: first }: RippleFrom, hole: FrameRange): Joint | undefined {
   const [from, to] = hole;
@@ -36,7 +36,8 @@ function jointAt(sequence: Sequence, { track, frame: first }: RippleFrom, hole: 
   const isSound = track.kind === 'audio';
   if (!after || (isSound ? !areOfScenes(sequence, before, after, hole) : track === sceneTrack(sequence))) return undefined;
   const isLate = !!before && clipEnd(before) > from;
-  const meeting = isSound && isLate ? clipEnd(before) : Math.max(0, after.start - (to - from));
+  const isLeftBehind = !isSound && !!before && clipEnd(after) <= to;
+  const meeting = isSound && isLate ? clipEnd(before) : Math.max(isLeftBehind ? clipEnd(before) : 0, after.start - (to - from));
   const frame = isLate && after.start < to ? from : meeting;
   const isShort = (before && frame - before.start < before.duration / 2) || clipEnd(after) - (frame + to - from) < after.duration / 2;
   return isShort ? undefined : { before, after, frame };
