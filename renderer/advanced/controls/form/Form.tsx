@@ -34,7 +34,10 @@ export function Form<Values extends object>({ rows, values, onChange, onPreview 
     const changeTo = (value: unknown) => withChange({ [row.field]: value } as Partial<Values>, row);
     const off = row.disabled?.(values);
     return (
-      <div key={row.field + row.label} className={`form__control is-${row.control}`} data-tip={off && typeof off === 'string' ? off : row.hint}>
+      <div
+        key={row.field + row.label} className={`form__control is-${row.control}`} data-begin={row.begins}
+        data-tip={off && typeof off === 'string' ? off : row.hint}
+      >
         <Control
           row={row} disabled={Boolean(off)} value={values[row.field]}
           onPreview={(value) => onPreview?.(value === null ? null : changeTo(value))} onCommit={(value) => keep(changeTo(value))}

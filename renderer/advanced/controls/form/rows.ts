@@ -24,6 +24,8 @@ interface Editing<Values> extends InForm<Values> {
   hint?: string;
   /** Why the value changes nothing, for a tooltip: it is kept all the same, and a badge says "n/a". */
   idle?: string;
+  /** The dialog begins here, where that isn't its first control. */
+  begins?: true;
   /** Off while true. A text is the reason, which the person finds in the tooltip. */
   disabled?(values: Values): boolean | string;
   /** Other fields that follow the new value. */

@@ -51,11 +51,11 @@ async function measure({ mode, value }: Gain): Promise<number | null> {
 }
 
 /** A choice with the value beside it, which all of them share. Whoever changes it there means that choice. */
-const modeRow = (mode: Gain['mode'], label: string): FormRow<Gain> => ({
+const modeRow = (mode: Gain['mode'], label: string, begins?: true): FormRow<Gain> => ({
   label: '',
   line: [
     { control: 'radio', field: 'mode', label, options: [{ value: mode, label }] },
-    { control: 'number', field: 'value', label, min: -96, max: 24, step: 0.1, precision: 1, unit: ' dB', also: () => ({ mode }) },
+    { control: 'number', field: 'value', label, begins, min: -96, max: 24, step: 0.1, precision: 1, unit: ' dB', also: () => ({ mode }) },
   ],
 });
 
@@ -72,7 +72,7 @@ export default {
     title: t('Audio Gain'),
     values: () => ({ mode: 'set', value: 0, measured: null }),
     rows: [
-      modeRow('set', t('Set Gain to')),
+      modeRow('set', t('Set Gain to'), true),
       modeRow('adjust', t('Adjust Gain by')),
       modeRow('normalize-max', t('Normalize Max Peak to')),
       modeRow('normalize-all', t('Normalize All Peaks to')),

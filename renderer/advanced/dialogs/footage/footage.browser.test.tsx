@@ -192,6 +192,9 @@ test('gain is set or added, to what sounds alone', async () => {
   // Whoever changes the value beside a choice means that choice.
   await change('Adjust Gain by', '2.5');
   expect(gains()).toEqual([0, 0, 0, -3.5, -3.5, 0]);
+  await dispatch('clip.audio.audioGain');
+  await userEvent.keyboard('-8{Enter}');
+  expect(gains()).toEqual([0, 0, 0, -8, -8, 0]);
 });
 
 test('peaks are measured when that is asked for or needed, and the gain that they lack is added', async () => {
