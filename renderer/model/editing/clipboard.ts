@@ -6,12 +6,12 @@ import type { Project } from '../../../src/core/model/project';
 import type { Track } from '../../../src/core/model/sequence';
 import type { Transition } from '../../../src/core/model/transitions';
 import type { Rational } from '../../../src/core/time/rational';
-import { convertFrames, rateFactor } from '../../../src/core/time/rational';
+import { convertFrames } from '../../../src/core/time/rational';
 import type { CopiedTitles } from '../simple/titles/shareTitle';
 import { bringTitle, copiedTitles, forkGraphic } from '../simple/titles/shareTitle';
 import { itemOf } from '../time/shownClip';
 import type { SceneCaption } from '../timeline/captionsInStep';
-import { captionsOf, liftCaptions, moveAlong, putCaptions, sceneTrack } from '../timeline/captionsInStep';
+import { captionsAtRate, captionsOf, liftCaptions, moveAlong, putCaptions, sceneTrack } from '../timeline/captionsInStep';
 import { clearRange, continuedPiece, shiftMarkers, sortClips } from '../timeline/cutting';
 import type { EditContext, EditResult } from '../timeline/edit';
 import { editResult } from '../timeline/edit';
@@ -45,7 +45,7 @@ export interface ClipboardContent {
   endFrame: number;
   /** Of the sequence that they were copied from: it counts their frames. */
   timebase: Rational;
-  /** What is said in copied scenes of the film. It comes along where room is made for them in their own sequence, or is free. */
+  /** What is said in copied scenes of the film. It comes along where room is made for them, or is free. */
   captions?: SceneCaption[];
   titles?: CopiedTitles;
   /** Present when one clip was copied, with or without the sound linked to it. */
@@ -79,7 +79,7 @@ function contentOf(clips: ClipboardContent['clips'], timebase: Rational): Clipbo
 }
 
 /** The same clips for a sequence of another rate. */
-export function contentAtRate({ clips, transitions = [], timebase: own }: ClipboardContent, timebase: Rational, project?: Project): ClipboardContent {
+export function contentAtRate({ clips, transitions = [], captions = [], timebase: own }: ClipboardContent, timebase: Rational, project?: Project): ClipboardContent {
   const count = (frames: number) => convertFrames(frames, own, timebase);
   return {
     ...contentOf(clips.map(({ clip, ...place }) => ({ ...place, clip: clipAtRate(clip, own, timebase, project) })), timebase),
@@ -87,6 +87,7 @@ export function contentAtRate({ clips, transitions = [], timebase: own }: Clipbo
       const { start, duration, cutAt } = transition;
       return { ...place, transition: { ...transition, start: count(start), duration: Math.max(1, count(duration)), cutAt: count(cutAt) } };
     }),
+    captions: captionsAtRate(captions, count),
   };
 }
 
@@ -199,9 +200,8 @@ export const pasteIntoSequence = trackEdit((
     shiftMarkers(sequence, at, length);
     moveAlong(sequence, at, length);
   }
-  if ((mode === 'insert' || isFree) && rateFactor(copied.timebase, sequence.settings.timebase) === 1) {
-    const captions = (copied.captions ?? []).map(({ trackId, cue }) => ({ trackId, cue: { ...cue, id: newId('cue') } }));
-    putCaptions(sequence, captions, at - from);
+  if (mode === 'insert' || isFree) {
+    putCaptions(sequence, (content.captions ?? []).map(({ track, cue }) => ({ track, cue: { ...cue, id: newId('cue') } })), at - from);
   }
   return result;
 });

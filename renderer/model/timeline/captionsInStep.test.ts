@@ -3,6 +3,7 @@ import type { CaptionTrack } from '../../../src/core/model/captions';
 import type { Clip } from '../../../src/core/model/clip';
 import { createMarker } from '../../../src/core/model/clip';
 import { interpolateKeyframes } from '../../../src/core/model/keyframes';
+import { rational } from '../../../src/core/time/rational';
 import { clipboardFromSelection, cutClips, pasteIntoSequence } from '../editing/clipboard';
 import { moveClips } from '../editing/moveClips';
 import { insertEdit } from '../editing/sourceEdit';
@@ -99,6 +100,19 @@ test('a scene that is cut and pasted in elsewhere brings its captions along, a t
   expect(said()).toEqual([['second', 20, 60], ['first', 110, 140], ['third', 220, 260]]);
   pasteIntoSequence(context, scene, 300, 'insert');
   expect([said().at(-1), new Set(context.sequence.captionTracks[0]!.cues.map(({ id }) => id)).size]).toEqual([['second', 320, 360], 4]);
+});
+
+test('a scene that is pasted into another sequence keeps its captions, on a track for their language', () => {
+  const context = film();
+  context.sequence.captionTracks[0]!.language = 'de';
+  const scene = clipboardFromSelection(context, ['b']);
+  const trailer = { ...film().sequence, captionTracks: [] as CaptionTrack[] };
+  trailer.settings = { ...trailer.settings, timebase: rational(50) };
+  const inside = { project: context.project, sequence: trailer };
+  pasteIntoSequence(inside, scene, 1000);
+  pasteIntoSequence(inside, scene, 2000);
+  expect(trailer.captionTracks.map(({ language, cues }) => [language, cues.map(({ start, duration }) => [start, duration])]))
+    .toEqual([['de', [[1040, 80], [2040, 80]]]]);
 });
 
 test('captions are cut out with their scene where a gap stays, and come back with it where nothing is seen', () => {

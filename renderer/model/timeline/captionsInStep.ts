@@ -108,23 +108,31 @@ export const sceneTrack = ({ videoTracks }: Sequence): Track | undefined => vide
 
 /** A caption and the track that it belongs to. */
 export interface SceneCaption {
-  trackId: string;
+  track: CaptionTrack;
   cue: CaptionCue;
 }
+
+/** The same captions for a sequence of another rate. */
+export const captionsAtRate = (captions: readonly SceneCaption[], count: Place): SceneCaption[] =>
+  captions.map(({ track, cue }) => ({ track, cue: placed(cue, count, false) }));
 
 /** The captions of a scene, as far as their tracks are open: those that are mostly seen in it. */
 export function captionsOf({ captionTracks }: Sequence, [from, to]: readonly [start: number, end: number]): SceneCaption[] {
   const isInside = ({ start, duration }: CaptionCue) => start + duration / 2 >= from && start + duration / 2 < to;
-  return captionTracks.flatMap(({ id, locked, cues }) => (locked ? [] : cues.filter(isInside).map((cue) => ({ trackId: id, cue }))));
+  return captionTracks.flatMap((track) => (track.locked ? [] : track.cues.filter(isInside).map((cue) => ({ track, cue }))));
 }
 
-/** Puts a scene's captions on their tracks, so many frames later than they were. */
+/** Puts a scene's captions on their tracks, in another sequence on those of the same languages, so many frames later than they were. */
 export function putCaptions(sequence: Sequence, captions: readonly SceneCaption[], delta: number): void {
-  if (captions.length === 0) return;
-  sequence.captionTracks = sequence.captionTracks.map((track) => {
-    const own = captions.filter(({ trackId }) => trackId === track.id && !track.locked);
-    return own.length ? { ...track, cues: [...track.cues, ...own.map(({ cue }) => placed(cue, (at) => at + delta, true))].sort(byStart) } : track;
-  });
+  for (const from of new Set(captions.map(({ track }) => track))) {
+    const { captionTracks } = sequence;
+    const present = captionTracks.find(({ id }) => id === from.id) ?? captionTracks.find(({ language }) => language === from.language);
+    if (present?.locked) continue;
+    const track = present ?? { ...from, id: newId('cap'), cues: [] };
+    const own = captions.flatMap(({ track: { id }, cue }) => (id === from.id ? placed(cue, (at) => at + delta, true) : []));
+    const filled = { ...track, cues: [...track.cues, ...own].sort(byStart) };
+    sequence.captionTracks = present ? captionTracks.map((other) => (other === present ? filled : other)) : [...captionTracks, filled];
+  }
 }
 
 /** Takes the captions of a scene off their tracks. What it answers puts them back so many frames later. */
