@@ -115,6 +115,17 @@ test('a scene that is pasted into another sequence keeps its captions, on a trac
     .toEqual([['de', [[1040, 80], [2040, 80]]]]);
 });
 
+test.each<[string, (context: EditContext) => unknown]>([
+  ['carried to its start', (context) => moveClips(context, { clipIds: ['b'], deltaFrames: -100, mode: 'rearrange' })],
+  ['pasted in there', (context) => pasteIntoSequence(context, clipboardFromSelection(context, ['b']), 0, 'insert')],
+])('a caption that begins before its scene begins with the film when that scene is %s', (_, edit) => {
+  const context = film();
+  const words = [{ text: 'Well,', start: 95, duration: 3 }, { text: 'second', start: 98, duration: 37 }];
+  context.sequence.captionTracks[0]!.cues = [{ id: 'second', text: 'Well, second', start: 95, duration: 40, words }];
+  edit(context);
+  expect(context.sequence.captionTracks[0]!.cues[0]).toMatchObject({ start: 0, duration: 35, words: [{ text: 'second', start: 0, duration: 35 }] });
+});
+
 test('captions are cut out with their scene where a gap stays, and come back with it where nothing is seen', () => {
   const context = film();
   const { captionTracks: [captions], audioTracks: [songs] } = context.sequence;

@@ -122,14 +122,17 @@ export function captionsOf({ captionTracks }: Sequence, [from, to]: readonly [st
   return captionTracks.flatMap((track) => (track.locked ? [] : track.cues.filter(isInside).map((cue) => ({ track, cue }))));
 }
 
-/** Puts a scene's captions on their tracks, in another sequence on those of the same languages, so many frames later than they were. */
+/**
+ * Puts a scene's captions on their tracks, in another sequence on those of the same languages, so many frames later than they were.
+ * One that began before it may reach the film's start.
+ */
 export function putCaptions(sequence: Sequence, captions: readonly SceneCaption[], delta: number): void {
   for (const from of new Set(captions.map(({ track }) => track))) {
     const { captionTracks } = sequence;
     const present = captionTracks.find(({ id }) => id === from.id) ?? captionTracks.find(({ language }) => language === from.language);
     if (present?.locked) continue;
     const track = present ?? { ...from, id: newId('cap'), cues: [] };
-    const own = captions.flatMap(({ track: { id }, cue }) => (id === from.id ? placed(cue, (at) => at + delta, true) : []));
+    const own = captions.flatMap(({ track: { id }, cue }) => (id === from.id ? placed(cue, (at) => Math.max(0, at + delta), false) : []));
     const filled = { ...track, cues: [...track.cues, ...own].sort(byStart) };
     sequence.captionTracks = present ? captionTracks.map((other) => (other === present ? filled : other)) : [...captionTracks, filled];
   }
