@@ -236,6 +236,17 @@ test.each<[how: string, edit: (context: EditContext) => unknown]>([
   expect([shots!.clips[0]!.start, shown(context, 0)]).toEqual([65, { first: [10, 40], second: [145, 185], third: [245, 285] }]);
 });
 
+test('captions and markers go with a shot that begins below a title when that is cut out', () => {
+  const context = film();
+  addTracks(context.sequence, { video: 1 });
+  const { videoTracks: [shots, above] } = context.sequence;
+  shots!.clips.shift();
+  above!.clips = [testClip(0, 170, { id: 'title' })];
+  Object.assign(context.sequence, { rippleMarkers: true, markers: [createMarker({ start: 130 })] });
+  deleteClips(context, ['title'], true);
+  expect([shots!.clips[0]!.start, shown(context, 0), context.sequence.markers[0]!.start]).toEqual([0, { second: [20, 60], third: [120, 160] }, 30]);
+});
+
 test('captions go with a shot and its sound over a background', () => {
   const context = film();
   addTracks(context.sequence, { video: 1 });

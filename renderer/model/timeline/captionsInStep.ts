@@ -64,12 +64,12 @@ export function filmMovesFrom(
   // Sounds alone that follow each other may be what is said.
   if (lowest < 0 && tracks.some(({ clips }) => clips.some(({ start }) => start >= to))) return to;
   const isSilent = tracks.every(({ kind }) => kind === 'video');
-  const below = videoTracks.slice(0, lowest < 0 ? undefined : lowest).find(({ clips }) => (
-    goesOnBelow(clips.filter(({ linkId }) => isSilent || linkId), videoTracks[lowest]?.clips ?? [], range)));
-  if (!below) return to;
-  const first = movingFrom(below);
-  const next = below.syncLock && !below.locked ? below.clips.find(({ start }) => start >= first) : undefined;
-  return next?.start ?? Infinity;
+  const lower = videoTracks.slice(0, lowest < 0 ? undefined : lowest);
+  const below = lower.find(({ clips }) => goesOnBelow(clips.filter(({ linkId }) => isSilent || linkId), videoTracks[lowest]?.clips ?? [], range));
+  const nextOn = (track: Track): number => (
+    (track.syncLock && !track.locked ? track.clips.find(({ start }) => start >= movingFrom(track)) : undefined)?.start ?? Infinity);
+  // A shot may begin below before that ends: it moves as a whole.
+  return below ? nextOn(below) : Math.min(to, ...lower.map(nextOn));
 }
 
 /**
