@@ -65,6 +65,13 @@ test.each([1.1, 0.9])('a picture that shows all of its source leaves no black fr
   expect([picture!.start, clipEnd(picture!)]).toEqual([3000, next!.start]);
 });
 
+test.each([[2, 50], [0.5, 200]])('at speed %d a picture shows all that it did, and no more, also when its shorter sound was selected first', (speed, length) => {
+  const scene = { linkId: 'scene', inPoint: 300, sourceDuration: 900 };
+  const context = testTimeline({ V1: [clip('picture', 0, 100, scene), clip('next', 100, 200)], A1: [clip('sound', 0, 60, { ...scene, kind: 'audio' })] });
+  setClipSpeed(context, ['sound', 'picture'], { speed, rippleTrailing: true });
+  expect([layout(context, 'V1'), layout(context, 'A1')]).toEqual([[`0-${length}@300`, `${length}-${length + 100}@0`], [`0-${0.6 * length}@300`]]);
+});
+
 test.each([['picture', 10], ['sound', 10], ['sound', -10]])('a scene that is turned round by its %s fills its place, with sound %i frames ahead', (id, early) => {
   const context = testTimeline({
     V1: [clip('picture', 100, 200, { linkId: 'scene', inPoint: 300, sourceDuration: 900 }), clip('next', 200, 300)],

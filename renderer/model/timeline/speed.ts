@@ -234,12 +234,13 @@ export const setClipSpeed = trackEdit((
     const group = [first, ...linkPartners(sequence, first.clip).filter(isMeant).flatMap((clip) => toChange(clip.id) ?? [])];
     for (const { clip } of group) handled.add(clip.id);
     // A picture leads its sound where it couldn't fill its place else, and black would flash: turned round, or without the frames
-    // that it needs to stay in step with a sound that begins apart.
+    // that it needs to stay in step with a sound that begins apart. So does one that is longer: its end would show more or less than before.
     const picture = group.find(({ track }) => track.kind === 'video') ?? first;
     const isTurned = (request.reverse ?? first.clip.speed.reverse) !== first.clip.speed.reverse;
     const faster = rateAndLength(first.clip, request).rate / first.clip.speed.rate - 1;
     const lacksFrames = Math.min(...handles(picture.clip)) < Math.abs((picture.clip.start - first.clip.start) * faster);
-    return isTurned || lacksFrames ? [picture, ...group.filter((placed) => placed !== picture)] : group;
+    const outlasts = request.speed !== undefined && picture.clip.duration > first.clip.duration;
+    return isTurned || lacksFrames || outlasts ? [picture, ...group.filter((placed) => placed !== picture)] : group;
   };
   const change = (group: readonly PlacedClip[], surroundings: Surroundings, followers?: readonly Track[]) => {
     const [{ clip: first }] = group as readonly [PlacedClip];
