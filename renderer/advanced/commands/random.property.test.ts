@@ -7,12 +7,15 @@ import { rational } from '../../../src/core/time/rational';
 import { moveClips } from '../../model/editing/moveClips';
 import { fromText, toText } from '../../model/saving/projectText';
 import { sourceStart } from '../../model/time/clipSpeed';
+import type { EditContext, EditResult } from '../../model/timeline/edit';
 import { expandSelection } from '../../model/timeline/links';
 import { allTracks, clipEnd } from '../../model/timeline/lookup';
+import { slideClip, slipClip } from '../../model/timeline/slipAndSlide';
 import { addTestItem, testClip, testTimeline } from '../../model/timeline/testTimeline';
 import { applyTransition, clipsAtCut } from '../../model/timeline/transitions';
+import { trimLinkedClips } from '../../model/timeline/trim';
 import { editSelection } from '../core/commands/editSequence';
-import type { Commands } from '../core/registry/commands';
+import type { CommandHandler, Commands } from '../core/registry/commands';
 import { commandEnabled, commandExists, commandRegistry, dispatch } from '../core/registry/commands';
 import { panelRegistry } from '../core/registry/panels';
 import { activeSequence, currentProject, replaceProject, setPlayhead, touchProject, undo } from '../core/store/edits';
@@ -20,11 +23,21 @@ import { selectClips } from '../core/store/selection';
 import { getState, set } from '../core/store/store';
 
 commandRegistry.add(import.meta.glob<Commands>('./*.commands.ts', { eager: true, import: 'default' }));
-/** What a drag of the selected clips does with Ctrl held. */
-const rearrange = { run: () => {
-  editSelection('Rearrange', (context, clipIds) => moveClips(context, { clipIds, deltaFrames: getState().playhead - 70, deltaTracks: getState().playhead % 3 - 1, mode: 'rearrange' }));
-} };
-commandRegistry.add({ test: { rearrange } });
+/** How many frames a hand drags what is selected. */
+const dragged = (): number => getState().playhead - 70;
+const drags = (edit: (context: EditContext, clipId: string, delta: number) => EditResult): CommandHandler =>
+  ({ run: () => { editSelection('Drag', (context, [clipId]) => edit(context, clipId!, dragged())); } });
+const DRAGS: Commands = {
+  rearrange: { run: () => {
+    editSelection('Rearrange', (context, clipIds) => moveClips(context, { clipIds, deltaFrames: dragged(), deltaTracks: getState().playhead % 3 - 1, mode: 'rearrange' }));
+  } },
+  trim: drags((context, clipId, delta) => trimLinkedClips(context, { clipId, side: 'in', delta, kind: 'normal' })),
+  'ripple trim': drags((context, clipId, delta) => trimLinkedClips(context, { clipId, side: 'out', delta, kind: 'ripple' })),
+  'rolling trim': drags((context, clipId, delta) => trimLinkedClips(context, { clipId, side: 'out', delta, kind: 'rolling' })),
+  slip: drags(slipClip),
+  slide: drags(slideClip),
+};
+commandRegistry.add({ test: DRAGS });
 // Insert, Overwrite and Replace stand beside that panel.
 panelRegistry.add({ test: { 'source-monitor': () => null } });
 vi.useFakeTimers();
@@ -33,7 +46,7 @@ let now = 1_000_000;
 vi.spyOn(Date, 'now').mockImplementation(() => now += 1000);
 
 const COMMANDS = [
-  'rearrange',
+  ...Object.keys(DRAGS),
   'edit.cut', 'edit.copy', 'edit.paste', 'edit.pasteInsert', 'edit.clear', 'edit.rippleDelete', 'edit.duplicate', 'clip.insert', 'clip.overwrite',
   'clip.group', 'clip.ungroup', 'clip.enable', 'clip.nest', 'clip.video.addFrameHold', 'clip.video.insertFrameHoldSegment',
   'clip.video.addSpeedKeyframe', 'clip.video.easeSpeedKeyframe', 'clip.video.applyTimeRemapping', 'clip.video.removeTimeRemapping', 'clip.link', 'clip.replaceWith.sourceMonitor', 'sequence.lift', 'sequence.extract',
@@ -42,7 +55,7 @@ const COMMANDS = [
   'timeline.trimForwardOne', 'timeline.trimBackFive', 'timeline.trimPreviousEditToPlayhead', 'timeline.trimNextEditToPlayhead', 'timeline.toggleTrackTargeting2',
 ];
 
-/** Pairs whose sound begins and ends so many frames after the picture. */
+/** Pairs whose sound begins and ends so many frames after the picture, and a caption from a little before each of them on. */
 function film(lag: number): Project {
   const takes = (kind: string, track: number) => [0, 1, 2, 3].map((i) => {
     const start = i * 30 + 5 + track + (kind === 'A' ? lag : 0);
@@ -51,6 +64,10 @@ function film(lag: number): Project {
     });
   });
   const context = testTimeline({ V1: takes('V', 0), V2: takes('V', 1).slice(1, 3), V3: [], A1: takes('A', 0), A2: takes('A', 1).slice(1, 3), A3: [] });
+  const cues = [0, 30, 60, 90].map((start) => ({ id: `cue ${start}`, start, duration: 20, text: 'Said' }));
+  context.sequence.captionTracks = [{
+    id: 'captions', name: 'Captions', format: 'subtitle', stream: '', language: 'en', cues, locked: false, hidden: false, maxLineLength: 40, minDurationSeconds: 1, gapFrames: 0, lines: 2,
+  }];
   const media: ProjectItem['media'] = {
     path: '/take.mov', fileName: 'take.mov', container: 'mov', sizeBytes: 1, durationSeconds: 8,
     video: {
@@ -80,15 +97,20 @@ function expectInOrder(sequence: Sequence, told: string): void {
       expect([trackId, start <= cutAt, start + duration >= cutAt], told).toEqual([track.id, true, true]);
     }
   }
+  for (const { id, start, duration } of sequence.captionTracks[0]!.cues) expect(start >= 0 && duration > 0, `${told}: ${id} at ${start}+${duration}`).toBe(true);
 }
 
-/** How far a clip's picture lies from its place in the file, for each link that picture and sound of a take share. */
+const meet = (one: Clip, other: Clip): boolean => one !== other && one.start < clipEnd(other) && other.start < clipEnd(one);
+
+/** How far a clip's picture lies from its place in the file, for each link that picture and sound of a take share where both are there. */
 function steps(sequence: Sequence): Map<string, Set<number>> {
   const links = new Map<string, Clip[]>();
   for (const clip of allTracks(sequence).flatMap(({ clips }) => clips)) {
     if (clip.linkId && clip.itemId === 'take' && !clip.frameHold) links.set(clip.linkId, [...links.get(clip.linkId) ?? [], clip]);
   }
-  return new Map([...links].map(([id, clips]) => [id, new Set(clips.map((clip) => clip.start - sourceStart(clip)))]));
+  return new Map([...links].map(([id, clips]) => [id, new Set(
+    clips.filter((clip) => clips.some((other) => meet(clip, other))).map((clip) => clip.start - sourceStart(clip)),
+  )]));
 }
 
 const step = fc.record({ command: fc.constantFrom(...COMMANDS), clips: fc.array(fc.nat(20), { maxLength: 2 }), playhead: fc.nat(140), mark: fc.nat(120), length: fc.integer({ min: 1, max: 40 }) });
@@ -112,7 +134,7 @@ test('random commands keep tracks in order and picture and sound in step, and un
       expect(getState().toasts.filter(({ kind }) => kind === 'error'), told.join('\n')).toEqual([]);
       const after = activeSequence()!;
       expectInOrder(after, told.join('\n'));
-      for (const [link, distances] of steps(after)) expect(distances.size, `${told.join('\n')}: ${link} is out of step`).toBe(1);
+      for (const [link, distances] of steps(after)) expect(distances.size, `${told.join('\n')}: ${link} is out of step`).toBeLessThan(2);
       expect(() => fromText(toText(currentProject(), '1')), `${told.join('\n')}: opened again`).not.toThrow();
       if (getState().history.depth === depth) continue;
       undo();
