@@ -1,4 +1,4 @@
-import { t } from '../../packages/app-core/i18n/translator';
+import { dateText, t } from '../../packages/app-core/i18n/translator';
 
 type Form = Intl.DateTimeFormatOptions;
 
@@ -7,14 +7,17 @@ const TIME: Form = { hour: '2-digit', minute: '2-digit' };
 const EXACT_TIME: Form = { ...TIME, second: '2-digit' };
 const DATE: Form = { day: 'numeric', month: 'short', year: 'numeric' };
 
+/** A time of today. */
+export const timeLabel = (ms: number): string => dateText(new Date(ms), TIME);
+
 /** In lists: today and yesterday by name, with the time. */
 function listed(ms: number, timeForm: Form, older: Form, now: Date): string {
   const moment = new Date(ms);
-  const time = moment.toLocaleTimeString(undefined, timeForm);
+  const time = dateText(moment, timeForm);
   const day = moment.toDateString();
   if (day === now.toDateString()) return t('Today, {time}', { time });
   if (day === new Date(now.getFullYear(), now.getMonth(), now.getDate() - 1).toDateString()) return t('Yesterday, {time}', { time });
-  return moment.toLocaleString(undefined, older);
+  return dateText(moment, older);
 }
 
 /** When a project was last edited. */
@@ -27,4 +30,4 @@ export const madeLabel = (ms: number, now = new Date()): string => listed(ms, TI
 export const versionLabel = (ms: number, now = new Date()): string => listed(ms, EXACT_TIME, { ...DATE, ...EXACT_TIME }, now);
 
 /** A moment within a sentence. */
-export const momentLabel = (ms: number): string => new Date(ms).toLocaleString(undefined, { ...DATE, ...TIME });
+export const momentLabel = (ms: number): string => dateText(new Date(ms), { ...DATE, ...TIME });

@@ -5,7 +5,7 @@ import { invokeMain } from '../bridge/invoke';
 interface LoadedLanguage {
   language: string;
   messages: Record<string, string>;
-  /** The system's locale, which numbers follow. */
+  /** The system's locale, which numbers and dates follow. */
   formats: string;
 }
 

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { t } from '../../packages/app-core/i18n/translator';
+import { dateText, t } from '../../packages/app-core/i18n/translator';
 import { Button } from './Button';
 import { Icon } from './Icon';
 import { SettingRow, SettingsGroup } from './settings';
@@ -49,7 +49,7 @@ function statusOf(state: ShownUpdates | null): string {
   return phase === 'up-to-date' ? t('You are up to date.') : t('Check for a newer version.');
 }
 
-const shortTime = (moment: string) => new Date(moment).toLocaleString(undefined, { dateStyle: 'medium', timeStyle: 'short' });
+const shortTime = (moment: string) => dateText(new Date(moment), { dateStyle: 'medium', timeStyle: 'short' });
 
 function Alert({ children }: { children: string }) {
   return <p className="mv-updates__alert" role="alert"><Icon name="warning" size={16} />{children}</p>;

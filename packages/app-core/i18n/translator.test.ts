@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { catalogueOf, I18n, isRightToLeft, mirrored, pseudo, safeLocale, setLanguage, t } from './translator';
+import { catalogueOf, dateText, I18n, isRightToLeft, mirrored, pseudo, safeLocale, setLanguage, t } from './translator';
 
 const none = catalogueOf({});
 beforeEach(() => setLanguage('en', none));
@@ -26,6 +26,11 @@ test.each([
 ])('%s, numbers as %s: %s', (language, formats, message, values, text) => {
   setLanguage(language, none, formats);
   expect(t(message, values)).toBe(text);
+});
+
+test('dates are written as the system does, whatever the browser knows', () => {
+  setLanguage('en', none, 'de-DE');
+  expect(dateText(new Date(2026, 11, 28, 22, 5), { dateStyle: 'medium', timeStyle: 'short' })).toBe('28.12.2026, 22:05');
 });
 
 test('a translation replaces the message, even an empty one', () => {

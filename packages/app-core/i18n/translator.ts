@@ -188,7 +188,7 @@ const mirroredCatalogue = (): Catalogue => ({ get: mirrored });
 
 let current = new I18n('en', EMPTY);
 
-/** Replaces this process's translator. `formats` is the system's locale: numbers follow it, plurals the language. */
+/** Replaces this process's translator. `formats` is the system's locale: numbers and dates follow it, plurals the language. */
 export function setLanguage(code: string, catalogue: Catalogue, formats?: string): void {
   const grammar = PSEUDO.has(code) ? 'en' : code;
   const messages = code === 'en-XA' ? pseudoCatalogue() : code === 'ar-XB' ? mirroredCatalogue() : catalogue;
@@ -202,6 +202,11 @@ export function t(message: string, values: MessageValues = NO_VALUES): string {
 /** A number with so many decimals, or from `least` to `most` of them, as the person writes it: "1,5" in German. */
 export function fixed(value: number, most: number, least = most): string {
   return current.fixed(value, most, least);
+}
+
+/** A date, a time of day or both as the system writes them. The browser can't tell: on Linux it often knows English alone. */
+export function dateText(moment: Date, form: Intl.DateTimeFormatOptions): string {
+  return moment.toLocaleString(current.locale, form);
 }
 
 /** Translates a message that comes out of a data table. */

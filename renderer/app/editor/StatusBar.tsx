@@ -1,4 +1,5 @@
 import { t } from '../../../packages/app-core/i18n/translator';
+import { timeLabel } from '../../bridge/dates';
 import { seqOf } from '../../model/simple/lanes';
 import { gpuName } from '../../render/gpu/gpuName';
 import { useApp } from '../shell/appInfo';
@@ -8,7 +9,7 @@ import { ExportStatus } from './ExportStatus';
 /** Nothing about a file that was only opened. */
 function savedWords(savedAt: number | null, hasFile: boolean): string {
   if (savedAt === null) return hasFile ? '' : t('Not saved yet');
-  const time = new Date(savedAt).toLocaleTimeString([], { hour: '2-digit', minute: '2-digit' });
+  const time = timeLabel(savedAt);
   return hasFile ? t('Saved automatically at {time}', { time }) : t('Recovery copy from {time}', { time });
 }
 

@@ -1,2 +1,4 @@
+import { dateText } from '../../../../packages/app-core/i18n/translator';
+
 /** A moment of today as the system writes it. `at`: milliseconds since the epoch. */
-export const timeOfDay = (at: number): string => new Date(at).toLocaleTimeString();
+export const timeOfDay = (at: number): string => dateText(new Date(at), { timeStyle: 'medium' });
