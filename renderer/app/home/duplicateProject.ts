@@ -1,6 +1,7 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { AppSettings, RecentProject } from '../../../src/core/model/settings';
 import { isProjectFile, projectNameOf, SIMPLE_EXTENSION } from '../../../src/core/project/endings';
+import { underName } from '../../../src/core/project/underName';
 import { hostErrorMessage } from '../../bridge/host';
 import { invokeMain } from '../../bridge/invoke';
 import { fromText, toText } from '../../model/saving/projectText';
@@ -23,7 +24,7 @@ export async function duplicateProject(row: RecentProject, app: Pick<AppContext,
     const name = projectNameOf(path);
     await invokeMain('project:save', {
       path,
-      text: toText({ ...fromText(text), name }, app.info.version),
+      text: toText(underName(fromText(text), name), app.info.version),
       meta: { name, shape: row.shape, seconds: row.seconds, thumb: row.thumb ?? null },
     });
     await refreshRecent(app);

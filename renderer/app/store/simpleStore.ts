@@ -4,6 +4,7 @@ import { reserveIds } from '../../../src/core/model/ids';
 import type { Project } from '../../../src/core/model/project';
 import { isProjectFile, SIMPLE_EXTENSION } from '../../../src/core/project/endings';
 import { journalKey, unsavedJournalKey } from '../../../src/core/project/journalKey';
+import { underName } from '../../../src/core/project/underName';
 import { faultIn } from '../../bridge/faults';
 import { invokeMain } from '../../bridge/invoke';
 import { UndoHistory } from '../../model/history/undoHistory';
@@ -205,7 +206,7 @@ export class SimpleStore implements Store<SimpleState>, SavedEditor {
     if (!project || this.opened !== taken.opening) return;
     // An edit that came meanwhile isn't in the file: the project stays changed.
     const dirty = project !== taken.project;
-    this.set({ project: project.name === name ? project : { ...project, name }, path, key, dirty, savedAt: Date.now() });
+    this.set({ project: underName(project, name), path, key, dirty, savedAt: Date.now() });
   }
 
   copyKept(taken: OpenProject): void {

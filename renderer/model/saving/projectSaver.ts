@@ -1,6 +1,7 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Project } from '../../../src/core/model/project';
 import { projectNameOf, SIMPLE_EXTENSION } from '../../../src/core/project/endings';
+import { underName } from '../../../src/core/project/underName';
 import { journalKey } from '../../../src/core/project/journalKey';
 import { faultIn, reportMistake } from '../../bridge/faults';
 import { hostErrorMessage } from '../../bridge/host';
@@ -233,7 +234,7 @@ export class ProjectSaver<Taken extends OpenProject = OpenProject> {
 
   private async write(taken: Taken, path: string, options: WriteOptions): Promise<void> {
     const name = (path !== taken.path && projectNameOf(path)) || taken.project.name;
-    const project = name === taken.project.name ? taken.project : { ...taken.project, name };
+    const project = underName(taken.project, name);
     const { changedElsewhere, warning } = await invokeMain<{ changedElsewhere?: boolean; warning?: string }>('project:save', {
       path,
       text: await this.texts.projectFileText(project, ProjectSaver.version),

@@ -9,6 +9,7 @@ import { copyProjectAs } from './copyProjectAs';
 import { parseProjectFile, serializeProject } from './file';
 import { migrateProject } from './migrate';
 import { ProjectFileError } from './projectFileError';
+import { underName } from './underName';
 
 function film(clips: Partial<Clip>[] = []): Project {
   const project = createProject('Film');
@@ -136,6 +137,19 @@ test('a copy under another name has no file of its own', () => {
   const copy = copyProjectAs(project, 'b');
   expect(copy).toEqual({ ...project, name: 'b', path: null, dirty: false });
   expect(firstTrack(copy).clips[0]).not.toBe(firstTrack(project).clips[0]);
+});
+
+test('a film that was named after its project goes on being so, others keep their names', () => {
+  const project = createProject('Untitled project');
+  for (const name of ['Untitled project', 'Interview']) {
+    const sequence = createSequence(name, defaultSequenceSettings());
+    project.sequences[sequence.id] = sequence;
+    project.items[name] = { id: name, kind: 'sequence', name, parentId: project.rootBinId, sequenceId: sequence.id, createdAt: 0 };
+  }
+  project.items.take = { id: 'take', kind: 'media', name: 'Untitled project', parentId: project.rootBinId, createdAt: 0 };
+  const { name, sequences, items } = underName(project, 'Lesson 1');
+  expect([name, Object.values(sequences).map((sequence) => sequence.name)]).toEqual(['Lesson 1', ['Lesson 1', 'Interview']]);
+  expect(Object.values(items).filter(({ kind }) => kind !== 'bin').map((item) => item.name)).toEqual(['Lesson 1', 'Interview', 'Untitled project']);
 });
 
 test.each([[3, '03'], [12, '12'], [100, '100']])('autosave %i ends in %s', (index, digits) => {

@@ -5,6 +5,7 @@ import { numberedPath, writeNewFile } from '../../../packages/app-core/files/fre
 import { inTurn } from '../../../packages/app-core/files/turns';
 import { t } from '../../../packages/app-core/i18n/translator';
 import { isProjectFile, PROJECT_FILE_TYPES, projectEnding, SIMPLE_EXTENSION } from '../../core/project/endings';
+import { underName } from '../../core/project/underName';
 import type { MainContext } from '../context';
 import type { RequestHandlers } from '../requests';
 import { reasonOf } from '../router';
@@ -103,8 +104,8 @@ export function projectServices(context: MainContext): RequestHandlers {
       throw new Error(t('A project called {name} already exists in that folder.', { name: newName }));
     }
     const before = await readFile(old, 'utf8');
-    const file = JSON.parse(before) as { project?: { name?: string } } | null;
-    if (typeof file?.project === 'object' && file.project !== null) file.project.name = newName;
+    const file = JSON.parse(before) as { project?: { name: string } } | null;
+    if (typeof file?.project === 'object' && file.project !== null) file.project = underName(file.project, newName);
     await atomicWrite(old, JSON.stringify(file));
     if (renamed !== old) {
       await rename(old, renamed).catch(async (error: unknown) => {

@@ -1,6 +1,7 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Project } from '../../../../src/core/model/project';
 import { isProjectFile, PROJECT_EXTENSION } from '../../../../src/core/project/endings';
+import { underName } from '../../../../src/core/project/underName';
 import { hostErrorMessage } from '../../../bridge/host';
 import type { Editor } from '../../../model/saving/editor';
 import { journalEntryText, projectFileText } from '../../../model/saving/projectFileText';
@@ -48,7 +49,7 @@ function tellSaved(taken: TakenProject, path: string, key: string, name: string)
   const { project } = getState();
   const isNewer = now.edits !== taken.edits;
   const wasRenamed = isNewer && project.name !== taken.project.name;
-  set({ project: { ...project, name: wasRenamed ? project.name : name, path }, dirty: isNewer, recoveryKey: key });
+  set({ project: { ...(wasRenamed ? project : underName(project, name)), path }, dirty: isNewer, recoveryKey: key });
   updateWindowTitle();
   setStatus(isNewer ? t('Saved {target}; newer changes remain unsaved', { target: path }) : t('Saved {target}', { target: path }));
 }
