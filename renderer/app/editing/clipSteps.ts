@@ -2,6 +2,7 @@ import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
 import { clipById, linked, trackOf } from '../../model/simple/clips';
 import { mainTrack, seqOf } from '../../model/simple/lanes';
+import { underMasks } from '../../model/simple/masks';
 import { underPan } from '../../model/simple/pan';
 import { underTurn } from '../../model/simple/quarterTurn';
 import type { Edit } from '../../model/store/edit';
@@ -16,7 +17,7 @@ export const onClip = (id: string, change: ClipChange): Edit<Project> => (projec
   const [present] = openClips(seqOf(project), [id]);
   if (!present) return false;
   const { clip } = present;
-  return underPan(project, clip, () => underTurn(seqOf(project), [clip], () => change(clip, project))) !== false;
+  return underMasks(project, [clip], () => underPan(project, clip, () => underTurn(seqOf(project), [clip], () => change(clip, project)))) !== false;
 };
 
 /** One step that changes a clip. When it does nothing since its lane or that of its sound is locked, a notice tells. */

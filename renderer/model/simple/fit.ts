@@ -7,6 +7,7 @@ import { clipFrameSource } from '../frameGraph/frameSource';
 import { usedItemIds } from '../housekeeping/usedItems';
 import { forReading } from '../timeline/reading';
 import { mainTrack, overlayTrack, seqOf } from './lanes';
+import { underMasks } from './masks';
 import { endPan, isFollowingAction, panRoom, reshapePan } from './pan';
 import { isTurned, underTurn } from './quarterTurn';
 import { reshapeGraphic } from './titles/reshapeGraphic';
@@ -41,20 +42,20 @@ export function setFitChoice(project: Project, choice: FitChoice): void {
     for (const [at, { frameScaling }] of forReading(track.clips).entries()) {
       if (frameScaling === 'none' || frameScaling === SCALINGS[choice]) continue;
       const clip = track.clips[at]!;
-      underTurn(sequence, [clip], () => setClipFit(clip, choice));
+      underMasks(project, [clip], () => underTurn(sequence, [clip], () => setClipFit(clip, choice)));
     }
   }
 }
 
-/** Changes the frame's size in pixels, which are square from then on. Titles and stickers keep their places and proportions, pans what they show. */
+/** Changes the frame's size in pixels, which are square from then on. Titles and stickers keep their places and proportions, pans and masks what they show. */
 export function setShape(project: Project, width: number, height: number, shape: NonNullable<ProjectModeInfo['shape']>): void {
   const sequence = seqOf(project);
   const pictures = [mainTrack(sequence), overlayTrack(sequence)].flatMap(({ clips }) => clips);
   const followed = pictures.filter(isFollowingAction);
   const before = followed.map((clip) => panRoom(project, clip));
-  underTurn(sequence, pictures.filter(isTurned), () => {
+  underMasks(project, pictures, () => underTurn(sequence, pictures.filter(isTurned), () => {
     Object.assign(sequence.settings, { frameWidth: width, frameHeight: height, pixelAspect: rational(1) });
-  });
+  }));
   for (const [i, clip] of followed.entries()) reshapePan(clip, before[i], panRoom(project, clip));
   const now = forReading(project);
   const titlesIn = (sequences: readonly Sequence[]) => new Set([...usedItemIds(now, sequences)].map((id) => now.items[id]?.graphicId));
