@@ -1,7 +1,8 @@
-import { useRef } from 'react';
-import type { DragEvent, SyntheticEvent } from 'react';
+import { useEffect, useRef } from 'react';
+import type { DragEvent, RefObject, SyntheticEvent } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../../src/core/model/clip';
+import type { EffectInstance } from '../../../../src/core/model/effects';
 import { applyEffect } from '../../../model/editing/applyEffect';
 import { clipEffects } from '../../../model/editing/clipEffects';
 import { effectDefinition } from '../../../model/effects/effects';
@@ -57,8 +58,21 @@ function effectUnder({ target }: SyntheticEvent): string | undefined {
   return section ? section.dataset.effect ?? '' : undefined;
 }
 
+/** Scrolls to an effect that the clip in sight has got: it comes last, and may change nothing yet. */
+function useShowAdded(panel: RefObject<HTMLElement | null>, clipId: string, effects: readonly EffectInstance[]): void {
+  const known = useRef({ clipId, effects });
+  useEffect(() => {
+    const before = known.current;
+    known.current = { clipId, effects };
+    const added = effects.findLast(({ id }) => !before.effects.some((effect) => effect.id === id));
+    if (added && before.clipId === clipId) panel.current?.querySelector(`[data-effect="${added.id}"]`)?.scrollIntoView({ block: 'nearest' });
+  });
+}
+
 function ClipControls({ clip }: { clip: Clip }) {
   const { fixed, added } = clipEffects(clip);
+  const panel = useRef<HTMLDivElement>(null);
+  useShowAdded(panel, clip.id, added);
   const used = useRef<string>(undefined);
   const follow = (event: SyntheticEvent) => { used.current = effectUnder(event); };
   // The clip is selected, too: here the effect is meant that was used last, also once that has gone.
@@ -77,7 +91,7 @@ function ClipControls({ clip }: { clip: Clip }) {
   };
   return (
     <div
-      className="fx" onPointerDownCapture={follow} onFocusCapture={follow}
+      ref={panel} className="fx" onPointerDownCapture={follow} onFocusCapture={follow}
       onDragOver={(event) => { if (droppedEffect(event)) event.preventDefault(); }}
       onDrop={(event) => {
         const effect = droppedEffect(event);

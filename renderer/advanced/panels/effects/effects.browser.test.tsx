@@ -130,6 +130,13 @@ test('the first edit of what every clip has stores it, before what was added', a
   await expect.element(button('Animate Rotation')).toHaveAttribute('aria-pressed', 'false');
 });
 
+test('an effect that the clip gets is in sight', async () => {
+  open(({ effects }) => effects.push(...['ruzudod', 'mosaic'].map((id) => newEffect(id))));
+  mutate('Apply', (_, sequence) => { findClip(sequence!, 'a video')!.effects.push(newEffect('gaussian-blur')); });
+  const list = document.querySelector('.fx-list')!.getBoundingClientRect();
+  await expect.poll(() => button('Expand Gaussian Blur').element().getBoundingClientRect().bottom).toBeLessThanOrEqual(list.bottom);
+});
+
 test('Delete means the effect that was used last, and no clip', async () => {
   open(({ effects }) => effects.push(newEffect('gaussian-blur'), newEffect('mosaic')));
   set({ focusedPanel: 'effect-controls' });
