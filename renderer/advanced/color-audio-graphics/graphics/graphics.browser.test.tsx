@@ -65,6 +65,13 @@ test('layers are added, ordered, hidden, grouped and removed', async () => {
   expect(names()).toEqual(['Rule', 'Polygon']);
 });
 
+test('nothing covers a name in the narrow panel of a small window', async () => {
+  await open([createLayer('text', { id: 'name', name: 'Name' })]);
+  await showPanel('essential-graphics', 243, 900);
+  const spills = (control: Element) => control.getBoundingClientRect().left < control.parentElement!.getBoundingClientRect().left - 1;
+  expect([...document.querySelectorAll('.gfx-row__control > *')].filter(spills).map((control) => control.ariaLabel ?? control.textContent)).toEqual([]);
+});
+
 test('a layer is animated by hand at three keys: fields show the playhead’s value, and set it there', async () => {
   await open([createLayer('text', { id: 'name', position: [0.1, 0.5] })]);
   await button('Animate position from this frame').click();
