@@ -54,6 +54,28 @@ test('a double-click on what opens a dialog leaves it open, and a press beside i
   expect(document.querySelector('.mv-scrim')).toBeNull();
 });
 
+test('a double-click on what closes a dialog is nothing to the page under it, which hears the next press again', async () => {
+  const heard: string[] = [];
+  function Page() {
+    const [open, setOpen] = useState(true);
+    return (
+      <>
+        <div
+          id="page" style={{ position: 'fixed', inset: 0 }}
+          onPointerDown={() => heard.push('press')} onClick={() => heard.push('click')} onDoubleClick={() => heard.push('double-click')}
+        />
+        <Dialog open={open} title="Question" onClose={() => setOpen(false)} actions={<Button onClick={() => setOpen(false)}>Fine</Button>} />
+      </>
+    );
+  }
+  show(<Page />);
+  await userEvent.dblClick(document.querySelector('.mv-dialog button')!);
+  expect(document.querySelector('.mv-scrim')).toBeNull();
+  expect(heard).toEqual([]);
+  await userEvent.click(document.querySelector('#page')!);
+  expect(heard).toEqual(['press', 'click']);
+});
+
 test('a list that opens a dialog leaves the focus there, and has it back afterwards', async () => {
   function Page() {
     const [open, setOpen] = useState(false);

@@ -1,6 +1,7 @@
-import { useCallback, useState } from 'react';
+import { useCallback, useRef, useState } from 'react';
 import type { ReactNode, SyntheticEvent } from 'react';
 import { createPortal } from 'react-dom';
+import { takeSecondPress } from './takeSecondPress';
 
 /**
  * React lets events of a floating thing climb to the component that drew it, where a press would mean another thing. Only
@@ -21,11 +22,18 @@ export function Layer({ children }: { children: ReactNode }) {
   const opener = useCallback((element: HTMLElement | null) => {
     if (element) setDensity(element.closest('[data-density]')?.getAttribute('data-density') ?? null);
   }, []);
+  const pressed = useRef<PointerEvent>(undefined);
+  const layer = useCallback(() => () => { if (pressed.current) takeSecondPress(pressed.current); }, []);
   return (
     <>
       <span ref={opener} hidden />
       {density !== undefined && createPortal(
-        <div className="mv-layer" data-density={density ?? undefined} {...kept}>{children}</div>,
+        <div
+          ref={layer} className="mv-layer" data-density={density ?? undefined} {...kept}
+          onPointerDownCapture={({ nativeEvent }) => { pressed.current = nativeEvent; }}
+        >
+          {children}
+        </div>,
         document.body,
       )}
     </>
