@@ -291,6 +291,12 @@ describe('a cross-fade', () => {
     expect(difference(joined!, apart!)).toBeLessThan(1e-4);
   });
 
+  test('of music that makes room for speech around the cut stays as low as it is there', async () => {
+    const lowered = (...levels: Parameters<typeof moving>) => ({ ...hissing, effects: [effect('volume', { level: moving(...levels) })] });
+    const film = meeting(lowered([0, 0], [50, -18], [100, -18], [100, 0]), lowered([0, 0], [0, -18], [50, -18], [100, 0]));
+    expect(peakOf(await heard(film, 85, 115))).toBeLessThan(0.3 * 2 * dbToGain(-18));
+  });
+
   test('brings back nothing that the simple editor cut away, nor what no file holds', async () => {
     const silence = { itemId: 'click' };
     const after = async (fields: Partial<Transition>, outgoing: Partial<Clip> = {}) =>

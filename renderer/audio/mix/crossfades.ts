@@ -1,5 +1,7 @@
+import type { Keyframe } from '../../../src/core/model/animation';
 import type { Clip } from '../../../src/core/model/clip';
 import { deepCopy } from '../../../src/core/model/copy';
+import { isAnimatedParam } from '../../../src/core/model/keyframes';
 import type { Track } from '../../../src/core/model/sequence';
 import type { Transition } from '../../../src/core/model/transitions';
 import { continueEffects, trimTo } from '../../model/timeline/cutting';
@@ -43,9 +45,22 @@ function crossFade(transition: Transition | undefined, outgoing: Clip | undefine
   };
 }
 
+/**
+ * Music that makes room for others up to its end, or from its start, has its own level back at that very instant. Beyond it, that
+ * would be heard.
+ */
+function withoutJumpsAtEnds(keyframes: readonly Keyframe[], duration: number): Keyframe[] {
+  const jumpsAt = (time: number, ...keys: (Keyframe | undefined)[]) => keys.every((key) => key?.time === time);
+  return keyframes.slice(jumpsAt(0, keyframes[0], keyframes[1]) ? 1 : 0, jumpsAt(duration, keyframes.at(-1), keyframes.at(-2)) ? -1 : undefined);
+}
+
 function lengthened(clip: Clip, before: number, after: number): Clip {
   if (before === 0 && after === 0) return clip;
   const longer = { ...clip, effects: deepCopy(clip.effects) };
+  for (const stored of longer.effects.flatMap(({ params }) => Object.values(params))) {
+    // Old files may lack the list.
+    if (isAnimatedParam(stored) && stored.keyframes) stored.keyframes = withoutJumpsAtEnds(stored.keyframes, clip.duration);
+  }
   trimTo(longer, clip.start - before, clipEnd(clip) + after);
   continueEffects(longer.effects, -before);
   return longer;
