@@ -2,7 +2,9 @@ import { useLayoutEffect, useMemo, useRef } from 'react';
 import type { KeyboardEvent } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { formatFramesAs } from '../../../../src/core/time/timecode';
+import { sequenceDuration } from '../../../model/timeline/lookup';
 import { classes } from '../../../ui';
+import { activeSequence } from '../../core/store/edits';
 import { getState } from '../../core/store/store';
 import { useApp, usePlayhead, useSequence } from '../../core/store/useApp';
 import { scrub } from '../../media/transport';
@@ -29,8 +31,11 @@ class Follower {
     if (way === 'no-scroll') return;
     const { width } = stage.get();
     const at = playhead / scale;
-    const isSeen = at >= scroll && at <= scroll + width - PAGE.ahead;
-    const isSmooth = way === 'smooth-scroll' && at - scroll > width / 2 + 1;
+    const sequence = activeSequence();
+    // Who sees the film's end sees all that is to come.
+    const isEndSeen = !!sequence && sequenceDuration(sequence) / scale <= scroll + width + 1;
+    const isSeen = at >= scroll && at <= scroll + width - (isEndSeen ? 0 : PAGE.ahead);
+    const isSmooth = way === 'smooth-scroll' && !isEndSeen && at - scroll > width / 2 + 1;
     const isMoved = this.scroll !== undefined && this.scroll !== scroll;
     this.isResting = isMoved || (this.isResting && (isSeen ? isSmooth : !this.wasSeen));
     if (!this.isResting && (isSmooth || !isSeen)) scrollTo(isSmooth ? Math.floor(at - width / 2) : at - PAGE.behind);

@@ -4,6 +4,7 @@ import { page } from 'vitest/browser';
 import type { Preferences } from '../../../../src/core/project/preferences';
 import { defaultPreferences } from '../../../../src/core/project/preferences';
 import { clearPage, drag, mouse } from '../../../ui/testing';
+import { dispatch } from '../../core/registry/commands';
 import { getState, set } from '../../core/store/store';
 import '../../found';
 import { stage } from './stage';
@@ -61,6 +62,17 @@ test.each(['page-scroll', 'smooth-scroll'] as const)('who scrolls away from a fi
   // Seen again, it is followed again.
   const seen = (scroll + 3100) * scale;
   expect([playTo(seen), playTo(seen + 3000 * scale) > scroll + 3000]).toEqual([scroll + 3000, true]);
+  set({ playback: { playing: false, rate: 0 } });
+});
+
+test.each(['page-scroll', 'smooth-scroll'] as const)('a film that fits its timeline stays as it is while it plays to its end (%s)', async (timelinePlaybackAutoScroll) => {
+  openTimeline(testCut(100, 9000));
+  await expect.poll(() => stage.get().width).toBeGreaterThan(200);
+  const { prefs } = getState();
+  set({ prefs: { ...prefs, general: { ...prefs.general, timelinePlaybackAutoScroll } } });
+  await dispatch('timeline.zoomToSequence');
+  for (const playhead of [5000, 8000, 9099]) flushSync(() => set({ playhead, playback: { playing: true, rate: 1 } }));
+  expect(getState().timelineView.scroll).toBe(0);
   set({ playback: { playing: false, rate: 0 } });
 });
 
