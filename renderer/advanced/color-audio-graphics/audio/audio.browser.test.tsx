@@ -14,6 +14,7 @@ import { openForTest } from '../../core/testing';
 import { audioEngine } from '../../media/playback/audioEngine';
 import { expectUsable, showPanel } from '../../showPanel';
 import { ClipRide, RIDDEN } from './clipEdits';
+import { setTrackLevel } from './mixerEdits';
 
 function open(change?: (sequence: Sequence) => void): void {
   const sound = (start: number) => testClip(start, start + 100, { kind: 'audio', id: `talk ${start}`, name: 'talk.wav' });
@@ -109,6 +110,17 @@ test('a held fader records as the film plays, over what was recorded before', as
   flushSync(() => input.dispatchEvent(new PointerEvent('pointerup', { bubbles: true })));
   expect(track().keyframes!.volume!.map(({ time, value }) => [time, value])).toEqual([[0, -40], [9, -40], [10, 0], [16, 0], [40, -40]]);
   expect(getState().tried).toBeNull();
+});
+
+test('a fader that is held while a range plays again and again leaves what comes before it as it was', () => {
+  open(({ audioTracks: [first] }) => { first!.automationMode = 'latch'; });
+  set({ playback: { playing: true, rate: 1 } });
+  let since: number | undefined;
+  for (const [frame, level] of [[25, -10], [29, -10], [20, -20], [24, -20]] as const) {
+    setPlayhead(frame);
+    since = setTrackLevel(track().id, level, since);
+  }
+  expect(track().keyframes!.volume!.slice(0, 2).map(({ time, value }) => [time, value])).toEqual([[19, 0], [20, -20]]);
 });
 
 test('a clip’s fader sets its level in one step, beneath its fades, and its keyframes only when that is wanted', async () => {

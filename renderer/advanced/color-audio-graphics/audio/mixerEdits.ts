@@ -76,9 +76,10 @@ export function setTrackLevel(trackId: string, level: number, since?: number): n
   const isMoved = track.volumeDb !== level;
   if (isMoved || (isRecording && since !== playhead)) {
     adjustProject(trackEdit(trackId, (draft) => {
-      // A quick hand moves on within a frame, whose point then has another level: what was heard before it stays as it was.
-      const isSameFrame = since === undefined || (since === playhead && isMoved);
-      if (playback.playing && playhead > 0 && isSameFrame) {
+      // What was heard before a movement stays as it was, also where a loop begins anew under the hand, and where a quick one moves on
+      // within its first frame.
+      const isBeginning = since === undefined || since > playhead || (since === playhead && isMoved);
+      if (playback.playing && playhead > 0 && isBeginning) {
         writeAutomationPoint(draft, 'volume', playhead - 1, levelAt(forReading(draft), playhead - 1));
       }
       draft.volumeDb = level;
