@@ -5,7 +5,7 @@ import type { Project, ProjectItem } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
 import { createSequence } from '../../../src/core/model/sequence';
 import type { Rational } from '../../../src/core/time/rational';
-import { convertFrames } from '../../../src/core/time/rational';
+import { convertFrames, timecodePace } from '../../../src/core/time/rational';
 import { parseFramesAs, parseTimecode } from '../../../src/core/time/timecode';
 import { itemOf } from '../time/shownClip';
 import { sourceRate } from '../time/itemTime';
@@ -34,7 +34,7 @@ export const parseStart = (text: string, rate: Rational): number =>
   (/:\d+\.\d{3}$/.test(text) ? parseFramesAs(text, rate, 'ms') : parseTimecode(text, rate));
 
 /** Where the item's timecode begins, in frames of the timebase; undefined without a readable one. */
-export function clockOf(item: ProjectItem, timebase: Rational, ignoreHours = false): number | undefined {
+function clockOf(item: ProjectItem, timebase: Rational, ignoreHours = false): number | undefined {
   const text = startText(item);
   if (!text) return undefined;
   const read = ignoreHours ? text.replace(/^\d+(?=([:;.]\d+){3}$)/, '00') : text;
@@ -49,12 +49,32 @@ export function clockOf(item: ProjectItem, timebase: Rational, ignoreHours = fal
 /** The same, from midnight on without one. */
 export const startTimecode = (item: ProjectItem, timebase: Rational, ignoreHours = false): number => clockOf(item, timebase, ignoreHours) ?? 0;
 
+/** Such as a recorder's take. */
+const isSoundAlone = ({ media }: ProjectItem): boolean => media !== undefined && !media.video;
+
+/**
+ * Where the timecodes of recordings that belong together begin, in frames of the timebase. Timecode of NTSC rates falls behind
+ * other clocks, by a minute until the afternoon: those of different paces agree where the first begins. A sound recorder runs
+ * like the first camera.
+ */
+export function clocksOf(items: readonly (ProjectItem | undefined)[], timebase: Rational, ignoreHours?: boolean): (number | undefined)[] {
+  const clocks = items.map((item) => item && clockOf(item, timebase, ignoreHours));
+  const camera = items.find((item, i) => item && clocks[i] !== undefined && !isSoundAlone(item));
+  const paces = items.map((item) => {
+    const counted = item && isSoundAlone(item) ? camera ?? item : item;
+    return !counted || startText(counted).includes(';') ? 1 : timecodePace(sourceRate(counted, timebase));
+  });
+  const first = clocks.findIndex((clock) => clock !== undefined);
+  const shown = first < 0 ? 0 : clocks[first]! / paces[first]!;
+  return clocks.map((clock, i) => (clock === undefined ? undefined : clock - Math.round(shown * (paces[i]! - 1))));
+}
+
 /**
  * Where items begin on the cameras' common time line. Cameras with a marker meet at it. By timecode, what has none begins
  * with the first that has one.
  */
 export function syncPositions(project: Project, items: readonly ProjectItem[], timebase: Rational, options: MulticamOptions): number[] {
-  const clocks = items.map((item) => clockOf(item, timebase, options.ignoreHours));
+  const clocks = clocksOf(items, timebase, options.ignoreHours);
   const first = clocks.find((clock) => clock !== undefined) ?? 0;
   return items.map((item, i) => {
     // Timecode, markers and sound tell where the whole file lies.
@@ -73,9 +93,6 @@ function cameraName(item: ProjectItem, number: number, after: NonNullable<Multic
   const name = { auto: '', 'clip-names': item.name, timecode: startText(item) }[after];
   return name || t('Camera {n}', { n: number });
 }
-
-/** Such as a recorder's take. */
-const isSoundAlone = ({ media }: ProjectItem): boolean => media !== undefined && !media.video;
 
 /**
  * Stacks items as the cameras of one event, each on a track of its own, lined up in time. What has no picture is no camera to

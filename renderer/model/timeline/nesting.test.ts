@@ -221,6 +221,15 @@ test('a recorder is heard below the cameras, in step by its clock, and is none t
   expect(starts).toEqual([[['camera 1', 38]], [['camera 2', 13]], [], [['camera 2', 13]], [['camera 0', 0]]]);
 });
 
+test.each([
+  [rational(25), '14:00:00.000'],
+  [rational(24000, 1001), '14:00:50.400'],
+])('cameras whose timecode runs at different paces meet where it says the same, and a recorder runs like the first: %o', (rate, startTimecode) => {
+  const recorder = { media: { audio: [{ channels: 2 }], startTimecode } };
+  const { sequence } = cameras({ syncPoint: 'timecode' }, recorder, timecode('14:00:00:00', rate), timecode('14:00:01:00'), timecode('14:00:02:00', rate));
+  expect(sequence.audioTracks.map(({ clips }) => clips[0]!.start)).toEqual([0, 25, 50, 0]);
+});
+
 test('cameras keep their pace in a film of their rate, whatever that of the sequence that lines them up', () => {
   const [slow, fast] = [25, 50].map((rate) => ({ media: { video: { frameRate: rational(rate), width: 1920, height: 1080 }, audio: [] } }));
   const { project, sequence: source } = cameras({ syncPoint: 'in-points' }, slow!, fast!);

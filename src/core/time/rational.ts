@@ -40,3 +40,6 @@ export const rateFactor = (from: Rational, to: Rational): number => (from.den * 
 export function nominalFps(rate: Rational): number {
   return Math.round(rate.num / rate.den);
 }
+
+/** Seconds that pass while timecode counts one: more than one at NTSC rates, unless it drops frames. */
+export const timecodePace = (rate: Rational): number => nominalFps(rate) * rate.den / rate.num;

@@ -3,7 +3,7 @@ import type { Project, ProjectItem } from '../../../../src/core/model/project';
 import type { Sequence, Track } from '../../../../src/core/model/sequence';
 import { FRAME_RATE_PRESETS } from '../../../../src/core/time/presets';
 import type { Rational } from '../../../../src/core/time/rational';
-import { nominalFps } from '../../../../src/core/time/rational';
+import { nominalFps, timecodePace } from '../../../../src/core/time/rational';
 import { framesToTimecode, padDigits, parseTimecode } from '../../../../src/core/time/timecode';
 import { interpretedSpeed, sourceSpeed } from '../../../audio/mix/sourcePath';
 import { pieceStart } from '../../../model/time/clipSpeed';
@@ -72,16 +72,13 @@ class ReelNames {
   }
 }
 
-/** Frames that a rate's timecode counts in a second, over those that pass. */
-const pace = (rate: Rational): number => nominalFps(rate) * rate.den / rate.num;
-
 /**
  * Where the clock of an item's tape begins, in frames of the list. Between NTSC and other rates the list shows the tape's own
  * hours, minutes and seconds: the same moment counted at the list's rate is a minute off by the afternoon.
  */
 function tapeStart(item: ProjectItem, timebase: Rational, dropFrame: boolean): number {
   const rate = sourceRate(item, timebase);
-  if (pace(rate) === pace(timebase)) return startTimecode(item, timebase);
+  if (timecodePace(rate) === timecodePace(timebase)) return startTimecode(item, timebase);
   const onTape = framesToTimecode(startTimecode(item, rate), rate, startText(item).includes(';'));
   const [, clock, frames] = /^(.+)[:;](\d+)$/.exec(onTape)!;
   return parseTimecode(`${clock}:00`, timebase, dropFrame) + Math.round(Number(frames) * nominalFps(timebase) / nominalFps(rate));
