@@ -172,10 +172,12 @@ test('a picture merged with sounds recorded apart plays them in step, as long as
   const context = testTimeline({ V1: [] });
   const sound: ProjectItem['media'] = { path: '/s.wav', fileName: 's.wav', container: 'wav', sizeBytes: 1, durationSeconds: 8, audio: [{ index: 0, codec: '', channels: 2, sampleRate: 48_000, layout: '', durationSeconds: 8 }] };
   addFilm(context, 'camera', 200, 50, { interpret: { startTimecode: '10:00:02:00' } });
-  for (const [id, startTimecode] of [['early', '10:00:00:00'], ['late', '10:00:05:00']] as const) {
+  for (const [id, startTimecode] of [['early', '10:00:00:00'], ['late', '10:00:05:00'], ['next day', '12:00:00:00']] as const) {
     addTestItem(context, { id, frameRate: rational(50), durationFrames: 400, media: sound, interpret: { startTimecode } });
   }
   const { item } = mergeClips(context, 'camera', ['early', 'late'], { point: 'timecode' });
+  expect(mergeClips(context, 'camera', ['early', 'next day'], { point: 'timecode' }).result.warnings)
+    .toEqual(['These lie before or after the picture and aren’t heard: next day']);
   const merged = { ...context, sequence: context.project.sequences[item.sequenceId!]! };
   expect(item).toMatchObject({ kind: 'merged', name: 'camera Merged', mergedFrom: ['camera', 'early', 'late'], durationFrames: 200 });
   expect([merged.sequence.settings.timebase, ...rows(merged, 'V1', 'A1', 'A2')]).toEqual([rational(50), ['0-200@0'], ['0-200@100'], ['150-200@0']]);

@@ -50,7 +50,8 @@ export function mergeClips(
   const { project } = context;
   const source = requireItem(context, sourceItemId);
   const { name = t('{name} Merged', { name: source.name }) } = options;
-  const sequence = mergedSequence(project, name, source, itemIds.map((id) => requireItem(context, id)), options);
+  const others = itemIds.map((id) => requireItem(context, id));
+  const sequence = mergedSequence(project, name, source, others, options);
   project.sequences[sequence.id] = sequence;
   const { media, durationFrames, frameRate, parentId } = source;
   const item: ProjectItem = {
@@ -58,5 +59,9 @@ export function mergeClips(
     ...media && { media }, ...durationFrames !== undefined && { durationFrames }, ...frameRate && { frameRate },
   };
   addItemToBin(context, item, parentId ?? undefined);
-  return { item, result: editResult(t('Merge Clips')) };
+  const heard = new Set(sequence.audioTracks.flatMap(({ clips }) => clips.map(({ itemId }) => itemId)));
+  const unheard = others.filter((other) => itemHasAudio(other) && !heard.has(other.id)).map((other) => other.name);
+  const result = editResult(t('Merge Clips'));
+  if (unheard.length > 0) result.warnings = [t('These lie before or after the picture and aren’t heard: {value}', { value: unheard.join(', ') })];
+  return { item, result };
 }

@@ -40,8 +40,7 @@ export default {
     undo: t('Merge Clips'),
     edit(project, sequence, { items, videoId, ...options }) {
       if (!sequence) return false;
-      mergeClips({ project, sequence }, videoId, items.map(({ id }) => id).filter((id) => id !== videoId), options);
-      return true;
+      return mergeClips({ project, sequence }, videoId, items.map(({ id }) => id).filter((id) => id !== videoId), options).result;
     },
   }),
 } satisfies DialogViews;
