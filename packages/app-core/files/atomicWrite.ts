@@ -21,8 +21,9 @@ async function replace(file: string, data: string | Uint8Array): Promise<void> {
   if (old) await access(target, constants.W_OK);
   const keepRights = async (handle: FileHandle) => {
     if (!old) return;
+    // Disks in a network may refuse both, and give every file what they think right.
     await handle.chown(old.uid, old.gid).catch(() => {});
-    await handle.chmod(old.mode & 0o7777);
+    await handle.chmod(old.mode & 0o7777).catch(() => {});
   };
   return writeBeside(target, data, async (written) => {
     await rename(written, target);

@@ -1,6 +1,6 @@
-import { constants } from 'node:fs';
-import { copyFile, mkdir, rm, stat } from 'node:fs/promises';
+import { mkdir, rm, stat } from 'node:fs/promises';
 import path from 'node:path';
+import { copyContent } from '../../../packages/app-core/files/copyContent';
 import { moveToFirstFree, numberedPath } from '../../../packages/app-core/files/freeName';
 import { begin, unfinishedPath } from '../../../packages/app-core/files/unfinished';
 import { t } from '../../../packages/app-core/i18n/translator';
@@ -13,7 +13,7 @@ async function copyUnderFreeName(file: string, folder: string, taken: Set<string
   const partial = unfinishedPath(wanted, 'partial');
   const finished = await begin(partial);
   try {
-    await copyFile(file, partial, constants.COPYFILE_FICLONE).catch((error: unknown) => {
+    await copyContent(file, partial).catch((error: unknown) => {
       throw new Error(t('{file} could not be copied: {reason}', { file: path.basename(file), reason: reasonOf(error) }), { cause: error });
     });
     let number = 0;

@@ -1,5 +1,6 @@
-import { copyFile, mkdir, rm, writeFile } from 'node:fs/promises';
+import { mkdir, rm, writeFile } from 'node:fs/promises';
 import path from 'node:path';
+import { copyContent } from '../../../../packages/app-core/files/copyContent';
 import { pictureBytes } from '../../../../packages/app-core/media/decodeArgs';
 import { withLocalEncoders } from '../../../../packages/app-core/media/encoders';
 import { hasSound } from '../../../core/export/exportFormats';
@@ -66,7 +67,7 @@ class ExportRun {
     await makeFilm(outputPath, format, (output) => this.encode(output, inputs));
     if (sidecar === undefined) return;
     const { dir, name } = path.parse(outputPath);
-    await replaceFile(path.join(dir, name + path.extname(sidecar)), (partial) => copyFile(sidecar, partial));
+    await replaceFile(path.join(dir, name + path.extname(sidecar)), (partial) => copyContent(sidecar, partial));
   }
 
   /** Has the window make what the settings ask for besides the pictures. `sidecar`: captions that will lie beside the film. */

@@ -1,8 +1,8 @@
 import { createHash } from 'node:crypto';
-import { constants } from 'node:fs';
-import { appendFile, copyFile, mkdir, readFile, rm, stat, truncate } from 'node:fs/promises';
+import { appendFile, mkdir, readFile, rm, stat, truncate } from 'node:fs/promises';
 import path from 'node:path';
 import { atomicWrite } from '../../../../packages/app-core/files/atomicWrite';
+import { copyContent } from '../../../../packages/app-core/files/copyContent';
 import { makeFile, replaceFile } from '../../../../packages/app-core/files/partialFile';
 import { inTurn } from '../../../../packages/app-core/files/turns';
 import { t } from '../../../../packages/app-core/i18n/translator';
@@ -61,7 +61,7 @@ export const mediaFileServices = (): Record<string, HostService> => ({
   'media.copyFile': async (source, output, options) => {
     const [from, to] = [absolutePath(source), absolutePath(output)];
     if (fieldsOf(options).beside !== true && await isSameFile(from, to)) return to;
-    return placeFile(to, options, (partial) => copyFile(from, partial, constants.COPYFILE_FICLONE));
+    return placeFile(to, options, (partial) => copyContent(from, partial));
   },
   'media.deleteFile': async (file) => isAbsolutePath(file) && rm(file, { force: true }).then(() => true, () => false),
   'media.makeDirectory': async (folder) => { await mkdir(absolutePath(folder), { recursive: true }); },
