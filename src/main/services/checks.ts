@@ -15,10 +15,18 @@ export const textOf = (value: unknown): string => (typeof value === 'string' ? v
 
 export const exists = (file: string): Promise<boolean> => stat(file).then(() => true, () => false);
 
-/** Whether two paths lead to one file: by links, or by capitals that the disk doesn't tell apart. */
+/**
+ * Names a file whatever path leads to it: by links, or by capitals that the disk doesn't tell apart. Nothing where none is. Some
+ * disks count files with more digits than a plain number holds.
+ */
+export async function identityOf(file: string): Promise<string | undefined> {
+  const facts = await stat(file, { bigint: true }).catch(() => null);
+  return facts ? `${facts.dev}:${facts.ino}` : undefined;
+}
+
 export async function isSameFile(one: string, other: string): Promise<boolean> {
-  const [a, b] = await Promise.all([one, other].map((file) => stat(file).catch(() => null)));
-  return !!a && !!b && a.ino === b.ino && a.dev === b.dev;
+  const [a, b] = await Promise.all([one, other].map(identityOf));
+  return a !== undefined && a === b;
 }
 
 /** The last component of a path of any system. */

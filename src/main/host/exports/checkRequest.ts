@@ -1,18 +1,12 @@
-import { stat } from 'node:fs/promises';
 import path from 'node:path';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { ExportJobRequest } from '../../../core/export/exportJob';
 import { hasPicture, hasSound } from '../../../core/export/exportFormats';
 import type { ExportSettings } from '../../../core/export/exportSettings';
+import { identityOf } from '../../services/checks';
 import { absolutePath } from '../hostRequests';
 import { captionCodecOf } from './exportArgs';
 import { isPictureOf } from './filmFile';
-
-/** Names a file whatever path leads to it. */
-const identityOf = async (file: string): Promise<string | undefined> => {
-  const facts = await stat(file).catch(() => null);
-  return facts ? `${facts.dev}:${facts.ino}` : undefined;
-};
 
 /** "01:00:00:00", with ";" before the frames where two frame numbers are dropped each minute. */
 const TIMECODE = /^\d\d:[0-5]\d:[0-5]\d[:;]\d\d$/;
