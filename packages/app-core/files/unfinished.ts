@@ -59,7 +59,7 @@ export async function removeUnfinished(): Promise<void> {
   for (const note of readdirSync(notes).map((name) => path.join(notes!, name))) {
     const file = await readFile(note, 'utf8').catch(() => '');
     // Its drive may be back at another start.
-    if (file && !existsSync(path.dirname(file))) continue;
+    if (file && !await stat(path.dirname(file)).catch(() => null)) continue;
     await removeLeftover(file);
     await rm(note, { force: true });
   }
