@@ -1,5 +1,6 @@
 import { stat } from 'node:fs/promises';
 import type { MediaInfo } from '../../../src/core/model/media';
+import { askMediaDisk } from './mediaDisks';
 import type { PictureSource } from './pictureSource';
 import { lateStreams, pictureSource } from './pictureSource';
 import { StreamEnd } from './pieceStream';
@@ -71,7 +72,7 @@ class KnownMedia {
   }
 
   private async lookAt(file: string, attempt: number): Promise<Known> {
-    const facts = await stat(file).catch(() => null);
+    const facts = await askMediaDisk(() => stat(file)).catch(() => null);
     const stamp = [facts?.ino, facts?.size, facts?.mtimeMs, facts?.ctimeMs].join();
     const before = this.files.get(file);
     if (facts && before?.stamp === stamp && (before.failures.size === 0 || attempt <= before.attempt)) return before;

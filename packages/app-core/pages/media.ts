@@ -1,9 +1,9 @@
 import { randomBytes } from 'node:crypto';
-import { createReadStream } from 'node:fs';
 import { stat } from 'node:fs/promises';
 import path from 'node:path';
 import { pipeline } from 'node:stream';
 import type { Route } from '../../desktop-shell/privateOrigin';
+import { askMediaDisk, readMedia } from '../media/mediaDisks';
 import { CSP } from './policy';
 
 const MEDIA_TYPES: ReadonlyMap<string, string> = new Map(Object.entries({
@@ -44,7 +44,7 @@ export class MediaFiles {
   /** The file's address for the window, or null when the path names no file. */
   async mediaUrl(file: unknown): Promise<string | null> {
     if (typeof file !== 'string' || !path.isAbsolute(file)) return null;
-    if (!(await stat(file).catch(() => null))?.isFile()) return null;
+    if (!(await askMediaDisk(() => stat(file)).catch(() => null))?.isFile()) return null;
     let token = this.tokens.get(file);
     if (!token) {
       token = randomBytes(16).toString('hex');
@@ -67,7 +67,7 @@ export class MediaFiles {
       reply.writeHead(404).end();
       return true;
     }
-    const { size } = await stat(file);
+    const { size } = await askMediaDisk(() => stat(file));
     const range = rangeOf(request.headers.range, size);
     const { first, last } = range ?? { first: 0, last: size - 1 };
     if (range && (first > last || first >= size)) {
@@ -86,7 +86,7 @@ export class MediaFiles {
       ...(range ? { 'Content-Range': `bytes ${first}-${last}/${size}` } : {}),
     });
     if (size === 0 || request.method === 'HEAD') reply.end();
-    else pipeline(createReadStream(file, { start: first, end: last, highWaterMark: PIECE_BYTES }), reply, () => undefined);
+    else pipeline(readMedia(file, { start: first, end: last, highWaterMark: PIECE_BYTES }), reply, () => undefined);
     return true;
   };
 }

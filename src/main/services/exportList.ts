@@ -1,6 +1,7 @@
 import { mkdir, readFile } from 'node:fs/promises';
 import path from 'node:path';
 import { atomicWrite } from '../../../packages/app-core/files/atomicWrite';
+import { askMediaDisk } from '../../../packages/app-core/media/mediaDisks';
 import { inTurn } from '../../../packages/app-core/files/turns';
 import type { MainContext } from '../context';
 import type { RequestHandlers } from '../requests';
@@ -59,11 +60,11 @@ export function exportListServices({ folders }: MainContext): RequestHandlers {
       await mkdir(folders.videos, { recursive: true }).catch(() => undefined);
       return folders.videos;
     },
-    'exports:list': () => inTurn(file, async () => {
-      const records = await read(file);
-      const there = await Promise.all(records.map((record) => exists(record.path)));
+    'exports:list': async () => {
+      const records = await inTurn(file, () => read(file));
+      const there = await Promise.all(records.map((record) => askMediaDisk(() => exists(record.path))));
       return records.filter((_, index) => there[index]);
-    }),
+    },
     'exports:add': async (payload) => {
       await addExport(folders, payload);
       return true;

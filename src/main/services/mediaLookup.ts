@@ -1,4 +1,5 @@
 import { stat } from 'node:fs/promises';
+import { askMediaDisk } from '../../../packages/app-core/media/mediaDisks';
 import type { MainContext } from '../context';
 import type { RequestHandlers } from '../requests';
 import { exists, listOf, textOf } from './checks';
@@ -19,13 +20,13 @@ export function mediaLookupServices({ desktop }: MainContext): RequestHandlers {
     'media:search': searchMedia,
     'media:fingerprint': async (paths) => {
       const fingerprints: (string | null)[] = [];
-      for (const file of listOf(paths)) fingerprints.push(await fingerprintOf(file));
+      for (const file of listOf(paths)) fingerprints.push(await askMediaDisk(() => fingerprintOf(file)));
       return fingerprints;
     },
     'media:missing': async (paths) => {
       const missing: string[] = [];
       for (const file of listOf(paths).slice(0, MOST)) {
-        if (typeof file === 'string' && !await exists(file)) missing.push(file);
+        if (typeof file === 'string' && !await askMediaDisk(() => exists(file))) missing.push(file);
       }
       return missing;
     },
@@ -33,7 +34,7 @@ export function mediaLookupServices({ desktop }: MainContext): RequestHandlers {
     'media:changed': async (paths) => {
       const changed: string[] = [];
       for (const file of listOf(paths).slice(0, MOST)) {
-        const facts = typeof file === 'string' && await stat(file).catch(() => null);
+        const facts = typeof file === 'string' && await askMediaDisk(() => stat(file)).catch(() => null);
         if (typeof file !== 'string' || !facts) continue;
         const state = `${facts.ino} ${facts.size} ${facts.mtimeMs}`;
         if ((states.get(file) ?? state) !== state) changed.push(file);
@@ -45,7 +46,7 @@ export function mediaLookupServices({ desktop }: MainContext): RequestHandlers {
     'media:replaced': async (files) => {
       const replaced: string[] = [];
       for (const [file, fingerprint] of listOf(files).slice(0, MOST).map(listOf)) {
-        const facts = typeof file === 'string' && await stat(file).catch(() => null);
+        const facts = typeof file === 'string' && await askMediaDisk(() => stat(file)).catch(() => null);
         if (typeof file === 'string' && facts && facts.size !== Number.parseInt(textOf(fingerprint), 10)) replaced.push(file);
       }
       return replaced;
