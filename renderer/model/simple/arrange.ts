@@ -11,6 +11,8 @@ import { LANES, mainTrack, seqOf } from './lanes';
 import type { Place } from './places';
 import { placeEnd, placesOf } from './places';
 import { advancedEdited } from './project';
+import type { SoundCut } from './soundCuts';
+import { keepSoundCuts, soundCutsOf } from './soundCuts';
 import { makeRoomForSound } from './soundRoom';
 
 /** Frames left empty in front of a clip, by its id. */
@@ -120,6 +122,7 @@ interface Notes {
   starts: Starts;
   /** Of the main lane, where that keeps its gaps. */
   spans?: Span[];
+  soundCuts?: readonly SoundCut[];
 }
 
 /**
@@ -127,8 +130,8 @@ interface Notes {
  * differences are written: with thousands of clips, each look through an edit's draft costs milliseconds. Answers whether
  * there were any.
  */
-function settle(sequence: Sequence, now: Sequence, { joints, starts, spans }: Notes): boolean {
-  const lanes = allTracks(now).map(placesOf);
+function settle(sequence: Sequence, now: Sequence, { joints, starts, spans, soundCuts = [] }: Notes): boolean {
+  let lanes = allTracks(now).map(placesOf);
   const [pictures, sounds] = [lanes.slice(0, now.videoTracks.length), lanes.slice(now.videoTracks.length)];
   const inserted = pictureStarts(pictures);
   const main = lanes[LANES.video]!;
@@ -138,7 +141,8 @@ function settle(sequence: Sequence, now: Sequence, { joints, starts, spans }: No
   const tracks = allTracks(sequence);
   let changed = false;
   for (const [i, track] of tracks.entries()) changed = writePlaces(track, lanes[i]!) || changed;
-  const crowded = sounds.some(overlaps);
+  if (keepSoundCuts(sequence, soundCuts)) lanes = allTracks(forReading(sequence)).map(placesOf);
+  const crowded = lanes.slice(now.videoTracks.length).some(overlaps);
   if (crowded) makeRoomForSound(sequence);
   for (const [i, { transitions }] of allTracks(now).entries()) {
     if (!transitions.length) continue;
@@ -162,6 +166,7 @@ export function arrange<T>(project: Project, edit: (sequence: Sequence, joints: 
     joints: jointsOf(before),
     starts: pictureStarts(before.videoTracks.map(placesOf)),
     spans: advancedEdited(project) ? spansOf(mainTrack(before)) : undefined,
+    soundCuts: soundCutsOf(before),
   };
   const result = edit(sequence, notes.joints);
   settle(sequence, forReading(sequence), notes);

@@ -1,0 +1,78 @@
+import type { Clip } from '../../../src/core/model/clip';
+import { deepCopy } from '../../../src/core/model/copy';
+import type { Sequence, Track } from '../../../src/core/model/sequence';
+import { headHandle, tailHandle } from '../timeline/handles';
+import { clipEnd } from '../timeline/lookup';
+import { forReading } from '../timeline/reading';
+import { mainTrack } from './lanes';
+import { resizeClip } from './pieces';
+
+/** A cut that is heard earlier or later than it is seen: one scene's sound makes way for the other's, which reaches over the cut. */
+export interface SoundCut {
+  /** The sound that makes way, at which of its ends, and the one that reaches over. */
+  id: string;
+  side: 'start' | 'end';
+  over: string;
+  /** Both scenes and how long they are. */
+  scenes: string;
+}
+
+const scenesOf = (picture: Clip, neighbour: Clip | undefined): string => [picture, neighbour].map((clip) => `${clip?.id} ${clip?.duration}`).join();
+
+const byLink = (clips: readonly Clip[]): ReadonlyMap<string, number> =>
+  new Map(clips.flatMap(({ linkId }, at) => (linkId ? [[linkId, at]] : [])));
+
+/** Those of the main lane. Takes the sequence as it reads. */
+export function soundCutsOf(now: Sequence): SoundCut[] {
+  const pictures = mainTrack(now).clips;
+  const pictureOf = byLink(pictures);
+  return now.audioTracks.flatMap(({ clips, locked }) => (locked ? [] : clips.flatMap((sound, i): SoundCut[] => {
+    const before = clips[i - 1];
+    const at = pictureOf.get(sound.linkId ?? '') ?? 0;
+    const [last, next] = [pictures[at - 1], pictures[at]];
+    if (!before || !last || !next || pictureOf.get(before.linkId ?? '') !== at - 1) return [];
+    if (clipEnd(before) !== sound.start || clipEnd(last) !== next.start || sound.start === next.start) return [];
+    return [sound.start < next.start
+      ? { id: before.id, side: 'end', over: sound.id, scenes: scenesOf(last, next) }
+      : { id: sound.id, side: 'start', over: before.id, scenes: scenesOf(next, last) }];
+  })));
+}
+
+/** A clip of a lane, to be changed: where the film is no draft but plain records, a copy takes the place of a frozen one. */
+function changeable({ clips }: Track, at: number): Clip {
+  const clip = clips[at]!;
+  return Object.isFrozen(clip.effects) ? clips[at] = deepCopy(clip) : clip;
+}
+
+/**
+ * Once scenes have another length or other neighbours, lets each sound that made way do so for as much as still reaches over its cut: else
+ * both would be heard there, or neither. Answers whether any changed.
+ */
+export function keepSoundCuts(sequence: Sequence, cuts: readonly SoundCut[]): boolean {
+  if (!cuts.length) return false;
+  const now = forReading(sequence);
+  const pictures = mainTrack(now).clips;
+  const pictureOf = byLink(pictures);
+  const sounds = now.audioTracks.flatMap(({ clips }, lane) => clips.map((clip, at) => ({ clip, lane, at })));
+  const placeOf = new Map(sounds.map((place) => [place.clip.id, place]));
+  let changed = false;
+  for (const { id, side, over, scenes } of cuts) {
+    const place = placeOf.get(id);
+    const index = pictureOf.get(place?.clip.linkId ?? '');
+    if (!place || index === undefined) continue;
+    const isEnd = side === 'end';
+    const [picture, neighbour] = [pictures[index]!, pictures[isEnd ? index + 1 : index - 1]];
+    if (scenesOf(picture, neighbour) === scenes) continue;
+    const { clip } = place;
+    const beside = sounds.flatMap((other) => (neighbour?.linkId && other.clip.linkId === neighbour.linkId ? other.clip : []));
+    const isMet = [placeOf.get(over)?.clip, ...beside].some((other) => other && (isEnd ? other.start === clipEnd(clip) : clipEnd(other) === clip.start));
+    if (isMet) continue;
+    const sound = changeable(sequence.audioTracks[place.lane]!, place.at);
+    const start = isEnd ? sound.start : Math.max(clip.start - headHandle(clip), picture.start, ...beside.map(clipEnd));
+    const end = isEnd ? Math.min(clipEnd(clip) + tailHandle(clip), clipEnd(picture), ...beside.map((other) => other.start)) : clipEnd(sound);
+    if (start >= end) continue;
+    resizeClip(sequence, sound, start, end);
+    changed = true;
+  }
+  return changed;
+}
