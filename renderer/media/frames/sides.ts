@@ -31,15 +31,27 @@ function zoomOf(effects: readonly EffectInstance[]): number {
 const adjustmentsOver = ({ side, graph }: DrawnSide): readonly EffectInstance[] =>
   graph.layers.find((layer) => sidesOf(layer).some(({ clipId }) => clipId === side.clipId))?.adjustmentEffects ?? [];
 
+/** The same for a side under the adjustment layers over it. */
+const zoomIn = (drawn: DrawnSide): number => zoomOf([...drawn.side.effects, ...adjustmentsOver(drawn)]);
+
 /** The pixels that a photo needs so that it looks as sharp as the frame it is shown in, anywhere in its clip. */
 export function neededDetail(drawn: DrawnSide): Detail {
   const { side, graph } = drawn;
   // Its own size counts in pixels of the file.
   if (side.placement === 'none') return { width: Infinity, height: Infinity };
-  const zoom = zoomOf([...side.effects, ...adjustmentsOver(drawn)]);
+  const zoom = zoomIn(drawn);
   return { width: graph.width * zoom, height: graph.height * zoom };
 }
 
-/** Graphics are drawn at the size of the frame that holds them. */
-export const graphicSizes = (graph: FrameGraph): Map<FrameSource, FrameGraph> =>
-  new Map(drawnSides(graph).filter(({ side }) => side.source.generator === 'graphic').map((drawn) => [drawn.side.source, drawn.graph]));
+/** Pixels of a graphic's longer side up to which it is drawn larger than its frame: 38 MB in a wide film. */
+const LARGEST_GRAPHIC = 4096;
+
+/** Graphics are drawn at the size of the frame that holds them, and larger where their clip enlarges them: letters stay sharp. */
+export function graphicSizes(graph: FrameGraph): Map<FrameSource, Detail & Pick<FrameGraph, 'pixelAspect'>> {
+  const drawnGraphics = drawnSides(graph).filter(({ side }) => side.source.generator === 'graphic');
+  return new Map(drawnGraphics.map((drawn) => {
+    const { width, height, pixelAspect } = drawn.graph;
+    const zoom = Math.max(1, Math.min(zoomIn(drawn), LARGEST_GRAPHIC / Math.max(width, height)));
+    return [drawn.side.source, { width: Math.round(width * zoom), height: Math.round(height * zoom), pixelAspect }];
+  }));
+}
