@@ -13,16 +13,18 @@ function largest({ params }: EffectInstance, id: string, fallback: number): numb
   return Math.max(...param.keyframes.map(({ time }) => evalNumberParam(param, time, fallback)));
 }
 
-/** How many times larger than in a plain clip the picture is shown at most. */
-function zoomOf(effects: readonly EffectInstance[]): number {
+type Reading = (effect: EffectInstance, id: string, fallback: number) => number;
+
+/** How many times larger than in a plain clip the picture is shown: at most, or as `read` finds the settings. */
+function zoomOf(effects: readonly EffectInstance[], read: Reading = largest): number {
   return effects.reduce((zoom, effect) => {
     const height = SCALES[effect.effectId];
     if (height) {
-      const width = evalBoolParam(effect.params.uniformScale, 0, true) ? 0 : largest(effect, 'scaleWidth', 100);
-      return zoom * Math.max(0.1, largest(effect, height, 100) / 100, width / 100);
+      const width = evalBoolParam(effect.params.uniformScale, 0, true) ? 0 : read(effect, 'scaleWidth', 100);
+      return zoom * Math.max(0.1, read(effect, height, 100) / 100, width / 100);
     }
     if (effect.effectId !== 'crop') return zoom;
-    const kept = (one: string, other: string) => Math.max(0.05, 1 - (largest(effect, one, 0) + largest(effect, other, 0)) / 100);
+    const kept = (one: string, other: string) => Math.max(0.05, 1 - (read(effect, one, 0) + read(effect, other, 0)) / 100);
     return zoom / Math.min(kept('left', 'right'), kept('top', 'bottom'));
   }, 1);
 }
@@ -31,27 +33,27 @@ function zoomOf(effects: readonly EffectInstance[]): number {
 const adjustmentsOver = ({ side, graph }: DrawnSide): readonly EffectInstance[] =>
   graph.layers.find((layer) => sidesOf(layer).some(({ clipId }) => clipId === side.clipId))?.adjustmentEffects ?? [];
 
-/** The same for a side under the adjustment layers over it. */
-const zoomIn = (drawn: DrawnSide): number => zoomOf([...drawn.side.effects, ...adjustmentsOver(drawn)]);
-
 /** The pixels that a photo needs so that it looks as sharp as the frame it is shown in, anywhere in its clip. */
 export function neededDetail(drawn: DrawnSide): Detail {
   const { side, graph } = drawn;
   // Its own size counts in pixels of the file.
   if (side.placement === 'none') return { width: Infinity, height: Infinity };
-  const zoom = zoomIn(drawn);
+  const zoom = zoomOf([...side.effects, ...adjustmentsOver(drawn)]);
   return { width: graph.width * zoom, height: graph.height * zoom };
 }
 
 /** Pixels of a graphic's longer side up to which it is drawn larger than its frame: 38 MB in a wide film. */
 const LARGEST_GRAPHIC = 4096;
 
-/** Graphics are drawn at the size of the frame that holds them, and larger where their clip enlarges them: letters stay sharp. */
+/**
+ * Graphics are drawn at the size of the frame that holds them, and larger while their clip enlarges them: letters stay sharp. A zoom
+ * has one size from its first step on.
+ */
 export function graphicSizes(graph: FrameGraph): Map<FrameSource, Detail & Pick<FrameGraph, 'pixelAspect'>> {
   const drawnGraphics = drawnSides(graph).filter(({ side }) => side.source.generator === 'graphic');
-  return new Map(drawnGraphics.map((drawn) => {
-    const { width, height, pixelAspect } = drawn.graph;
-    const zoom = Math.max(1, Math.min(zoomIn(drawn), LARGEST_GRAPHIC / Math.max(width, height)));
-    return [drawn.side.source, { width: Math.round(width * zoom), height: Math.round(height * zoom), pixelAspect }];
+  return new Map(drawnGraphics.map(({ side: { source, effects, clipTime }, graph: { width, height, pixelAspect } }) => {
+    const isEnlarged = zoomOf(effects, ({ params }, id, fallback) => evalNumberParam(params[id], clipTime, fallback)) > 1;
+    const zoom = isEnlarged ? Math.max(1, Math.min(zoomOf(effects), LARGEST_GRAPHIC / Math.max(width, height))) : 1;
+    return [source, { width: Math.round(width * zoom), height: Math.round(height * zoom), pixelAspect }];
   }));
 }
