@@ -129,6 +129,15 @@ test('a preset leaves nothing behind for the next one, and isn’t shown for a f
   expect(found).toEqual([[1920, 1080, 8, 12], [3840, 2160, 50, 68], [1080, 1920, 14, 24], [1920, 1080]]);
 });
 
+test('a preset can be chosen again after another format was', async () => {
+  const found: unknown[] = [];
+  for (const [list, option] of [['Preset', 'WAV 48 kHz 24-bit'], ['Format', 'H.264'], ['Preset', 'WAV 48 kHz 24-bit']] as const) {
+    await choose(list, option);
+    found.push([(field('Preset').element() as HTMLSelectElement).selectedOptions[0]!.label, output().slice(-4)]);
+  }
+  expect(found).toEqual([['WAV 48 kHz 24-bit', '.wav'], ['Custom', '.mp4'], ['WAV 48 kHz 24-bit', '.wav']]);
+});
+
 test('the order of fields is offered where a film can have one, and comes back with such a format', async () => {
   const order = () => {
     const list = field('Field order').element() as HTMLSelectElement;

@@ -24,9 +24,13 @@ function preparedFor(settings: ExportSettings, id: string): ExportSettings {
   };
 }
 
-export const withFormat = (settings: ExportSettings, id: string): ExportSettings => withEnding(applyFormat(preparedFor(settings, id), id));
-
 const choicesOf = (id: string | undefined): Partial<ExportSettings> => EXPORT_PRESETS.find((preset) => preset.id === id)?.settings ?? {};
+
+/** The settings in another format. A preset that names one is then no longer the chosen one, and can be chosen again. */
+export function withFormat(settings: ExportSettings, id: string): ExportSettings {
+  const { format = id } = choicesOf(settings.presetId);
+  return withEnding({ ...applyFormat(preparedFor(settings, id), id), presetId: format === id ? settings.presetId : undefined });
+}
 
 /** The settings without what the chosen preset brought and nobody changed since. */
 function withoutPreset(settings: ExportSettings, { frameWidth: width, frameHeight: height }: SequenceSettings): ExportSettings {
