@@ -14,7 +14,6 @@ import { openForTest } from '../../core/testing';
 import { audioEngine } from '../../media/playback/audioEngine';
 import { expectUsable, showPanel } from '../../showPanel';
 import { ClipRide, RIDDEN } from './clipEdits';
-import { setTrackLevel } from './mixerEdits';
 
 function open(change?: (sequence: Sequence) => void): void {
   const sound = (start: number) => testClip(start, start + 100, { kind: 'audio', id: `talk ${start}`, name: 'talk.wav' });
@@ -92,17 +91,19 @@ test.each<[AutomationMode, number]>([['off', 0], ['read', 0], ['latch', 1], ['to
   expect([track().volumeDb, track().keyframes?.volume ?? [], steps()]).toEqual([0, points ? [{ time: 30, value: 0, interpolation: 'linear' }] : [], 0]);
 });
 
-test('a held fader records as the film plays, over what was recorded before', async () => {
+test.each([
+  ['as the film plays', [10, 12, 14, 16]], ['while a range plays again', [12, 14, 16, 10, 12]],
+])('a held fader records %s, over what was recorded before', async (_, frames) => {
   open(({ audioTracks: [first] }) => {
     Object.assign(first!, { automationMode: 'touch', keyframes: { volume: [0, 11, 13, 40].map((time) => ({ time, value: -40, interpolation: 'linear' })) } });
   });
   await showPanel('audio-track-mixer', 800, 500);
   set({ playback: { playing: true, rate: 1 } });
-  setPlayhead(10);
+  setPlayhead(frames[0]!);
   const { left, top, width } = fader('A1 volume').element().getBoundingClientRect();
   const input = fader('A1 volume').element();
   flushSync(() => input.dispatchEvent(new PointerEvent('pointerdown', { button: 0, bubbles: true, clientX: left + width / 2, clientY: top })));
-  for (const frame of [10, 12, 14, 16]) {
+  for (const frame of frames) {
     setPlayhead(frame);
     await new Promise(requestAnimationFrame);
     await new Promise(requestAnimationFrame);
@@ -110,17 +111,6 @@ test('a held fader records as the film plays, over what was recorded before', as
   flushSync(() => input.dispatchEvent(new PointerEvent('pointerup', { bubbles: true })));
   expect(track().keyframes!.volume!.map(({ time, value }) => [time, value])).toEqual([[0, -40], [9, -40], [10, 0], [16, 0], [40, -40]]);
   expect(getState().tried).toBeNull();
-});
-
-test('a fader that is held while a range plays again and again leaves what comes before it as it was', () => {
-  open(({ audioTracks: [first] }) => { first!.automationMode = 'latch'; });
-  set({ playback: { playing: true, rate: 1 } });
-  let since: number | undefined;
-  for (const [frame, level] of [[25, -10], [29, -10], [20, -20], [24, -20]] as const) {
-    setPlayhead(frame);
-    since = setTrackLevel(track().id, level, since);
-  }
-  expect(track().keyframes!.volume!.slice(0, 2).map(({ time, value }) => [time, value])).toEqual([[19, 0], [20, -20]]);
 });
 
 test('a clip’s fader sets its level in one step, beneath its fades, and its keyframes only when that is wanted', async () => {

@@ -96,12 +96,12 @@ export function setTrackLevel(trackId: string, level: number, since?: number): n
   return playhead;
 }
 
-/** Leaves out of a movement that was recorded from a frame on what lies on a straight line, unless somebody wants every point. */
-export function endTrackLevel(trackId: string, from: number): void {
-  const { playhead, prefs } = getState();
+/** Leaves out of a movement that was recorded between two frames what lies on a straight line, unless somebody wants every point. */
+export function endTrackLevel(trackId: string, from: number, to: number): void {
+  const { prefs } = getState();
   const track = activeSequence()?.audioTracks.find(({ id }) => id === trackId);
   if (!prefs.audio.linearKeyframeThinning || !isAutomationWriteMode(track?.automationMode ?? 'read')) return;
   adjustProject(trackEdit(trackId, ({ keyframes }) => {
-    if (keyframes?.volume) keyframes.volume = thinnedPoints(forReading(keyframes.volume), from, playhead);
+    if (keyframes?.volume) keyframes.volume = thinnedPoints(forReading(keyframes.volume), from, to);
   }));
 }

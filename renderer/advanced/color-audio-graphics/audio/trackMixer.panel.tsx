@@ -28,9 +28,8 @@ interface TrackStripProps {
 
 const TrackStrip = memo(({ track, submixes, isLive }: TrackStripProps) => {
   const { id, name, automationMode = 'read', volumeDb = 0, pan = 0, outputId } = track;
-  /** The frames that the hand on the fader recorded first and last. */
-  const began = useRef<number>(undefined);
-  const recorded = useRef<number>(undefined);
+  /** The frames between which the hand on the fader has recorded, and the last of them. */
+  const ridden = useRef<{ from: number; to: number; last: number }>(undefined);
   const output = submixes.some((submix) => submix.id === outputId) ? outputId! : '';
   return (
     <Strip
@@ -47,13 +46,13 @@ const TrackStrip = memo(({ track, submixes, isLive }: TrackStripProps) => {
       <VerticalFader
         label={t('{name} volume', { name })} value={volumeDb}
         onChange={(level) => {
-          recorded.current = setTrackLevel(id, level, recorded.current);
-          began.current ??= recorded.current;
+          const last = setTrackLevel(id, level, ridden.current?.last);
+          const { from, to } = ridden.current ?? { from: last, to: last };
+          ridden.current = { from: Math.min(from, last), to: Math.max(to, last), last };
         }}
         onRelease={() => {
-          if (began.current !== undefined) endTrackLevel(id, began.current);
-          began.current = undefined;
-          recorded.current = undefined;
+          if (ridden.current) endTrackLevel(id, ridden.current.from, ridden.current.to);
+          ridden.current = undefined;
           previewEdit(null);
         }}
       />
