@@ -36,8 +36,8 @@ export function NodeGraphView({ graph, selectedId, onSelect }: NodeGraphViewProp
   return (
     <div className="nodes-graph">
       <svg role="group" aria-label={t('Node graph')} width={Math.max(width + 60, 240)} height={height + 10}>
-        <text x={4} y={height / 2 + 4}>{t('in')}</text>
         {lines}
+        <text x={4} y={height / 2 + 4}>{t('in')}</text>
         {graph.nodes.map((node) => {
           const { id, name, enabled, kind } = node;
           const { x, y } = pos.get(id)!;
