@@ -22,7 +22,9 @@ const zoom = { value: 100, animated: true, keyframes: [{ time: 0, value: 100 }, 
 test.each([
   ['as it is', 100, 0, [1920, 1080]],
   ['made smaller', 50, 0, [1920, 1080]],
+  ['a little larger', 105, 0, [1920, 1080]],
   ['enlarged', 200, 0, [3840, 2160]],
+  ['a little more enlarged', 210, 0, [3840, 2160]],
   ['enlarged without end', 2000, 0, [4096, 2304]],
   // Exports lay it over the film pixel by pixel then.
   ['before a zoom', zoom, 0, [1920, 1080]],

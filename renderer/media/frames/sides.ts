@@ -45,6 +45,9 @@ export function neededDetail(drawn: DrawnSide): Detail {
 /** Pixels of a graphic's longer side up to which it is drawn larger than its frame: 38 MB in a wide film. */
 const LARGEST_GRAPHIC = 4096;
 
+/** The nearest of a few sizes: a hand on the scale doesn't have the letters drawn anew all the way. */
+const steppedZoom = (zoom: number): number => 2 ** (Math.round(2 * Math.log2(zoom)) / 2);
+
 /**
  * Graphics are drawn at the size of the frame that holds them, and larger while their clip enlarges them: letters stay sharp. A zoom
  * has one size from its first step on.
@@ -53,7 +56,7 @@ export function graphicSizes(graph: FrameGraph): Map<FrameSource, Detail & Pick<
   const drawnGraphics = drawnSides(graph).filter(({ side }) => side.source.generator === 'graphic');
   return new Map(drawnGraphics.map(({ side: { source, effects, clipTime }, graph: { width, height, pixelAspect } }) => {
     const isEnlarged = zoomOf(effects, ({ params }, id, fallback) => evalNumberParam(params[id], clipTime, fallback)) > 1;
-    const zoom = isEnlarged ? Math.max(1, Math.min(zoomOf(effects), LARGEST_GRAPHIC / Math.max(width, height))) : 1;
+    const zoom = isEnlarged ? Math.max(1, Math.min(steppedZoom(zoomOf(effects)), LARGEST_GRAPHIC / Math.max(width, height))) : 1;
     return [source, { width: Math.round(width * zoom), height: Math.round(height * zoom), pixelAspect }];
   }));
 }
