@@ -12,7 +12,7 @@ import type { Place } from './places';
 import { placeEnd, placesOf } from './places';
 import { advancedEdited } from './project';
 import type { SoundCut } from './soundCuts';
-import { keepSoundCuts, soundCutsOf } from './soundCuts';
+import { keepSoundCuts, makeWayAtCuts, soundCutsOf } from './soundCuts';
 import { makeRoomForSound } from './soundRoom';
 
 /** Frames left empty in front of a clip, by its id. */
@@ -143,7 +143,10 @@ function settle(sequence: Sequence, now: Sequence, { joints, starts, spans, soun
   for (const [i, track] of tracks.entries()) changed = writePlaces(track, lanes[i]!) || changed;
   if (keepSoundCuts(sequence, soundCuts)) lanes = allTracks(forReading(sequence)).map(placesOf);
   const crowded = lanes.slice(now.videoTracks.length).some(overlaps);
-  if (crowded) makeRoomForSound(sequence);
+  if (crowded) {
+    makeWayAtCuts(sequence);
+    makeRoomForSound(sequence);
+  }
   for (const [i, { transitions }] of allTracks(now).entries()) {
     if (!transitions.length) continue;
     const track = tracks[i]!;
@@ -154,8 +157,8 @@ function settle(sequence: Sequence, now: Sequence, { joints, starts, spans, soun
 
 /**
  * Runs an edit of clips and puts the film in order again: the main lane is packed in the order of its list, a picture's
- * own sound goes as far as the picture went, sounds in its way make room, and transitions stay with the clip before
- * their cut, unless the edit hands them on. Everything that adds, moves, resizes or removes clips runs in it, and leaves all that to it.
+ * own sound goes as far as the picture went, sounds in its way make room, those that reach over a cut still do, and transitions
+ * stay with the clip before their cut, unless the edit hands them on. Everything that adds, moves, resizes or removes clips runs in it, and leaves all that to it.
  *
  * In a project that the advanced editor has had, the main lane keeps its gaps.
  */

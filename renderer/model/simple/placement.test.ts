@@ -617,7 +617,16 @@ test.each<[string, string, (project: Project, a: string, b: string, c: string) =
   ['the scene after it begins earlier', 'a 0-90@50, b 90-220@40, c 220-330@40', (project, _a, _b, c) => trim(project, c, 'start', -30)],
   ['it is faster', 'a 0-95@50, b 95-160@40, c 160-250@60', (project, _, b) => setSpeed(project, b, 2)],
   ['it is gone', 'a 0-100@50, c 100-200@50', (project, _, b) => remove(project, [b])],
-  ['something comes before it', 'a 0-100@50, b 140-270@40, c 270-350@70', (project) => addItem(project, testItem(project, 'silent', { length: 50, sound: false }), { index: 1 })],
+  ['it is turned round', 'a 0-80@50, b 80-210@40, c 210-300@60', (project, _, b) => setSpeed(project, b, 1, { reverse: true })],
+  ['something comes before it', 'a 0-100@50, d 100-190, b 190-320@40, c 320-400@70', (project) => addItem(project, testItem(project, 'd', { length: 100 }), { index: 1 })],
+  ['something silent came before it, and went', 'a 0-90@50, b 90-220@40, c 220-300@70', (project) => {
+    const [silent] = addItem(project, testItem(project, 'silent', { length: 50, sound: false }), { index: 1 });
+    remove(project, [silent!.id]);
+  }],
+  ['it lay on top for a while', 'a 0-90@50, b 90-220@40, c 220-300@70', (project, _, b) => {
+    toOverlay(project, b);
+    toMain(project, b);
+  }],
   ['its own sound is shortened', 'a 0-90@50, b 95-220@45, c 220-300@70', (project) => trim(project, voiceTrack(seqOf(project)).clips[1]!.id, 'start', 5)],
 ])('neighbours make way for a sound that reaches over its cuts as long as it does: %s', (_, voice, edit) => {
   const project = overlappingScenes();

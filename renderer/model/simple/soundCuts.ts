@@ -13,11 +13,12 @@ export interface SoundCut {
   id: string;
   side: 'start' | 'end';
   over: string;
-  /** Both scenes and how long they are. */
+  /** Both scenes as they are played. */
   scenes: string;
 }
 
-const scenesOf = (picture: Clip, neighbour: Clip | undefined): string => [picture, neighbour].map((clip) => `${clip?.id} ${clip?.duration}`).join();
+const scenesOf = (picture: Clip, neighbour: Clip | undefined): string =>
+  [picture, neighbour].map((clip) => `${clip?.id} ${clip?.duration} ${clip?.speed.reverse}`).join();
 
 const byLink = (clips: readonly Clip[]): ReadonlyMap<string, number> =>
   new Map(clips.flatMap(({ linkId }, at) => (linkId ? [[linkId, at]] : [])));
@@ -45,8 +46,8 @@ function changeable({ clips }: Track, at: number): Clip {
 }
 
 /**
- * Once scenes have another length or other neighbours, lets each sound that made way do so for as much as still reaches over its cut: else
- * both would be heard there, or neither. Answers whether any changed.
+ * Once scenes have another length or other neighbours, lets each sound that made way do so for as much as still reaches over its cut:
+ * silence would stand there. Answers whether any changed.
  */
 export function keepSoundCuts(sequence: Sequence, cuts: readonly SoundCut[]): boolean {
   if (!cuts.length) return false;
@@ -75,4 +76,25 @@ export function keepSoundCuts(sequence: Sequence, cuts: readonly SoundCut[]): bo
     changed = true;
   }
   return changed;
+}
+
+/** Where scenes that meet would be heard together since the sound of one reaches over their cut, the other's makes way, by up to a half. */
+export function makeWayAtCuts(sequence: Sequence): void {
+  const now = forReading(sequence);
+  const pictures = mainTrack(now).clips;
+  const pictureOf = byLink(pictures);
+  for (const [lane, { clips, locked }] of now.audioTracks.entries()) {
+    for (const [at, next] of clips.entries()) {
+      const last = clips[at - 1];
+      const index = pictureOf.get(next.linkId ?? '');
+      if (locked || !last || index === undefined || pictureOf.get(last.linkId ?? '') !== index - 1) continue;
+      const overlap = clipEnd(last) - next.start;
+      const cut = pictures[index]!.start;
+      const isEarly = next.start < cut;
+      if (overlap <= 0 || isEarly === clipEnd(last) > cut || 2 * overlap > (isEarly ? last : next).duration) continue;
+      const sound = changeable(sequence.audioTracks[lane]!, isEarly ? at - 1 : at);
+      if (isEarly) resizeClip(sequence, sound, sound.start, next.start);
+      else resizeClip(sequence, sound, clipEnd(last), clipEnd(sound));
+    }
+  }
 }
