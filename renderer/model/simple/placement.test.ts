@@ -618,6 +618,9 @@ test.each<[string, string, (project: Project, a: string, b: string, c: string) =
   ['it is faster', 'a 0-95@50, b 95-160@40, c 160-250@60', (project, _, b) => setSpeed(project, b, 2)],
   ['it is gone', 'a 0-100@50, c 100-200@50', (project, _, b) => remove(project, [b])],
   ['it is turned round', 'a 0-80@50, b 80-210@40, c 210-300@60', (project, _, b) => setSpeed(project, b, 1, { reverse: true })],
+  ['the scene before it is turned round, and back', 'a 0-90@50, b 90-220@40, c 220-300@70', (project, a) => {
+    for (const reverse of [true, false]) setSpeed(project, a, 1, { reverse });
+  }],
   ['something comes before it', 'a 0-100@50, d 100-190, b 190-320@40, c 320-400@70', (project) => addItem(project, testItem(project, 'd', { length: 100 }), { index: 1 })],
   ['something silent came before it, and went', 'a 0-90@50, b 90-220@40, c 220-300@70', (project) => {
     const [silent] = addItem(project, testItem(project, 'silent', { length: 50, sound: false }), { index: 1 });

@@ -13,6 +13,8 @@ export interface SoundCut {
   id: string;
   side: 'start' | 'end';
   over: string;
+  /** Whether its picture is played backwards. */
+  reverse: boolean;
   /** Both scenes as they are played. */
   scenes: string;
 }
@@ -34,8 +36,8 @@ export function soundCutsOf(now: Sequence): SoundCut[] {
     if (!before || !last || !next || pictureOf.get(before.linkId ?? '') !== at - 1) return [];
     if (clipEnd(before) !== sound.start || clipEnd(last) !== next.start || sound.start === next.start) return [];
     return [sound.start < next.start
-      ? { id: before.id, side: 'end', over: sound.id, scenes: scenesOf(last, next) }
-      : { id: sound.id, side: 'start', over: before.id, scenes: scenesOf(next, last) }];
+      ? { id: before.id, side: 'end', over: sound.id, reverse: last.speed.reverse, scenes: scenesOf(last, next) }
+      : { id: sound.id, side: 'start', over: before.id, reverse: next.speed.reverse, scenes: scenesOf(next, last) }];
   })));
 }
 
@@ -57,12 +59,14 @@ export function keepSoundCuts(sequence: Sequence, cuts: readonly SoundCut[]): bo
   const sounds = now.audioTracks.flatMap(({ clips }, lane) => clips.map((clip, at) => ({ clip, lane, at })));
   const placeOf = new Map(sounds.map((place) => [place.clip.id, place]));
   let changed = false;
-  for (const { id, side, over, scenes } of cuts) {
+  for (const { id, side, over, reverse, scenes } of cuts) {
     const place = placeOf.get(id);
     const index = pictureOf.get(place?.clip.linkId ?? '');
     if (!place || index === undefined) continue;
-    const isEnd = side === 'end';
-    const [picture, neighbour] = [pictures[index]!, pictures[isEnd ? index + 1 : index - 1]];
+    const picture = pictures[index]!;
+    // Turned round, it makes way at its other end.
+    const isEnd = (side === 'end') === (picture.speed.reverse === reverse);
+    const neighbour = pictures[isEnd ? index + 1 : index - 1];
     if (scenesOf(picture, neighbour) === scenes) continue;
     const { clip } = place;
     const beside = sounds.flatMap((other) => (neighbour?.linkId && other.clip.linkId === neighbour.linkId ? other.clip : []));
