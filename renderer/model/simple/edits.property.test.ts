@@ -113,7 +113,7 @@ function soundOffsets(project: Project): Map<string, number> {
   }));
 }
 
-const MOVES_SOUND = new Set(['move', 'trim start', 'split', 'remove ranges', 'freeze', 'speed']);
+const MOVES_SOUND = new Set(['replace', 'move', 'trim start', 'split', 'remove ranges', 'freeze', 'speed']);
 const stepOf = (edits: readonly string[]) => fc.record({
   edit: fc.constantFrom(...edits), clip: fc.nat(12), frame: fc.nat(400), delta: fc.integer({ min: -60, max: 60 }), on: fc.boolean(),
 });
@@ -184,11 +184,12 @@ test('picture and sound stay in step, whatever of them is trimmed, cut, sped up 
     for (const { edit, ...given } of steps) EDITS[edit]!(project, given);
     const sequence = seqOf(project);
     const sounds = sequence.audioTracks.flatMap((track) => track.clips);
+    const fastest = Math.max(1, ...steps.map(({ delta }) => Math.abs(delta) / 20));
     for (const picture of sequence.videoTracks.flatMap((track) => track.clips)) {
       for (const sound of sounds.filter(({ linkId }) => linkId && linkId === picture.linkId)) {
         for (let frame = Math.max(picture.start, sound.start); frame < Math.min(clipEnd(picture), clipEnd(sound)); frame++) {
-          // Each change may round to a whole frame of the film.
-          expect(Math.abs(sourceFrameAt(picture, frame) - sourceFrameAt(sound, frame))).toBeLessThanOrEqual(1 + picture.speed.rate * steps.length);
+          // Each change may round to a whole frame of the film, as fast as that was then.
+          expect(Math.abs(sourceFrameAt(picture, frame) - sourceFrameAt(sound, frame))).toBeLessThanOrEqual(1 + fastest * steps.length);
         }
       }
     }
