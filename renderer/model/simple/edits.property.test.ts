@@ -24,7 +24,7 @@ import { moveFree, reorder, toMain, toOverlay } from './move';
 import { normalise } from './normalise';
 import { setPip } from './pip';
 import { newProject } from './project';
-import { testFilm, testItem } from './testFilm';
+import { lanesOf, testFilm, testItem } from './testFilm';
 import { addText } from './titles/simpleText';
 import { setTransition, cuts } from './transitions';
 import { detachAudio, setMuted, setVolume } from './volume';
@@ -226,4 +226,33 @@ test('what is cut out of a clip takes nothing else away, wherever its sound begi
       expect(played()).toEqual(expected);
     }
   }), { numRuns: 200, seed: 7 });
+});
+
+/** Edits that take back what they did. */
+const THERE_AND_BACK: Record<string, (project: Project, id: string, frames: number) => unknown> = {
+  'add and remove': (project) => remove(project, addItem(project, project.items.a!, { index: 2 }).map((clip) => clip.id)),
+  'add a photo and remove it': (project) => remove(project, addItem(project, testItem(project, 'photo', { length: 0 }), { index: 2 }).map((clip) => clip.id)),
+  'duplicate and remove': (project, id) => remove(project, duplicate(project, [id])),
+  'lift and put back': (project, id) => { for (const move of [toOverlay, toMain]) move(project, id); },
+  'shorten and lengthen': (project, id, frames) => { for (const delta of [-frames, frames]) trim(project, id, 'end', delta); },
+  'lengthen and shorten': (project, id, frames) => { for (const delta of [-frames, frames]) trim(project, id, 'start', delta); },
+};
+
+test('sounds that reach over cuts are heard as before once an edit was taken back', () => {
+  const overhang = fc.integer({ min: -15, max: 15 });
+  fc.assert(fc.property(fc.constantFrom(...Object.keys(THERE_AND_BACK)), fc.tuple(overhang, overhang, overhang), fc.constantFrom(1, 2), fc.integer({ min: 1, max: 30 }), (edit, overhangs, at, frames) => {
+    const project = testFilm(200, 200, 200, 200);
+    const { clips } = mainTrack(seqOf(project));
+    for (const { id } of clips) for (const [side, delta] of [['start', 50], ['end', -50]] as const) trim(project, id, side, delta);
+    const sounds = voiceTrack(seqOf(project)).clips.map(({ id }) => id);
+    for (const [i, delta] of overhangs.entries()) {
+      const [last, next] = [[sounds[i]!, 'end'], [sounds[i + 1]!, 'start']] as const;
+      for (const [id, side] of delta < 0 ? [last, next] : [next, last]) trim(project, id, side, delta);
+    }
+    // Whatever lane for speech a sound is on.
+    const heard = () => Object.values(lanesOf(project)).join(', ').split(', ').sort();
+    const before = heard();
+    THERE_AND_BACK[edit]!(project, clips[at]!.id, frames);
+    expect(heard(), edit).toEqual(before);
+  }), { numRuns: 300, seed: 7 });
 });
