@@ -2,7 +2,8 @@ import { execFileSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { mkdirSync, renameSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { askMediaDisk } from '../../../packages/app-core/media/mediaDisks';
 import { mediaLookupServices } from './mediaLookup';
 import { TestContext } from './testContext';
 
@@ -66,6 +67,20 @@ test('only what names nothing is missing', async () => {
   const there = write('there.mp4');
   expect(await ask('media:missing', [there, '/gone.mp4', 5])).toEqual(['/gone.mp4']);
   expect(await ask('media:missing', [...Array<string>(10_000).fill(there), '/gone.mp4'])).toEqual([]);
+});
+
+test('nothing is missing on a disk that doesn\'t answer, and nobody waits for it for long', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const answers: (() => void)[] = [];
+  onTestFinished(() => {
+    vi.useRealTimers();
+    for (const answer of answers) answer();
+  });
+  // As many as are asked at once.
+  for (let i = 0; i < 3; i++) void askMediaDisk(() => new Promise<void>((answer) => { answers.push(answer); }));
+  const missing = ask('media:missing', ['/gone.mp4', '/lost.mp4']);
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(await missing).toEqual([]);
 });
 
 test('a file that was written anew has changed once', async () => {

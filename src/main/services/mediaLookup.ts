@@ -10,6 +10,16 @@ import { searchMedia } from './relink';
 /** Files that are looked for at once. */
 const MOST = 10_000;
 
+/** Milliseconds after which a disk counts as one that doesn't answer. Those in a network may have to wake up. */
+const PATIENCE_MS = 5000;
+
+/** Whether a file is there; undefined where its disk doesn't say. */
+async function isThere(file: string): Promise<boolean | undefined> {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const silence = new Promise<undefined>((resolve) => { timer = setTimeout(resolve, PATIENCE_MS, undefined); });
+  return Promise.race([askMediaDisk(() => exists(file)), silence]).finally(() => clearTimeout(timer));
+}
+
 /** Finding, recognising and missing media files. */
 export function mediaLookupServices({ desktop }: MainContext): RequestHandlers {
   /** The state in which each file was last seen. */
@@ -26,7 +36,10 @@ export function mediaLookupServices({ desktop }: MainContext): RequestHandlers {
     'media:missing': async (paths) => {
       const missing: string[] = [];
       for (const file of listOf(paths).slice(0, MOST)) {
-        if (typeof file === 'string' && !await askMediaDisk(() => exists(file))) missing.push(file);
+        const found = typeof file !== 'string' || await isThere(file);
+        // A project opens all the same. Files behind this one would only be waited for, too.
+        if (found === undefined) break;
+        if (!found) missing.push(file as string);
       }
       return missing;
     },
