@@ -39,7 +39,9 @@ interface OpenExport {
 export class ExportFiles {
   private readonly exports = new Map<string, OpenExport>();
 
-  constructor(private readonly activity: MainContext['activity']) {}
+  constructor(private readonly activity: MainContext['activity'], editor: Pick<MainContext['editor'], 'onPageLeft'>) {
+    editor.onPageLeft(() => void this.discardAll().catch((error: unknown) => console.error(error)));
+  }
 
   get anyOpen(): boolean {
     return this.exports.size > 0;
@@ -111,7 +113,7 @@ export class ExportFiles {
     }
   };
 
-  /** The window has gone: nobody can finish what is still open. */
+  /** The page has gone: nobody can finish what is still open. */
   async discardAll(): Promise<void> {
     await Promise.all([...this.exports.keys()].map((id) => this.handlers['export:close']!({ id, ok: false })));
   }

@@ -9,7 +9,7 @@ let files: ExportFiles;
 let ask: (name: string, payload?: unknown) => Promise<unknown>;
 beforeEach(() => {
   context = new TestContext();
-  files = new ExportFiles(context.activity);
+  files = new ExportFiles(context.activity, context.editor);
   const handlers = { ...files.handlers, ...exportListServices(context) };
   ask = async (name, payload) => handlers[name]!(payload);
 });
@@ -56,8 +56,8 @@ test('a given up export leaves nothing, and bad calls say why', async () => {
   const id = await ask('export:open', context.at('Videos/film.mp4'));
   expect(await ask('export:close', { id, ok: false })).toBeNull();
   await ask('export:open', context.at('Videos/film.mp4'));
-  await files.discardAll();
-  expect(videos()).toEqual([]);
+  context.pageLeft();
+  await expect.poll(() => [videos(), files.anyOpen]).toEqual([[], false]);
   await expect(ask('export:write', { id, position: 0, data: bytes('') })).rejects.toThrow('no such export');
   await expect(ask('export:open', context.at('nowhere/film.mp4'))).rejects.toThrow('choose a folder that exists');
   context.activity.freeze(true);

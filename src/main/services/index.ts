@@ -31,7 +31,7 @@ export function createServices(context: MainContext): Services {
   findMediaTools(context.folders.resources);
   const helper = new Helper(context);
   const recording = new Recording(context, (method, params) => helper.call(method, params));
-  const exportFiles = new ExportFiles(context.activity);
+  const exportFiles = new ExportFiles(context.activity, context.editor);
   void removeLeftovers(context.folders.userData).catch((error: unknown) => console.error(error));
   void tidyMediaCache(context.folders.userData).catch((error: unknown) => console.error(error));
   const library = new Library(context);
