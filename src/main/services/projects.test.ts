@@ -1,5 +1,7 @@
+import { execFile, execFileSync } from 'node:child_process';
 import { existsSync, linkSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
+import { promisify } from 'node:util';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { TextBytes } from '../../../packages/desktop-shell/wire';
 import { journalKey, shortJournalKey } from '../../core/project/journalKey';
@@ -143,6 +145,22 @@ test('a project that is only opened is a recent one, as old as its file', async 
   expect(context.settings.get().recent).toMatchObject([{ path: file, name: 'Old', edited: 1_000_000, thumb: null }, { path: other }]);
   await ask('project:opened', { path: other, meta: meta('Other') });
   expect(context.settings.get().recent).toMatchObject([{ path: other, thumb: 'data:' }, { path: file }]);
+});
+
+test('work is kept while the disk of its project doesn\'t answer, and outlives what is saved there in the end', async () => {
+  const file = context.at('far.movrivid');
+  const key = journalKey(file);
+  // Whoever reads a pipe waits for its other end.
+  execFileSync('mkfifo', [file]);
+  await ask('project:autosave', { key, text: JSON.stringify({ path: file, name: 'first' }) });
+  const saved = ask('project:save', { path: file, text: text('far'), key });
+  const later = JSON.stringify({ path: file, name: 'later' });
+  const kept = await Promise.race([ask('project:autosave', { key, text: later }), new Promise((late) => { setTimeout(late, 2000, 'late'); })]);
+  await promisify(execFile)('sh', ['-c', ': > "$1"', 'sh', file]);
+  await saved;
+  expect([kept, readFileSync(file, 'utf8'), await ask('project:recoverable', file)]).toMatchObject([true, text('far'), [{ text: later }]]);
+  await ask('project:save', { path: file, text: text('far'), key });
+  expect(await ask('project:recoverable', file)).toEqual([]);
 });
 
 test('a project gets other capitals where the disk takes both names for one', async () => {

@@ -53,7 +53,7 @@ export function projectServices(context: MainContext): RequestHandlers {
     if (entry) changeRecent((recent) => [entry, ...recent.filter((project) => project.path !== file)]);
   }
 
-  /** What touches projects happens in the order of the requests: a late recovery copy must not outlive its discarding. */
+  /** What touches projects' files happens in the order of the requests. */
   const inOrder = (handler: (payload: unknown) => Promise<unknown>) => (payload: unknown) => inTurn('projects', () => handler(payload));
 
   /** Keeps what somebody else put into a project's file. Answers whether that was done since the window knew the file. */
@@ -68,14 +68,14 @@ export function projectServices(context: MainContext): RequestHandlers {
    * exists is left alone, and the project gets a numbered name next to it; the answer tells where it went. With
    * `replace` false, a file that was changed elsewhere is left alone until the person has decided.
    */
-  async function save(payload: unknown): Promise<SaveAnswer> {
-    const { path: wanted, text, version, meta, beside, key, replace } = fieldsOf(payload);
+  async function save(payload: unknown, settleCopy: (file: string) => Promise<void>): Promise<SaveAnswer> {
+    const { path: wanted, text, version, meta, beside, replace } = fieldsOf(payload);
     if (!isAbsolutePath(wanted) || !endsExactly(wanted) || typeof text !== 'string') throw new Error(t('not a project file'));
     if (beside !== true && await keepForeignWork(wanted) && replace === false) return { changedElsewhere: true };
     const file = beside === true ? await writeNewFile((number) => numberedPath(wanted, number), text) : wanted;
     if (beside !== true) await atomicWrite(file, text);
     await rememberFile(file, text);
-    await journal.settle(file, textOf(key)).catch(() => undefined);
+    await settleCopy(file).catch(() => undefined);
     const saved = Date.now();
     // The work is safe. What fails from here on doesn't make the save fail.
     const noVersion = version !== false && await failureOf(() => backups.keep(file, text, settings.get().versions),
@@ -140,22 +140,25 @@ export function projectServices(context: MainContext): RequestHandlers {
   const filters = () => [{ name: t('Movri Video Editor projects'), extensions: PROJECT_FILE_TYPES }];
 
   return {
-    'project:save': inOrder(save),
+    'project:save': (payload) => {
+      const settleCopy = journal.beginSave(textOf(fieldsOf(payload).key));
+      return inTurn('projects', () => save(payload, settleCopy));
+    },
     'project:read': inOrder(async (file) => {
       if (typeof file !== 'string' || !endsExactly(file)) throw new Error(t('not a project file'));
       return readKnownFile(file);
     }),
     'project:opened': inOrder(opened),
-    'project:autosave': inOrder(async (payload) => {
+    'project:autosave': async (payload) => {
       const { key, text } = fieldsOf(payload);
       await journal.write(textOf(key), textOf(text));
       return true;
-    }),
-    'project:recoverable': inOrder((file) => journal.list(typeof file === 'string' ? file : undefined)),
-    'project:discardAutosave': inOrder(async (key) => {
+    },
+    'project:recoverable': (file) => journal.list(typeof file === 'string' ? file : undefined),
+    'project:discardAutosave': async (key) => {
       await journal.discard(textOf(key));
       return true;
-    }),
+    },
     'project:versions': inOrder((file) => backups.versions(textOf(file))),
     'project:backups': inOrder(() => backups.projects()),
     'project:readVersion': (file) => backups.read(textOf(file)),
