@@ -9,7 +9,7 @@ afterEach(clearPage);
 test('where two buttons take turns, a double-click means only the first of them', async () => {
   function Tool() {
     const [atWork, setAtWork] = useState(false);
-    return <Button takesTurns onClick={() => setAtWork(!atWork)}>{atWork ? 'Stop' : 'Analyse'}</Button>;
+    return <Button once onClick={() => setAtWork(!atWork)}>{atWork ? 'Stop' : 'Analyse'}</Button>;
   }
   show(<Tool />);
   for (const next of ['Stop', 'Analyse']) {

@@ -13,14 +13,14 @@ export interface ButtonProps extends ComponentProps<'button'> {
   busy?: boolean;
   /** On or off, for a button that stays pressed. */
   pressed?: boolean;
-  /** It and another button take turns in one place, as what begins and what stops something: a double-click means only the first of them. */
-  takesTurns?: boolean;
+  /** A double-click means it once: for what adds something, and for two buttons that take turns in one place, such as Start and Stop. */
+  once?: boolean;
   /** Tooltip. */
   tip?: string;
 }
 
 export function Button({
-  variant = 'secondary', size = 'md', icon, busy, pressed, takesTurns, tip, disabled, type = 'button', className, onClick, children, ...rest
+  variant = 'secondary', size = 'md', icon, busy, pressed, once, tip, disabled, type = 'button', className, onClick, children, ...rest
 }: ButtonProps) {
   const look = classes(
     'mv-btn', `mv-btn--${variant}`, size !== 'md' && `mv-btn--${size}`, busy && 'is-busy', className,
@@ -28,7 +28,7 @@ export function Button({
   return (
     <button
       type={type} className={look} disabled={disabled || busy} aria-busy={busy || undefined} aria-pressed={pressed}
-      data-tip={tip} onClick={takesTurns ? (event) => { if (isFirstPress(event)) onClick?.(event); } : onClick} {...rest}
+      data-tip={tip} onClick={once ? (event) => { if (isFirstPress(event)) onClick?.(event); } : onClick} {...rest}
     >
       {busy ? <Spinner size={16} /> : icon && <Icon name={icon} />}
       {children}

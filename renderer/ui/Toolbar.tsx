@@ -25,6 +25,8 @@ export interface Tool extends InToolbar {
   /** On or off, for a tool that stays pressed. */
   pressed?: boolean;
   disabled?: boolean;
+  /** A double-click means it once. */
+  once?: boolean;
   run(): void;
   /** Marks the button for others, as in `{ 'data-coach': 'text' }`. */
   marks?: Record<`data-${string}`, string>;
@@ -61,7 +63,7 @@ export function Toolbar({ label, items, className }: ToolbarProps) {
         return (
           <div key={item.label} {...place}>
             <Button
-              variant="ghost" icon={item.icon} pressed={item.pressed} disabled={item.disabled} tip={item.tip ?? item.label}
+              variant="ghost" icon={item.icon} pressed={item.pressed} disabled={item.disabled} once={item.once} tip={item.tip ?? item.label}
               aria-label={item.label} onClick={item.run} className={classes('mv-tool', item.wordless && 'mv-btn--icon')} {...item.marks}
             >
               {!item.wordless && <span>{item.label}</span>}

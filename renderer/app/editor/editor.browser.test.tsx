@@ -182,6 +182,17 @@ test('a title that was added by mistake goes by one undo; typed words are taken 
   expect([titles(), document.activeElement?.tagName]).toEqual([1, 'TEXTAREA']);
 });
 
+test('a double-click on a tool adds one title, crops, and freezes a frame once', async () => {
+  open(testFilm(100));
+  await page.getByRole('button', { name: 'Text', exact: true }).last().dblClick();
+  expect(textTracks(film()).map(({ clips }) => clips.length)).toEqual([1]);
+  simpleStore.set({ selection: [clipId(0)], playhead: 50 });
+  await page.getByRole('button', { name: 'Crop', exact: true }).dblClick();
+  expect(simpleStore.get().crop).toBe(true);
+  await page.getByRole('button', { name: /^Freeze/ }).dblClick();
+  expect(lane()).toBe('a 0-50, a 50-140@50, a 140-190@50');
+});
+
 test('crop mode goes to the clip that it is about, and ends when another place is shown', async () => {
   open(testFilm(100, 100));
   simpleStore.set({ selection: [clipId(1)] });

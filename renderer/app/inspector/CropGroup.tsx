@@ -34,7 +34,7 @@ export function CropGroup({ project, clip }: TabProps) {
       title={t('Crop')}
       actions={(
         <Button
-          size="sm" variant={isCropping ? 'secondary' : 'ghost'} icon="crop"
+          once size="sm" variant={isCropping ? 'secondary' : 'ghost'} icon="crop"
           onClick={() => setCropping(!isCropping)}
         >
           {isCropping ? t('Done') : t('Crop on the picture')}

@@ -44,7 +44,7 @@ export function EditTab({ project, clip }: TabProps) {
       <FadeGroup clip={clip} longest={3} />
       {isMain(sequence, clip) && (
         <Group>
-          <Button variant="ghost" icon="clock" onClick={() => freezeAtPlayhead(clip)}>{t('Freeze the frame at the playhead for 3 s')}</Button>
+          <Button once variant="ghost" icon="clock" onClick={() => freezeAtPlayhead(clip)}>{t('Freeze the frame at the playhead for 3 s')}</Button>
         </Group>
       )}
     </>

@@ -53,14 +53,14 @@ export const TimelineToolbar = memo(({ onVoiceOver }: { onVoiceOver(): void }) =
         { label: t('Duplicate'), icon: 'copy', tip: t('Duplicate (Ctrl+D)'), keys: t('Ctrl+D'), disabled: none, run: duplicateSelection },
         null,
         {
-          label: t('Crop'), icon: 'crop', tip: t('Crop (C)'), keys: 'C', disabled: !hasPicture, pressed: crop,
+          label: t('Crop'), icon: 'crop', tip: t('Crop (C)'), keys: 'C', disabled: !hasPicture, pressed: crop, once: true,
           run: toggleCropping,
         },
         {
           label: t('Speed'), icon: 'speed', tip: t('Speed (R)'), keys: 'R', disabled: !hasPicture && !hasSound,
           run: () => sendEditorEvent('vyk:tab', 'speed'),
         },
-        { label: t('Text'), icon: 'text', tip: t('Add text (T)'), keys: 'T', run: () => addTitleAtPlayhead(), marks: { 'data-coach': 'text' } },
+        { label: t('Text'), icon: 'text', tip: t('Add text (T)'), keys: 'T', once: true, run: () => addTitleAtPlayhead(), marks: { 'data-coach': 'text' } },
         { label: t('Voice-over'), icon: 'mic', tip: t('Record a voice-over'), run: onVoiceOver },
         'space',
         {

@@ -16,7 +16,7 @@ export function ToolStatus({ name, run, text }: ToolStatusProps) {
   return (
     <div className="tool-status">
       <p role="status" className="mv-hint">{text}</p>
-      <Button takesTurns size="sm" variant="ghost" disabled={run.isStopping} onClick={() => stopTool(name)}>{t('Stop')}</Button>
+      <Button once size="sm" variant="ghost" disabled={run.isStopping} onClick={() => stopTool(name)}>{t('Stop')}</Button>
     </div>
   );
 }

@@ -37,8 +37,8 @@ const Row = ({ label, children }: { label: string; children: ReactNode }) => (
 /** Follows the picture under a mask, or stops that. */
 function TrackButtons({ clipId, effectId, mask: { id, name } }: { clipId: string; effectId: string; mask: Mask }) {
   const running = useStore(analysis, (state) => state.running?.subject);
-  if (running === id) return <Button takesTurns size="sm" onClick={stopAnalysis}>{t('Stop')}</Button>;
-  const track = { takesTurns: true, size: 'sm', disabled: running !== undefined } as const;
+  if (running === id) return <Button once size="sm" onClick={stopAnalysis}>{t('Stop')}</Button>;
+  const track = { once: true, size: 'sm', disabled: running !== undefined } as const;
   return (
     <>
       <Button

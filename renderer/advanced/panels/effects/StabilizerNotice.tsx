@@ -17,8 +17,8 @@ export function StabilizerNotice({ clip }: { clip: Clip }) {
         {share === undefined ? words : t('Analysing… frame {done} of {total}', { done: Math.round(share * total), total })}
       </p>
       {share === undefined
-        ? <Button takesTurns variant="primary" size="sm" disabled={running !== null} onClick={() => void analyseWarpStabilizer(clip.id)}>{isAnalysed ? t('Analyse again') : t('Analyse')}</Button>
-        : <Button takesTurns size="sm" onClick={stopAnalysis}>{t('Stop')}</Button>}
+        ? <Button once variant="primary" size="sm" disabled={running !== null} onClick={() => void analyseWarpStabilizer(clip.id)}>{isAnalysed ? t('Analyse again') : t('Analyse')}</Button>
+        : <Button once size="sm" onClick={stopAnalysis}>{t('Stop')}</Button>}
       <small>{t('Deterministic 2D tracking on the clip\'s own luma — the same clip always gives the same result. No motion estimation between frames, so nothing is invented.')}</small>
     </div>
   );

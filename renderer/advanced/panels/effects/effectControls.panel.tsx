@@ -41,10 +41,10 @@ function ClipTime({ clip: { start, duration } }: { clip: Clip }) {
 function FollowButton({ clipId }: { clipId: string }) {
   const running = useStore(analysis, (state) => state.running?.subject);
   const isLocked = useLocked(clipId);
-  if (running === clipId) return <Button takesTurns size="sm" onClick={stopAnalysis}>{t('Stop')}</Button>;
+  if (running === clipId) return <Button once size="sm" onClick={stopAnalysis}>{t('Stop')}</Button>;
   return (
     <Button
-      takesTurns size="sm" disabled={isLocked || running !== undefined} tip={t('Make this title follow what it sits on in the video below, from the playhead')}
+      once size="sm" disabled={isLocked || running !== undefined} tip={t('Make this title follow what it sits on in the video below, from the playhead')}
       onClick={() => void trackTitle(clipId)}
     >
       {t('Follow picture')}

@@ -153,8 +153,8 @@ export function VoiceOverBar({ onClose }: { onClose(): void }) {
         />
       )}
       {busy
-        ? <Button takesTurns icon="stop" onClick={() => void keepVoice()}>{t('Stop')}</Button>
-        : <Button takesTurns icon="record" disabled={!stream} onClick={record}>{t('Record')}</Button>}
+        ? <Button once icon="stop" onClick={() => void keepVoice()}>{t('Stop')}</Button>
+        : <Button once icon="record" disabled={!stream} onClick={record}>{t('Record')}</Button>}
       {close}
     </section>
   );
