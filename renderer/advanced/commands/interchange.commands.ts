@@ -24,8 +24,7 @@ import { leftBehind } from '../interchange/shared/leftBehind';
 import { readOtio } from '../interchange/timelines/readOtio';
 import { hasFile } from '../interchange/timelines/writeFcpxml';
 import { headTransitions, writeOtio } from '../interchange/timelines/writeOtio';
-import type { MediaFile } from '../../media/reading/readMediaFile';
-import { readMediaFile } from '../../media/reading/readMediaFile';
+import { readMediaFiles } from '../../media/reading/readMediaFile';
 
 const AAF = { name: 'AAF', extensions: ['aaf'] };
 const OTIO = { name: 'OpenTimelineIO', extensions: ['otio'] };
@@ -71,16 +70,10 @@ async function exportOtio(): Promise<void> {
   toast('success', t('OpenTimelineIO exported.'), leftBehind(sequence, { transitions: headTransitions(sequence).length, isLost: (clip) => !hasFile(project, clip) }));
 }
 
-/** Files that are looked into at once. */
-const AT_ONCE = 6;
-
 /** Looks into the files that an imported timeline names. Those that are not there are offline; answers how many. */
 async function readFiles(paths: readonly string[]): Promise<number> {
   const { session } = projectCheckpoint();
-  const files = new Map<string, MediaFile | undefined>();
-  for (let i = 0; i < paths.length; i += AT_ONCE) {
-    await Promise.all(paths.slice(i, i + AT_ONCE).map(async (path) => files.set(path, await readMediaFile(path).catch(() => undefined))));
-  }
+  const files = await readMediaFiles(paths);
   if (files.size > 0 && projectCheckpoint().session === session) {
     touchProject((project) => {
       for (const item of Object.values(project.items)) {

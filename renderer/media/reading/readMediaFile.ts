@@ -71,3 +71,12 @@ export async function readMediaFile(path: string): Promise<MediaFile> {
   const [media, fingerprint] = await Promise.all([isPhoto(found) ? readPhoto(found) : readFilm(found), fingerprintOf(path)]);
   return { media: { ...media, ...fingerprint } };
 }
+
+/** What each file holds; nothing of those that can't be read. */
+export async function readMediaFiles(paths: readonly string[]): Promise<Map<string, MediaFile | undefined>> {
+  const files = new Map<string, MediaFile | undefined>();
+  for (let i = 0; i < paths.length; i += FILES_AT_ONCE) {
+    await Promise.all(paths.slice(i, i + FILES_AT_ONCE).map(async (path) => files.set(path, await readMediaFile(path).catch(() => undefined))));
+  }
+  return files;
+}

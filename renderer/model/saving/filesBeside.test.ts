@@ -36,3 +36,20 @@ test('what was moved together with a project is found beside it, but no other fi
   for (const name of SHOTS) there.set(`/${name}.mov`, name);
   expect(await filesBeside(project, '/disk/Film.corvel')).toEqual(new Map());
 });
+
+test.each([
+  ['/', '/rushes/Day 1/A/C0001.mxf', ['/rushes/Day 1/A/C0001.mxf', '/rushes/Day 2/A/C0001.mxf', '/gone/Day 3/A/C0001.mxf']],
+  ['\\', 'D:\\Day 1\\A\\C0001.mxf', ['D:\\Day 1\\A\\C0001.mxf', 'D:\\Day 2\\A\\C0001.mxf', '/gone/Day 3/A/C0001.mxf']],
+])('whoever finds a file of a timeline from elsewhere finds those that moved along, each in its own folder: %s', async (slash, path, places) => {
+  const { project } = testTimeline({});
+  for (const day of [1, 2, 3]) {
+    const media = { path: `/gone/Day ${day}/A/C0001.mxf`, fileName: 'C0001.mxf', container: 'mxf', sizeBytes: 0, durationSeconds: 2, audio: [] };
+    project.items[day] = { id: `${day}`, kind: 'media', name: 'C0001', parentId: null, createdAt: 0, media, offline: true };
+  }
+  pretendMain({
+    'media:missing': (paths: string[]) => paths.filter((other) => !places.slice(0, 2).includes(other) || !other.includes(slash)),
+    'media:fingerprint': (paths: string[]) => paths.map(() => null),
+  });
+  const moved = withOtherFiles(project, await filesBeside(project, path, '/gone/Day 1/A/C0001.mxf'));
+  expect([1, 2, 3].map((day) => moved.items[day]!.media!.path)).toEqual(places);
+});

@@ -1,30 +1,47 @@
 import type { Project } from '../../../src/core/model/project';
-import { folderOf } from '../../bridge/files';
+import { baseName, folderOf } from '../../bridge/files';
 import { invokeMain } from '../../bridge/invoke';
 import { namedFiles } from '../housekeeping/namedFiles';
 
 const missing = async (paths: readonly string[]): Promise<Set<string>> =>
   new Set(paths.length > 0 ? await invokeMain<string[]>('media:missing', [...new Set(paths)]) : []);
 
+const foldersOf = (file: string): string[] => file.split(/[/\\]/).slice(0, -1);
+
+/** Where a file lies if it moved along with another: all folders below those that differ are as they were. */
+function placeAlong(file: string, from: string, to: string): string[] {
+  const [was, is, folders] = [foldersOf(from), foldersOf(to), foldersOf(file)];
+  while (was.length > 1 && is.length > 1 && was.at(-1) === is.at(-1)) {
+    was.pop();
+    is.pop();
+  }
+  return was.every((folder, i) => folder === folders[i]) ? [[...is, ...folders.slice(was.length), baseName(file)].join(folderOf(to).at(-1))] : [];
+}
 
 /** Where a file may lie that was moved with its project: in the same subfolder as before, or right beside it. */
-function placesOf(file: string, folder: string): string[] {
-  const [parent = '', name = ''] = file.split(/[/\\]/).slice(-2);
-  return [folder + parent + folder.at(-1)! + name, folder + name];
+function placesBeside(file: string, folder: string): string[] {
+  const parent = foldersOf(file).at(-1) ?? '';
+  return [folder + parent + folder.at(-1)! + baseName(file), folder + baseName(file)];
 }
 
 /**
  * Where the lost files of a project are now, if they were moved to the folder of a file: by the paths that the project has.
- * Another film of the same name isn't taken for one: at least one file of each old folder has to be what it was.
+ * Another film of the same name isn't taken for one: at least one file of each old folder has to be what it was. `formerly`: where
+ * the file itself was. Of those that were never seen, such as an imported timeline's, the ones that moved along with it are found.
  */
-export async function filesBeside(project: Project, path: string): Promise<ReadonlyMap<string, string>> {
+export async function filesBeside(project: Project, path: string, formerly = ''): Promise<ReadonlyMap<string, string>> {
   const media = Object.values(project.items).flatMap((item) => (item.media?.path ? item.media : []));
   if ((await missing(media.map((file) => file.path))).size === 0) return new Map();
   const folder = folderOf(path);
   const lost = [...await missing(namedFiles(project))];
-  const absent = await missing(lost.flatMap((file) => placesOf(file, folder)));
+  const unseen = new Set(media.flatMap((file) => (file.fingerprint ? [] : file.path)));
+  const placesOf = (file: string) => [
+    ...formerly ? placeAlong(file, formerly, path) : [],
+    ...formerly && unseen.has(file) ? [] : placesBeside(file, folder),
+  ];
+  const absent = await missing(lost.flatMap(placesOf));
   const found = new Map(lost.flatMap((file) => {
-    const place = placesOf(file, folder).find((other) => !absent.has(other));
+    const place = placesOf(file).find((other) => !absent.has(other));
     return place === undefined ? [] : [[file, place] as const];
   }));
   const known = media.filter(({ path: file, fingerprint }) => fingerprint && found.has(file));

@@ -191,6 +191,25 @@ test('whoever finds one lost file finds the others in its folder', async () => {
   expect(getState().history.undoLabel).toBe('Link Media');
 });
 
+test('files of a timeline from elsewhere are no longer offline once one of them was found', async () => {
+  const paths = ['/disk/1/film.mp4', '/disk/2/film.mp4'];
+  openForTest(getState().project, {
+    ...answers, 'sx:dialog.open': () => [paths[0]!], 'media:missing': (files: string[]) => files.filter((path) => !paths.includes(path)),
+  });
+  mutate('Timeline', ({ items }) => {
+    for (const id of ['1', '2']) {
+      const { video: _, ...media } = infoOf(`/elsewhere/${id}/film.mp4`, { audio: [] });
+      items[id] = { id, kind: 'media', name: id, parentId: null, createdAt: 0, media, offline: true };
+    }
+  });
+  await relinkItem('1');
+  for (const [i, path] of paths.entries()) {
+    const item = getState().project.items[i + 1]!;
+    expect(item).toMatchObject({ durationFrames: 50, media: { path, video: { width: 160 } } });
+    expect(item.offline).toBeUndefined();
+  }
+});
+
 test('a file that got another name is found for its subclips, too', async () => {
   const [film] = await importMedia(['/a/film.mp4']);
   let part = '';

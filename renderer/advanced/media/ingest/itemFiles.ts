@@ -12,7 +12,7 @@ import { host } from '../../core/host/hostAdapter';
 import { toast } from '../../core/store/notices';
 import { getState } from '../../core/store/store';
 import type { MediaFile } from '../../../media/reading/readMediaFile';
-import { readMediaFile } from '../../../media/reading/readMediaFile';
+import { readMediaFile, readMediaFiles } from '../../../media/reading/readMediaFile';
 
 /** The other items that lost the same file as this one: its subclips and copies. */
 function othersOfLostFile(itemId: string): string[] {
@@ -34,10 +34,18 @@ export const relinkItem = (itemId: string): Promise<void> => workOn('relinkItem'
     if (place.isOpen()) toast('error', t('Could not read that file.'), hostErrorMessage(error));
     return;
   }
-  const beside = await filesBeside(getState().project, path);
+  const { items } = getState().project;
+  const beside = await filesBeside(getState().project, path, items[itemId]?.media?.path);
   const others = othersOfLostFile(itemId);
+  // What came in without its files, as with a timeline from elsewhere, isn't known yet.
+  const offline = Object.values(items).flatMap(({ id, media, offline: isOffline }) => {
+    const found = isOffline && media && id !== itemId ? beside.get(media.path) : undefined;
+    return found === undefined ? [] : [[id, found] as const];
+  });
+  const files = await readMediaFiles([...new Set(offline.map(([, found]) => found))]);
   const link = (project: Project) => {
     if (beside.size > 0) Object.assign(project, withOtherFiles(forReading(project), beside));
+    for (const [id, found] of offline) if (files.get(found)) linkFile(project, id, files.get(found)!);
     for (const id of others) linkFile(project, id, file);
     return linkFile(project, itemId, file);
   };
