@@ -18,6 +18,7 @@ import { AppAround, SETTINGS } from '../home/testing';
 import { unreadFiles } from '../player/preview';
 import { editorInFront, unfinishedWork } from '../shell/editors';
 import { simpleStore } from '../store/simpleStore';
+import { FindMissingDialog } from './dialogs/FindMissingDialog';
 import { SimpleEditor } from './SimpleEditor';
 import { damagedFiles } from './useMissingFiles';
 import { expectVoice, keepVoice } from './voiceRecorder';
@@ -518,4 +519,18 @@ test('Space at the film\'s end stops a recording that goes on there', async () =
   await expect.element(record).toBeVisible();
   expect(simpleStore.get().playing).toBe(false);
   vi.restoreAllMocks();
+});
+
+test('whoever finds one lost film finds those of its folder, and none of the same name on another card', async () => {
+  const lost = ['/card 1/0001.mp4', '/card 1/0002.mp4', '/card 2/0001.mp4', '/card 2/0003.mp4'];
+  main = pretendMain({ ...ANSWERS, 'dialog:locate': () => '/disk/0001.mp4' });
+  const project = testFilm();
+  for (const path of lost) testItem(project, path).media!.path = path;
+  simpleStore.open(project, '/films/film.movrivid');
+  simpleStore.set({ missing: lost });
+  show(<FindMissingDialog open onClose={() => undefined} />);
+  await page.getByRole('button', { name: 'Find…' }).first().click();
+  await expect.poll(() => simpleStore.get().missing).toEqual(['/card 2/0001.mp4']);
+  expect(lost.map((path) => simpleStore.get().project!.items[path]!.media!.path))
+    .toEqual(['/disk/0001.mp4', '/disk/0002.mp4', '/card 2/0001.mp4', '/disk/0003.mp4']);
 });

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
-import { baseName } from '../../../bridge/files';
+import { baseName, folderOf } from '../../../bridge/files';
 import { hostErrorMessage } from '../../../bridge/host';
 import { invokeMain } from '../../../bridge/invoke';
 import { Button, Dialog, Icon } from '../../../ui';
@@ -25,10 +25,11 @@ async function findFile(path: string): Promise<void> {
   const { opening } = simpleStore;
   const chosen = await invokeMain<string | null>('dialog:locate', path);
   if (!chosen) return;
-  const folder = chosen.slice(0, chosen.length - baseName(chosen).length);
-  const candidates = new Map(
-    simpleStore.get().missing.filter((other) => other !== path).map((other) => [folder + baseName(other), other]),
-  );
+  const { missing } = simpleStore.get();
+  // Cameras count alike: of several files with one name, only those that lay together are meant.
+  const others = missing.filter((other) => other !== path
+    && (folderOf(other) === folderOf(path) || missing.every((third) => third === other || baseName(third) !== baseName(other))));
+  const candidates = new Map(others.map((other) => [folderOf(chosen) + baseName(other), other]));
   const absent = new Set(await invokeMain<string[]>('media:missing', [...candidates.keys()]));
   if (simpleStore.opening !== opening) return;
   const beside = [...candidates].filter(([candidate]) => !absent.has(candidate)).map(([candidate, other]) => [other, candidate]);
