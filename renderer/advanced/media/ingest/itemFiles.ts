@@ -9,7 +9,7 @@ import { filesBeside } from '../../../model/saving/filesBeside';
 import { forReading } from '../../../model/timeline/reading';
 import { workOn } from '../../core/commands/laterWork';
 import { host } from '../../core/host/hostAdapter';
-import { toast } from '../../core/store/notices';
+import { setStatus, toast } from '../../core/store/notices';
 import { getState } from '../../core/store/store';
 import type { MediaFile } from '../../../media/reading/readMediaFile';
 import { readMediaFile, readMediaFiles } from '../../../media/reading/readMediaFile';
@@ -42,7 +42,10 @@ export const relinkItem = (itemId: string): Promise<void> => workOn('relinkItem'
     const found = isOffline && media && id !== itemId ? beside.get(media.path) : undefined;
     return found === undefined ? [] : [[id, found] as const];
   });
-  const files = await readMediaFiles([...new Set(offline.map(([, found]) => found))]);
+  const unread = new Set(offline.map(([, found]) => found));
+  if (unread.size > 0) setStatus(t('Importing {paths} file(s)…', { paths: unread.size }), true);
+  const files = await readMediaFiles([...unread]);
+  if (unread.size > 0) setStatus(t('Ready'));
   const link = (project: Project) => {
     if (beside.size > 0) Object.assign(project, withOtherFiles(forReading(project), beside));
     for (const [id, found] of offline) if (files.get(found)) linkFile(project, id, files.get(found)!);
