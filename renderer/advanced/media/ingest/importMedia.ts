@@ -1,6 +1,7 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { newId } from '../../../../src/core/model/ids';
 import type { Project, ProjectItem } from '../../../../src/core/model/project';
+import { isProjectFile } from '../../../../src/core/project/endings';
 import { baseName } from '../../../bridge/files';
 import { hostErrorMessage } from '../../../bridge/host';
 import { addItemToBin } from '../../../model/timeline/items';
@@ -46,7 +47,16 @@ function addItem(
   return isAdded ? getState().project.items[id] : undefined;
 }
 
+/** How a file comes in that holds no media. */
+function otherWay(path: string): string | undefined {
+  if (isProjectFile(path)) return t('This is a project. Open it, export its sequences as OpenTimelineIO, and import those here.');
+  const command = /\.otio$/i.test(path) ? t('Import OpenTimelineIO…') : /\.aaf$/i.test(path) ? t('Import AAF…') : undefined;
+  return command && t('This is a timeline. It comes in by “{command}” in the File menu.', { command });
+}
+
 async function readMedia(path: string): Promise<Adding> {
+  const hint = otherWay(path);
+  if (hint !== undefined) throw new Error(hint);
   const { media, proxyPath } = await readMediaFile(path);
   return (_, binIn) => addItem(mutate, t('Import'), binIn, (project) => (
     { ...createPreferredItem(project, media, getState().prefs), ...proxyPath && { proxyPath } }

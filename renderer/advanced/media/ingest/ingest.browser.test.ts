@@ -178,6 +178,13 @@ test('another file takes an item\'s place with its own length, and without the o
   expect([getState().project.items[film!.id]!.proxyPath, told().at(-1)]).toEqual([undefined, 'success: Media relinked.']);
 });
 
+test('projects and timelines that are imported like media say how they come in', async () => {
+  expect(await importMedia(['/a/Film.corvel', '/a/Cut.OTIO', '/a/Cut.aaf'])).toEqual([]);
+  expect(told().at(-1)!.split('\n')).toEqual([
+    expect.stringContaining('Film.corvel: This is a project.'), expect.stringContaining('“Import OpenTimelineIO…”'), expect.stringContaining('“Import AAF…”'),
+  ]);
+});
+
 test('whoever finds one lost file finds the others in its folder', async () => {
   const there = ['/a/kept.wav', '/b/film.mp4', '/b/song.wav'];
   const moved = {
