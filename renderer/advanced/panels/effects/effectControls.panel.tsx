@@ -35,7 +35,7 @@ function shownTransition({ project, selection }: AppState) {
 /** Frames from the clip's start to the playhead. */
 function ClipTime({ clip: { start, duration } }: { clip: Clip }) {
   const time = useApp(({ playhead }) => (playhead >= start && playhead < start + duration ? playhead - start : undefined));
-  return <output className="fx-time">{time === undefined ? t('outside') : `+${time}`}</output>;
+  return <output className={time === undefined ? undefined : 'fx-time'}>{time === undefined ? t('outside') : `+${time}`}</output>;
 }
 
 function FollowButton({ clipId }: { clipId: string }) {
