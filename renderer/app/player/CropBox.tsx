@@ -82,7 +82,7 @@ export function CropBox({ project, clip, width, height }: CropProps) {
 export function CropBar({ clip }: { clip: Clip }) {
   return (
     <div className="player-cropbar">
-      <span className="mv-cut">
+      <span>
         {t('Drag the box or its corners. {kept}% of the picture is kept.', { kept: keptPercent(getCrop(clip)) })}
       </span>
       <Button size="sm" onClick={() => commitCrop(t('Reset crop'), clip.id, { left: 0, top: 0, right: 0, bottom: 0 })}>{t('Reset')}</Button>

@@ -10,6 +10,7 @@ import type { PanelViews } from '../../core/registry/panels';
 import { setSelection } from '../../core/store/selection';
 import { getState, set } from '../../core/store/store';
 import { useApp, useSequence } from '../../core/store/useApp';
+import { captionCount } from '../../interchange/captions/captionTrack';
 import { mergeCues } from '../../interchange/captions/cueEdits';
 import { editCaptionTrack, shownCaptionTrack } from './captionEdits';
 import { importCaptionFile } from './captionFiles';
@@ -75,7 +76,7 @@ function CaptionsPanel() {
             >
               {t('Merge')}
             </Button>
-            <span className="mv-cut">{t('{count} captions', { count: track.cues.length })}</span>
+            <span className="mv-cut">{captionCount(track)}</span>
           </div>
           <div className="captions-settings">
             <CaptionRules track={track} />

@@ -9,6 +9,7 @@ import type { Option } from '../../controls';
 import { formDialog } from '../../controls';
 import type { DialogViews } from '../../core/registry/dialogs';
 import { activeSequence } from '../../core/store/edits';
+import { captionCount } from '../../interchange/captions/captionTrack';
 
 const PLACEMENTS: readonly Option<TrackPlacement>[] = [
   { value: 'after-last', label: t('After Last Track') }, { value: 'before-first', label: t('Before First Track') },
@@ -23,7 +24,7 @@ const isEmpty = (track: Track | CaptionTrack): boolean => ('cues' in track ? tra
 
 function contentsOf(track: Track | CaptionTrack): string {
   if (isEmpty(track)) return t('(empty)');
-  if ('cues' in track) return `(${t('{count} captions', { count: track.cues.length })})`;
+  if ('cues' in track) return `(${captionCount(track)})`;
   const count = track.clips.length;
   return t('({count} clip{value})', { count, value: count === 1 ? '' : 's' });
 }

@@ -49,3 +49,6 @@ export function addCaptionTrack(project: Project, sequence: Sequence, fields: Pa
   sequence.captionTracks.push(track);
   return track;
 }
+
+/** Such as "3 captions". */
+export const captionCount = ({ cues: { length: count } }: CaptionTrack): string => (count === 1 ? t('1 caption') : t('{count} captions', { count }));

@@ -29,7 +29,7 @@ function HistoryPanel() {
       <div className="browse-bar">
         <Button variant="ghost" size="sm" disabled={steps.length === 0} onClick={() => void dispatch('edit.undo')}>{t('Undo')}</Button>
         <Button variant="ghost" size="sm" disabled={redoLabel === undefined} onClick={() => void dispatch('edit.redo')}>{t('Redo')}</Button>
-        <span className="info-count mv-cut">{t('{entries} steps', { entries: steps.length })}</span>
+        <span className="info-count mv-cut">{steps.length === 1 ? t('1 step') : t('{entries} steps', { entries: steps.length })}</span>
       </div>
       {steps.length === 0 ? <EmptyState title={t('Nothing yet')} text={t('Edits you make appear here.')} /> : (
         <ListBox
