@@ -65,6 +65,18 @@ test('nested tracks stay as loud and as hidden as they were beside each other', 
   });
 });
 
+test('what is seen and heard stays so when it is nested with a hidden picture and a muted sound below it', () => {
+  const shots = (kind: string) => [clip(`${kind} a`, 0, 50), clip(`${kind} between`, 50, 100), clip(`${kind} c`, 100, 150)];
+  const context = testTimeline({ V1: [clip('hidden', 0, 50)], V2: shots('picture'), A1: [clip('muted', 0, 50)], A2: shots('sound') });
+  const { videoTracks: [hidden], audioTracks: [muted] } = context.sequence;
+  hidden!.hidden = true;
+  muted!.muted = true;
+  const { sequence } = nestClips(context, ['hidden', 'picture a', 'picture c', 'muted', 'sound a', 'sound c']);
+  expect(['V1', 'V2', 'A1', 'A2'].map((name) => layout(context, name))).toEqual([[], ['0-150@0'], [], ['0-150@0']]);
+  expect(['V2', 'A2'].map((name) => layout({ ...context, sequence }, name))).toEqual(Array(2).fill(['0-50@0', '50-100@0', '100-150@0']));
+  expect(sequence).toMatchObject({ videoTracks: [{ hidden: true }, { hidden: false }], audioTracks: [{ muted: true }, { muted: false }] });
+});
+
 test.each<[name: string, edit: (context: EditContext) => unknown, expected: string | undefined]>([
   ['tracks are added below', ({ sequence }) => addTracks(sequence, { video: 2, videoPlacement: 'before-first' }), 'words'],
   ['tracks are added above', ({ sequence }) => addTracks(sequence, { video: 1 }), 'words'],

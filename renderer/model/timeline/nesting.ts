@@ -58,14 +58,17 @@ function placeFor(track: Track, [start, end]: FrameRange, [from, to]: FrameRange
   return [Math.min(start, Math.max(from, ...before)), Math.max(end, Math.min(to, ...after))];
 }
 
+/** The track that plays nested pictures: the lowest that is seen, for on a hidden one none of them would be. */
+const pictureCarrier = (tracks: readonly Track[]): Track | undefined => tracks.find(({ hidden }) => !hidden) ?? tracks[0];
+
 /** The clips that are nested together: those between the chosen ones, where the nested clip is going to be, would get lost else. */
 function withThoseBetween(sequence: Sequence, ids: readonly string[]): ReadonlySet<string> {
   const chosen = new Set(expandSelection(sequence, ids));
   const chosenOf = ({ clips, locked }: Track) => (locked ? [] : forReading(clips).filter(({ id }) => chosen.has(id)));
-  const lowest = sequence.videoTracks.find((track) => chosenOf(track).length > 0);
-  if (!lowest) return chosen;
+  const carrier = pictureCarrier(sequence.videoTracks.filter((track) => chosenOf(track).length > 0));
+  if (!carrier) return chosen;
   const [from, to] = span(sequence.videoTracks.flatMap(chosenOf));
-  const between = forReading(lowest.clips).filter((clip) => !chosen.has(clip.id) && clip.start >= from && clipEnd(clip) <= to);
+  const between = forReading(carrier.clips).filter((clip) => !chosen.has(clip.id) && clip.start >= from && clipEnd(clip) <= to);
   return between.length > 0 ? withThoseBetween(sequence, [...chosen, ...between.map(({ id }) => id)]) : chosen;
 }
 
@@ -110,20 +113,21 @@ export const nestClips = trackEdit((context: EditContext, ids: readonly string[]
     Math.max(1, video.length),
     Math.max(1, audio.length),
   );
+  const pictureTrack = pictureCarrier(video);
   for (const [i, track] of video.entries()) {
     moveToSequence(track, nested.videoTracks[i]!, chosen, from);
-    // The lowest is the one that plays them all.
-    if (i > 0) nested.videoTracks[i]!.hidden = track.hidden;
+    if (track !== pictureTrack) nested.videoTracks[i]!.hidden = track.hidden;
   }
   keepMattes(nested.videoTracks, sequence.videoTracks.map(({ id }) => id), video.map(({ id }) => id));
   for (const [i, track] of audio.entries()) moveToSequence(track, nested.audioTracks[i]!, chosen, from);
   const item = addSequence(context, nested, to - from);
 
   // What else sounds there goes on, as long as any track has room for the scene's sound.
-  const heard = [...audio, ...heardTracks(sequence).filter(({ locked }) => !locked)];
-  const soundTrack = audio[0] && (heard.find((track) => isFree(track, ...spans.audio)) ?? audio[0]);
+  const heard = heardTracks(sequence).filter(({ locked }) => !locked);
+  const own = audio.some((track) => heard.includes(track)) ? audio.filter((track) => heard.includes(track)) : audio;
+  const soundTrack = own[0] && ([...own, ...heard].find((track) => isFree(track, ...spans.audio)) ?? own[0]);
   if (soundTrack) for (const [i, track] of audio.entries()) takeFader(nested.audioTracks[i]!, track, soundTrack, from);
-  const places = [video[0], soundTrack].filter((track) => track !== undefined);
+  const places = [pictureTrack, soundTrack].filter((track) => track !== undefined);
   const link = places.length > 1 ? { linkId: newId('link') } : {};
   const created = relinkPieces(sequence, () => places.map((track) => {
     const [start, end] = placeFor(track, spans[track.kind], [from, to]);
@@ -138,7 +142,8 @@ export const nestClips = trackEdit((context: EditContext, ids: readonly string[]
       nestedSequenceId: nested.id,
       ...link,
     });
-    giveWay(track, [start, end], nested[track.kind === 'video' ? 'videoTracks' : 'audioTracks'][0]!, from);
+    const [tracks, nestedTracks] = track.kind === 'video' ? [video, nested.videoTracks] : [audio, nested.audioTracks];
+    giveWay(track, [start, end], nestedTracks[Math.max(0, tracks.indexOf(track))]!, from);
     track.clips.push(clip);
     sortClips(track);
     return clip;
