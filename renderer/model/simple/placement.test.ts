@@ -630,6 +630,9 @@ test.each<[string, string, (project: Project, a: string, b: string, c: string) =
     toOverlay(project, b);
     toMain(project, b);
   }],
+  ['another video takes its place', 'a 0-100@50, new 100-200, c 200-300@50', (project, _, b) => replaceClip(project, b, testItem(project, 'new'))],
+  ['a photo takes its place', 'a 0-100@50, c 200-300@50', (project, _, b) => replaceClip(project, b, testItem(project, 'new', { length: 0 }))],
+  ['another video takes the place of the one before it', 'new 0-90, b 90-220@40, c 220-300@70', (project, a) => replaceClip(project, a, testItem(project, 'new'))],
   ['its own sound is shortened', 'a 0-90@50, b 95-220@45, c 220-300@70', (project) => trim(project, voiceTrack(seqOf(project)).clips[1]!.id, 'start', 5)],
 ])('neighbours make way for a sound that reaches over its cuts as long as it does: %s', (_, voice, edit) => {
   const project = overlappingScenes();

@@ -15,12 +15,12 @@ export interface SoundCut {
   over: string;
   /** Whether its picture is played backwards. */
   reverse: boolean;
-  /** Both scenes as they are played. */
+  /** Both scenes as they are played, and what links them to their sounds: that is new once another video has taken a scene's place. */
   scenes: string;
 }
 
 const scenesOf = (picture: Clip, neighbour: Clip | undefined): string =>
-  [picture, neighbour].map((clip) => `${clip?.id} ${clip?.duration} ${clip?.speed.reverse}`).join();
+  [picture, neighbour].map((clip) => `${clip?.id} ${clip?.duration} ${clip?.speed.reverse} ${clip?.linkId}`).join();
 
 const byLink = (clips: readonly Clip[]): ReadonlyMap<string, number> =>
   new Map(clips.flatMap(({ linkId }, at) => (linkId ? [[linkId, at]] : [])));
