@@ -66,8 +66,26 @@ function lengthened(clip: Clip, before: number, after: number): Clip {
   return longer;
 }
 
-/** What was found for frozen tracks, which don't change. */
+/** A clip with all that decides how it is heard. */
+type Joined = readonly [clip: Clip, before: Clip | undefined, after: Clip | undefined, comes: Transition | undefined, leaves: Transition | undefined];
+
+function heardClip([clip, before, after, comes, leaves]: Joined): HeardClip {
+  const head = crossFade(comes, before, clip);
+  const tail = crossFade(leaves, clip, after);
+  return Object.freeze({ ...lengthened(clip, head.before, tail.after), comesBy: head.transition, leavesBy: tail.transition });
+}
+
+/** What was found for frozen tracks, which don't change, and for their clips, most of which an edit leaves as they were. */
 const known = new WeakMap<Track, HeardTrack>();
+const knownClips = new WeakMap<Clip, { joined: Joined; heard: HeardClip }>();
+
+function knownClip(joined: Joined): HeardClip {
+  const found = knownClips.get(joined[0]);
+  if (found?.joined.every((part, i) => part === joined[i])) return found.heard;
+  const heard = heardClip(joined);
+  knownClips.set(joined[0], { joined, heard });
+  return heard;
+}
 
 /** The track with its clips as they are heard: in a cross-fade two of them overlap. */
 export function heardTrack(track: Track): HeardTrack {
@@ -75,6 +93,7 @@ export function heardTrack(track: Track): HeardTrack {
   const found = known.get(track);
   if (found) return found;
   const { clips } = track;
+  const isFrozen = Object.isFrozen(track);
   // Of several at one cut the first counts.
   const transitions = new Map(track.transitions.toReversed().map((transition) => [transition.cutAt, transition]));
   const heard = {
@@ -82,11 +101,9 @@ export function heardTrack(track: Track): HeardTrack {
     clips: clips.map((clip, i) => {
       const [comes, leaves] = [transitions.get(clip.start), transitions.get(clipEnd(clip))];
       if (!comes && !leaves) return clip;
-      const head = crossFade(comes, clips[i - 1], clip);
-      const tail = crossFade(leaves, clip, clips[i + 1]);
-      return Object.freeze({ ...lengthened(clip, head.before, tail.after), comesBy: head.transition, leavesBy: tail.transition });
+      return (isFrozen ? knownClip : heardClip)([clip, clips[i - 1], clips[i + 1], comes, leaves]);
     }),
   };
-  if (Object.isFrozen(track)) known.set(track, heard);
+  if (isFrozen) known.set(track, heard);
   return heard;
 }
