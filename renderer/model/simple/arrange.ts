@@ -162,7 +162,7 @@ function settle(sequence: Sequence, now: Sequence, { joints, starts, spans, soun
  *
  * In a project that the advanced editor has had, the main lane keeps its gaps.
  */
-export function arrange<T>(project: Project, edit: (sequence: Sequence, joints: Joints) => T): T {
+export function arrange<T>(project: Project, edit: (sequence: Sequence, joints: Joints, soundCuts: SoundCut[]) => T): T {
   const sequence = seqOf(project);
   const before = forReading(sequence);
   const notes = {
@@ -171,7 +171,7 @@ export function arrange<T>(project: Project, edit: (sequence: Sequence, joints: 
     spans: advancedEdited(project) ? spansOf(mainTrack(before)) : undefined,
     soundCuts: soundCutsOf(before),
   };
-  const result = edit(sequence, notes.joints);
+  const result = edit(sequence, notes.joints, notes.soundCuts);
   settle(sequence, forReading(sequence), notes);
   return result;
 }

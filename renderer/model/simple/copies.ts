@@ -17,6 +17,7 @@ import { handOn } from './joints';
 import {
   addInOrder, freeStart, LANES, mainIndexAt, mainTrack, musicTrack, overlayTrack, seqOf, soundTrack, textLaneFor, voiceTrack,
 } from './lanes';
+import { copySoundCuts } from './soundCuts';
 import { addSound } from './soundRoom';
 import type { CopiedTitles } from './titles/shareTitle';
 import { bringTitle, copiedTitles, forkGraphic, titleOf } from './titles/shareTitle';
@@ -103,7 +104,7 @@ const sameTrack = (sequence: Sequence, { kind, index: at }: Track): Track =>
  * the next clip. Answers the copies' ids.
  */
 export function duplicate(project: Project, ids: readonly string[]): string[] {
-  return arrange(project, (sequence, joints) => chosenClips(sequence, ids).flatMap(({ clip, track, sounds }) => {
+  return arrange(project, (sequence, joints, soundCuts) => chosenClips(sequence, ids).flatMap(({ clip, track, sounds }) => {
     if (track.locked) return [];
     const lane = sameTrack(sequence, track);
     const isMain = lane.id === mainTrack(sequence).id;
@@ -114,7 +115,10 @@ export function duplicate(project: Project, ids: readonly string[]): string[] {
     const copiedSounds = addSounds(sequence, copy, clip, sounds.map((sound) => sound.clip), (sound) => homes.get(sound.id)!);
     if (isMain) {
       handOn(joints, clip.id, copy.id);
-      for (const [i, sound] of sounds.entries()) handOn(joints, sound.clip.id, copiedSounds[i]!);
+      for (const [i, sound] of sounds.entries()) {
+        handOn(joints, sound.clip.id, copiedSounds[i]!);
+        copySoundCuts(soundCuts, sound.clip.id, copiedSounds[i]!);
+      }
     }
     forkGraphic(project, copy);
     return copy.id;

@@ -630,6 +630,11 @@ test.each<[string, string, (project: Project, a: string, b: string, c: string) =
     toOverlay(project, b);
     toMain(project, b);
   }],
+  ['the scene after it is doubled', 'a 0-90@50, b 90-220@40, c 220-300@70, c 300-400@50', (project, _a, _b, c) => duplicate(project, [c])],
+  ['it is gone from another lane', 'a 0-100@50, new 100-150, c 150-250@50', (project, _, b) => {
+    addItem(project, testItem(project, 'new', { length: 50 }), { index: 2 });
+    remove(project, [b]);
+  }],
   ['another video takes its place', 'a 0-100@50, new 100-200, c 200-300@50', (project, _, b) => replaceClip(project, b, testItem(project, 'new'))],
   ['a photo takes its place', 'a 0-100@50, c 200-300@50', (project, _, b) => replaceClip(project, b, testItem(project, 'new', { length: 0 }))],
   ['another video takes the place of the one before it', 'new 0-90, b 90-220@40, c 220-300@70', (project, a) => replaceClip(project, a, testItem(project, 'new'))],

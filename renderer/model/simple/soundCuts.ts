@@ -25,20 +25,29 @@ const scenesOf = (picture: Clip, neighbour: Clip | undefined): string =>
 const byLink = (clips: readonly Clip[]): ReadonlyMap<string, number> =>
   new Map(clips.flatMap(({ linkId }, at) => (linkId ? [[linkId, at]] : [])));
 
-/** Those of the main lane. Takes the sequence as it reads. */
+/** Those of the main lane, whose sounds may lie on several lanes. Takes the sequence as it reads. */
 export function soundCutsOf(now: Sequence): SoundCut[] {
   const pictures = mainTrack(now).clips;
   const pictureOf = byLink(pictures);
-  return now.audioTracks.flatMap(({ clips, locked }) => (locked ? [] : clips.flatMap((sound, i): SoundCut[] => {
-    const before = clips[i - 1];
-    const at = pictureOf.get(sound.linkId ?? '') ?? 0;
-    const [last, next] = [pictures[at - 1], pictures[at]];
-    if (!before || !last || !next || pictureOf.get(before.linkId ?? '') !== at - 1) return [];
-    if (clipEnd(before) !== sound.start || clipEnd(last) !== next.start || sound.start === next.start) return [];
-    return [sound.start < next.start
-      ? { id: before.id, side: 'end', over: sound.id, reverse: last.speed.reverse, scenes: scenesOf(last, next) }
-      : { id: sound.id, side: 'start', over: before.id, reverse: next.speed.reverse, scenes: scenesOf(next, last) }];
-  })));
+  const soundsOf = pictures.map((): Clip[] => []);
+  for (const { clips, locked } of now.audioTracks) {
+    if (!locked) for (const clip of clips) soundsOf[pictureOf.get(clip.linkId ?? '') ?? -1]?.push(clip);
+  }
+  return pictures.slice(1).flatMap((next, i) => {
+    const last = pictures[i]!;
+    if (clipEnd(last) !== next.start) return [];
+    return soundsOf[i]!.flatMap((before) => soundsOf[i + 1]!.flatMap((sound): SoundCut[] => {
+      if (clipEnd(before) !== sound.start || sound.start === next.start) return [];
+      return [sound.start < next.start
+        ? { id: before.id, side: 'end', over: sound.id, reverse: last.speed.reverse, scenes: scenesOf(last, next) }
+        : { id: sound.id, side: 'start', over: before.id, reverse: next.speed.reverse, scenes: scenesOf(next, last) }];
+    }));
+  });
+}
+
+/** Lets the copy of a sound that made way do so only for those that it lies beside. */
+export function copySoundCuts(cuts: SoundCut[], from: string, to: string): void {
+  cuts.push(...cuts.filter(({ id }) => id === from).map((cut) => ({ ...cut, id: to, scenes: '' })));
 }
 
 /** A clip of a lane, to be changed: where the film is no draft but plain records, a copy takes the place of a frozen one. */
