@@ -17,7 +17,8 @@ import { handOn } from './joints';
 import {
   addInOrder, freeStart, LANES, mainIndexAt, mainTrack, musicTrack, overlayTrack, seqOf, soundTrack, textLaneFor, voiceTrack,
 } from './lanes';
-import { copySoundCuts } from './soundCuts';
+import type { SoundCut } from './soundCuts';
+import { copySoundCuts, soundCutsOf } from './soundCuts';
 import { addSound } from './soundRoom';
 import type { CopiedTitles } from './titles/shareTitle';
 import { bringTitle, copiedTitles, forkGraphic, titleOf } from './titles/shareTitle';
@@ -40,6 +41,8 @@ export interface CopiedClips {
   /** Paths of the files that they show, by the items of their project. */
   files: ReadonlyMap<string, string>;
   titles: CopiedTitles;
+  /** Of the film that they were copied from. */
+  soundCuts: readonly SoundCut[];
 }
 
 /** The same clips for a project that may be another than theirs: there they show its own items of their files. */
@@ -145,6 +148,7 @@ export function copyClips(project: Project, ids: readonly string[]): CopiedClips
       return path ? [[itemId, path]] : [];
     })),
     titles: copiedTitles(project, chosen.map(({ clip }) => clip)),
+    soundCuts: soundCutsOf(forReading(sequence)),
   };
 }
 
@@ -153,7 +157,7 @@ export function copyClips(project: Project, ids: readonly string[]): CopiedClips
  * ids.
  */
 export function pasteClips(project: Project, copied: CopiedClips, frame: number): string[] {
-  return arrange(project, (sequence) => {
+  return arrange(project, (sequence, _, soundCuts) => {
     const { byId } = index(sequence);
     const homeOf = (fallback: Track) => (sound: Clip) => {
       const home = byId.get(sound.id)?.track;
@@ -175,7 +179,8 @@ export function pasteClips(project: Project, copied: CopiedClips, frame: number)
         if (mainTrack(sequence).locked) return [];
         const copy = copyAt(clip, start);
         putClips(mainTrack(sequence), at++, copy);
-        addSounds(sequence, copy, clip, linked, homeOf(voiceTrack(sequence)));
+        const copiedSounds = addSounds(sequence, copy, clip, linked, homeOf(voiceTrack(sequence)));
+        for (const [i, { id }] of linked.entries()) copySoundCuts(soundCuts, id, copiedSounds[i]!, copied.soundCuts);
         return copy.id;
       }
       const track = kind === 'audio'

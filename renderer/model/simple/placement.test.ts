@@ -631,6 +631,9 @@ test.each<[string, string, (project: Project, a: string, b: string, c: string) =
     toMain(project, b);
   }],
   ['the scene after it is doubled', 'a 0-90@50, b 90-220@40, c 220-300@70, c 300-400@50', (project, _a, _b, c) => duplicate(project, [c])],
+  ['the one before it is pasted behind the film', 'a 0-90@50, b 90-220@40, c 220-300@70, a 300-400@50', (project, a) => pasteClips(project, copyClips(project, [a]), 300)],
+  ['all are pasted behind the film', 'a 0-90@50, b 90-220@40, c 220-300@70, a 300-390@50, b 390-520@40, c 520-600@70',
+    (project, ...ids) => pasteClips(project, copyClips(project, ids), 300)],
   ['it is gone from another lane', 'a 0-100@50, new 100-150, c 150-250@50', (project, _, b) => {
     addItem(project, testItem(project, 'new', { length: 50 }), { index: 2 });
     remove(project, [b]);

@@ -45,9 +45,9 @@ export function soundCutsOf(now: Sequence): SoundCut[] {
   });
 }
 
-/** Lets the copy of a sound that made way do so only for those that it lies beside. */
-export function copySoundCuts(cuts: SoundCut[], from: string, to: string): void {
-  cuts.push(...cuts.filter(({ id }) => id === from).map((cut) => ({ ...cut, id: to, scenes: '' })));
+/** Lets the copy of a sound that made way in a film, by the cuts noted there, do so only for those that it lies beside. */
+export function copySoundCuts(cuts: SoundCut[], from: string, to: string, noted: readonly SoundCut[] = cuts): void {
+  cuts.push(...noted.filter(({ id }) => id === from).map((cut) => ({ ...cut, id: to, scenes: '' })));
 }
 
 /** A clip of a lane, to be changed: where the film is no draft but plain records, a copy takes the place of a frozen one. */
