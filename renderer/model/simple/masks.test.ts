@@ -23,6 +23,11 @@ test.each<[string, (project: Project, clip: Clip) => void, [number, number][]]>(
   ['cropped to its upper left quarter', onClip((clip) => setCrop(clip, { left: 0, top: 0, right: 50, bottom: 50 })), [[0.2, 0.4], [0.6, 1.2]]],
   ['zoomed and moved', onClip((clip) => setFrame(clip, { zoom: 200, x: 0.9 })), [[0.1, -0.1], [0.5, 0.7]]],
   ['mirrored', onClip((clip) => setFrame(clip, { flipH: true })), [[0.9, 0.2], [0.7, 0.6]]],
+  ['turned on its side', onClip((clip) => setFrame(clip, { rotation: 90 })), [[0.5 + 0.3 * 9 / 16, 0.5 - 0.4 * 16 / 9], [0.5 - 0.1 * 9 / 16, 0.5 - 0.2 * 16 / 9]]],
+  ['on its side and then upright', (project, clip) => {
+    for (const rotation of [90, 0]) onClip((draft) => setFrame(draft, { rotation }))(project, clip);
+  }, [[0.1, 0.2], [0.3, 0.6]]],
+  ['a little straightened, which leaves the mask', onClip((clip) => setFrame(clip, { rotation: 3 })), [[0.1, 0.2], [0.3, 0.6]]],
   ['as it was', onClip((clip) => setClipFit(clip, 'fill')), [[0.1, 0.2], [0.3, 0.6]]],
 ])('a mask hides the same part of a picture that is %s', (_, change, corners) => {
   const project = newProject('Film', '16:9');
