@@ -126,6 +126,16 @@ test.each<[string, (context: EditContext) => unknown]>([
   expect(context.sequence.captionTracks[0]!.cues[0]).toMatchObject({ start: 0, duration: 35, words: [{ text: 'second', start: 0, duration: 35 }] });
 });
 
+test('captions of two tracks in one language stay apart in another sequence', () => {
+  const context = film();
+  const [captions] = context.sequence.captionTracks;
+  context.sequence.captionTracks.push({ ...captions!, id: 'signs', name: 'Signs', cues: captions!.cues.map((cue) => ({ ...cue, id: `${cue.id} sign` })) });
+  const trailer = { ...film().sequence, captionTracks: [] as CaptionTrack[] };
+  const scene = clipboardFromSelection(context, ['b']);
+  for (const at of [1000, 2000]) pasteIntoSequence({ project: context.project, sequence: trailer }, scene, at);
+  expect(trailer.captionTracks.map(({ name, cues }) => [name, cues.length])).toEqual([[captions!.name, 2], ['Signs', 2]]);
+});
+
 test('captions are cut out with their scene where a gap stays, and come back with it where nothing is seen', () => {
   const context = film();
   const { captionTracks: [captions], audioTracks: [songs] } = context.sequence;

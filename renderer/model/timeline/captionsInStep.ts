@@ -127,11 +127,15 @@ export function captionsOf({ captionTracks }: Sequence, [from, to]: readonly [st
  * One that began before it may reach the film's start.
  */
 export function putCaptions(sequence: Sequence, captions: readonly SceneCaption[], delta: number): void {
+  // Two tracks of one language stay two: their captions may be seen at once.
+  const taken = new Set(captions.map(({ track }) => track.id));
   for (const from of new Set(captions.map(({ track }) => track))) {
     const { captionTracks } = sequence;
-    const present = captionTracks.find(({ id }) => id === from.id) ?? captionTracks.find(({ language }) => language === from.language);
-    if (present?.locked) continue;
+    const alike = captionTracks.filter(({ id, language }) => language === from.language && !taken.has(id));
+    const present = captionTracks.find(({ id }) => id === from.id) ?? alike.find(({ name }) => name === from.name) ?? alike[0];
     const track = present ?? { ...from, id: newId('cap'), cues: [] };
+    taken.add(track.id);
+    if (track.locked) continue;
     const own = captions.flatMap(({ track: { id }, cue }) => (id === from.id ? placed(cue, (at) => Math.max(0, at + delta), false) : []));
     const filled = { ...track, cues: [...track.cues, ...own].sort(byStart) };
     sequence.captionTracks = present ? captionTracks.map((other) => (other === present ? filled : other)) : [...captionTracks, filled];
