@@ -91,6 +91,15 @@ test('sounds of two cameras that follow each other on one track lie below each o
   expect(rows(context, 'V2', 'A1', 'A2', 'A3')).toEqual([['0-100@0'], ['0-100@0'], ['50-80@0'], ['0-100@0']]);
 });
 
+test('a recorder that is synchronized too keeps its track: no camera takes the place where it comes to lie', () => {
+  const context = testTimeline({
+    V1: [clip('a', 0, 100, { linkId: 'a' })], V2: [clip('b', 200, 300, { linkId: 'b' })],
+    A1: [clip('as', 0, 100, { linkId: 'a' }), clip('bs', 200, 300, { linkId: 'b' })], A2: [clip('recorder', 400, 460)], A3: [],
+  });
+  synchronizeClips(context, ['a', 'b', 'recorder'], { point: 'clip-start' });
+  expect(rows(context, 'A1', 'A2', 'A3')).toEqual([['0-100@0'], ['0-60@0'], ['0-100@0']]);
+});
+
 test('clips of one track that would cover each other stay', () => {
   const context = testTimeline({ V1: [clip('a', 0, 50), clip('b', 60, 90)] });
   expect(synchronizeClips(context, ['a', 'b'], { point: 'clip-start' }).warnings).toHaveLength(1);

@@ -76,9 +76,9 @@ export const synchronizeClips = trackEdit((context: EditContext, clipIds: readon
     return clips.length > 0 ? { track, shift, ids: new Set(clips.map(({ id }) => id)), places, to: track } : [];
   }));
   for (const [i, move] of moves.entries()) {
-    const isTaken = (track: Track) => moves.slice(0, i).some(({ to, places }) =>
+    const isTaken = (track: Track, by = moves) => by.some(({ to, places }) =>
       to === track && places.some(([start, end]) => move.places.some(([from, until]) => start < until && from < end)));
-    if (!isTaken(move.to)) continue;
+    if (!isTaken(move.to, moves.slice(0, i))) continue;
     // Sounds that were put on one track, as by drops one after the other, lie below each other then.
     const free = move.track.kind === 'audio' && sequence.audioTracks.find((track) =>
       !track.locked && !track.muted && !isTaken(track) && move.places.every(([start, end]) => isFree(track, start, end)));
