@@ -1,5 +1,6 @@
-import type { ReadStream } from 'node:fs';
+import type { ReadStream, Stats } from 'node:fs';
 import { close, createReadStream, open, read } from 'node:fs';
+import { stat } from 'node:fs/promises';
 import { promisify } from 'node:util';
 
 /**
@@ -21,6 +22,21 @@ export async function askMediaDisk<Answer>(ask: () => Promise<Answer>): Promise<
     if (next) next();
     else taken--;
   }
+}
+
+/** Milliseconds after which a disk counts as one that doesn't answer. Those in a network may have to wake up. */
+const PATIENCE_MS = 5000;
+
+/** What disks were asked about files and haven't answered yet. Asked again and again, a silent one would get all threads. */
+const asked = new Map<string, Promise<Stats | null>>();
+
+/** What a disk says about a file: null where none is, undefined where it doesn't answer. */
+export async function factsOf(file: string): Promise<Stats | null | undefined> {
+  const answer = asked.get(file) ?? askMediaDisk(() => stat(file)).catch(() => null).finally(() => asked.delete(file));
+  asked.set(file, answer);
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const silence = new Promise<undefined>((resolve) => { timer = setTimeout(resolve, PATIENCE_MS, undefined); });
+  return Promise.race([answer, silence]).finally(() => clearTimeout(timer));
 }
 
 const [openFile, readPiece] = [promisify(open), promisify(read)];

@@ -1,12 +1,12 @@
 import { mkdir, readFile } from 'node:fs/promises';
 import path from 'node:path';
 import { atomicWrite } from '../../../packages/app-core/files/atomicWrite';
-import { askMediaDisk } from '../../../packages/app-core/media/mediaDisks';
 import { inTurn } from '../../../packages/app-core/files/turns';
 import type { MainContext } from '../context';
 import type { RequestHandlers } from '../requests';
 import { momentIn } from '../settings';
-import { exists, fieldsOf, listOf } from './checks';
+import { fieldsOf, listOf } from './checks';
+import { missingOf } from './mediaLookup';
 
 /** One finished export. */
 export interface ExportRecord {
@@ -62,8 +62,8 @@ export function exportListServices({ folders }: MainContext): RequestHandlers {
     },
     'exports:list': async () => {
       const records = await inTurn(file, () => read(file));
-      const there = await Promise.all(records.map((record) => askMediaDisk(() => exists(record.path))));
-      return records.filter((_, index) => there[index]);
+      const missing = new Set(await missingOf(records.map((record) => record.path)));
+      return records.filter((record) => !missing.has(record.path));
     },
     'exports:add': async (payload) => {
       await addExport(folders, payload);

@@ -1,8 +1,8 @@
-import { stat } from 'node:fs/promises';
-import { askMediaDisk } from '../../../packages/app-core/media/mediaDisks';
+import type { Stats } from 'node:fs';
+import { askMediaDisk, factsOf } from '../../../packages/app-core/media/mediaDisks';
 import type { MainContext } from '../context';
 import type { RequestHandlers } from '../requests';
-import { exists, listOf, textOf } from './checks';
+import { listOf, textOf } from './checks';
 import { fingerprintOf } from './fingerprint';
 import { expandMedia } from './mediaWalk';
 import { searchMedia } from './relink';
@@ -10,14 +10,24 @@ import { searchMedia } from './relink';
 /** Files that are looked for at once. */
 const MOST = 10_000;
 
-/** Milliseconds after which a disk counts as one that doesn't answer. Those in a network may have to wake up. */
-const PATIENCE_MS = 5000;
+/**
+ * What disks say about files: null where none is. A disk that doesn't answer ends the list, and what waits for it, such as a
+ * project that opens, goes on: files behind that one would only be waited for, too.
+ */
+async function* factsOfEach(files: readonly unknown[]): AsyncGenerator<[file: string, facts: Stats | null]> {
+  for (const file of files.slice(0, MOST)) {
+    if (typeof file !== 'string') continue;
+    const facts = await factsOf(file);
+    if (facts === undefined) return;
+    yield [file, facts];
+  }
+}
 
-/** Whether a file is there; undefined where its disk doesn't say. */
-async function isThere(file: string): Promise<boolean | undefined> {
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  const silence = new Promise<undefined>((resolve) => { timer = setTimeout(resolve, PATIENCE_MS, undefined); });
-  return Promise.race([askMediaDisk(() => exists(file)), silence]).finally(() => clearTimeout(timer));
+/** Those of some files that are gone. */
+export async function missingOf(files: readonly unknown[]): Promise<string[]> {
+  const missing: string[] = [];
+  for await (const [file, facts] of factsOfEach(files)) if (!facts) missing.push(file);
+  return missing;
 }
 
 /** Finding, recognising and missing media files. */
@@ -33,22 +43,12 @@ export function mediaLookupServices({ desktop }: MainContext): RequestHandlers {
       for (const file of listOf(paths)) fingerprints.push(await askMediaDisk(() => fingerprintOf(file)));
       return fingerprints;
     },
-    'media:missing': async (paths) => {
-      const missing: string[] = [];
-      for (const file of listOf(paths).slice(0, MOST)) {
-        const found = typeof file !== 'string' || await isThere(file);
-        // A project opens all the same. Files behind this one would only be waited for, too.
-        if (found === undefined) break;
-        if (!found) missing.push(file as string);
-      }
-      return missing;
-    },
+    'media:missing': (paths) => missingOf(listOf(paths)),
     /** Which files are others, or were written anew, since this was last asked of them. */
     'media:changed': async (paths) => {
       const changed: string[] = [];
-      for (const file of listOf(paths).slice(0, MOST)) {
-        const facts = typeof file === 'string' && await askMediaDisk(() => stat(file)).catch(() => null);
-        if (typeof file !== 'string' || !facts) continue;
+      for await (const [file, facts] of factsOfEach(listOf(paths))) {
+        if (!facts) continue;
         const state = `${facts.ino} ${facts.size} ${facts.mtimeMs}`;
         if ((states.get(file) ?? state) !== state) changed.push(file);
         states.set(file, state);
@@ -57,12 +57,10 @@ export function mediaLookupServices({ desktop }: MainContext): RequestHandlers {
     },
     /** Which files, given with their fingerprints, have another size by now: somebody put others in their places. */
     'media:replaced': async (files) => {
-      const replaced: string[] = [];
-      for (const [file, fingerprint] of listOf(files).slice(0, MOST).map(listOf)) {
-        const facts = typeof file === 'string' && await askMediaDisk(() => stat(file)).catch(() => null);
-        if (typeof file === 'string' && facts && facts.size !== Number.parseInt(textOf(fingerprint), 10)) replaced.push(file);
-      }
-      return replaced;
+      const entries = listOf(files).map(listOf);
+      const sizes = new Map<unknown, number>();
+      for await (const [file, facts] of factsOfEach(entries.map(([file]) => file))) if (facts) sizes.set(file, facts.size);
+      return entries.flatMap(([file, fingerprint]) => (sizes.has(file) && sizes.get(file) !== Number.parseInt(textOf(fingerprint), 10) ? [file] : []));
     },
     // Files copied earlier must not shadow clips copied now, however soon these are pasted. Without a clipboard there are none.
     'clipboard:files': async () => {

@@ -1,0 +1,43 @@
+import type * as Files from 'node:fs/promises';
+import { stat } from 'node:fs/promises';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { askMediaDisk } from '../../../packages/app-core/media/mediaDisks';
+import { addExport, exportListServices } from './exportList';
+import { mediaLookupServices } from './mediaLookup';
+import { TestContext } from './testContext';
+
+vi.mock('node:fs/promises', async (importOriginal) => {
+  const files = await importOriginal<typeof Files>();
+  return { ...files, stat: vi.fn(files.stat) };
+});
+
+test('a disk that doesn\'t answer leaves threads for others, however often it is asked as the window comes forward', async () => {
+  const context = new TestContext();
+  const ask = vi.mocked(stat).getMockImplementation()!;
+  let answer = () => {};
+  const answered = new Promise<void>((resolve) => { answer = resolve; });
+  vi.mocked(stat).mockImplementation((async (file: string) => {
+    if (file.startsWith('/silent/')) await answered;
+    return ask(file);
+  }) as typeof stat);
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => {
+    vi.useRealTimers();
+    answer();
+    context.dispose();
+  });
+  const film = '/silent/4.mp4';
+  for (const n of [1, 2, 3, 4]) await addExport(context.folders, { path: `/silent/${n}.mp4` });
+  const handlers = { ...mediaLookupServices(context), ...exportListServices(context) };
+  const exported = handlers['exports:list']!(null);
+  await vi.waitFor(() => expect(stat).toHaveBeenCalledWith(film));
+  const looks = [1, 2, 3].flatMap(() => [
+    handlers['media:missing']!([film]), handlers['media:changed']!([film]), handlers['media:replaced']!([[film, '1:ab']]),
+  ]);
+  let isPlayed = false;
+  void askMediaDisk(async () => { isPlayed = true; });
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(isPlayed).toBe(true);
+  expect(await exported).toHaveLength(4);
+  expect((await Promise.all(looks)).flat()).toEqual([]);
+});
