@@ -73,15 +73,16 @@ function ClipControls({ clip }: { clip: Clip }) {
   const { fixed, added } = clipEffects(clip);
   const panel = useRef<HTMLDivElement>(null);
   useShowAdded(panel, clip.id, added);
-  const used = useRef<string>(undefined);
-  const follow = (event: SyntheticEvent) => { used.current = effectUnder(event); };
+  const used = useRef<{ clipId: string; effect?: string }>(undefined);
+  const follow = (event: SyntheticEvent) => { used.current = { clipId: clip.id, effect: effectUnder(event) }; };
   // The clip is selected, too: here the effect is meant that was used last, also once that has gone.
   useKeys('panel', ({ key }) => {
-    const isMeant = ['Delete', 'Backspace'].includes(key) && getState().focusedPanel === 'effect-controls' && used.current !== undefined;
+    const last = used.current?.clipId === clip.id ? used.current.effect : undefined;
+    const isMeant = ['Delete', 'Backspace'].includes(key) && getState().focusedPanel === 'effect-controls' && last !== undefined;
     if (!isMeant) return false;
-    const effect = added.find(({ id }) => id === used.current);
+    const effect = added.find(({ id }) => id === last);
     if (effect) removeEffect(clip.id, effect);
-    else if (fixed.some(({ effectId }) => effectId === used.current)) setStatus(t('{name} belongs to every clip. It can only be reset.', { name: effectDefinition(used.current!).name }));
+    else if (fixed.some(({ effectId }) => effectId === last)) setStatus(t('{name} belongs to every clip. It can only be reset.', { name: effectDefinition(last).name }));
     return true;
   });
   const isTitle = useApp(({ project }) => project.items[clip.itemId ?? '']?.graphicId !== undefined);

@@ -148,6 +148,13 @@ test('Delete means the effect that was used last, and no clip', async () => {
   await button('Collapse Motion').click();
   await userEvent.keyboard('{Delete}');
   expect([left(), getState().statusText]).toEqual([['mosaic'], 'Motion belongs to every clip. It can only be reset.']);
+  // Nothing was used of another clip yet: the key is left to the timeline.
+  flushSync(() => {
+    selectClips(['b video']);
+    set({ statusText: '' });
+  });
+  await userEvent.keyboard('{Delete}');
+  expect(getState().statusText).toBe('');
 });
 
 test('the focused clip’s effects can be switched off, reset, removed and dropped', async () => {
