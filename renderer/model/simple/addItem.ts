@@ -57,7 +57,7 @@ export function addItem(project: Project, item: ProjectItem, { frame, index, tra
     if (wanted.locked) return [];
     const { lane, start } = landing(seqOf(project), wanted, frame ?? trackEnd(wanted), fields.duration);
     const sound = createClip({ ...fields, kind: 'audio', start });
-    addInOrder(lane, sound);
+    arrange(project, () => addInOrder(lane, sound));
     return [sound];
   }
   if (mainTrack(seqOf(project)).locked) return [];

@@ -105,6 +105,21 @@ test('narrations that are put on the voice lane are heard where they are put, al
   expect(lanesOf(project)).toMatchObject({ Voice: 'a 0-100, b 100-200, two 220-260', 'Voice 2': 'one 50-90' });
 });
 
+test('effects are heard where they are put, also in the middle of a song and over the sound of a picture on top', () => {
+  const project = testFilm(100, 100);
+  toOverlay(project, main(project, 1).id);
+  addItem(project, testItem(project, 'song', { length: 900, picture: false }));
+  const whoosh = testItem(project, 'whoosh', { length: 20, picture: false });
+  const [late] = addItem(project, whoosh, { frame: 900 });
+  expect(lanesOf(project)).toMatchObject({ Music: 'song 0-900, whoosh 900-920', Sound: 'b 0-100' });
+  moveFree(project, late!.id, 30);
+  addItem(project, whoosh, { frame: 40 });
+  expect(lanesOf(project)).toMatchObject({ Music: 'song 0-900', Sound: 'whoosh 30-50, whoosh 50-70', 'Voice 2': 'b 0-100' });
+  soundTrack(seqOf(project)).locked = true;
+  addItem(project, whoosh, { frame: 40 });
+  expect(lanesOf(project)).toMatchObject({ Music: 'song 0-900, whoosh 900-920' });
+});
+
 test('clips take the fit that the person chose', () => {
   const project = testFilm();
   project.movri!.fit = 'blur';

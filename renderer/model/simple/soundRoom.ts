@@ -3,7 +3,11 @@ import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { takeClip } from '../timeline/cutting';
 import { clipEnd, isFree } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
-import { addInOrder, extraVoiceTracks, freeStart, isLaneMuted, mainTrack, newVoiceLane, voiceTrack } from './lanes';
+import { frames } from './clips';
+import { addInOrder, extraVoiceTracks, freeStart, isLaneMuted, mainTrack, musicTrack, newVoiceLane, soundTrack, voiceTrack } from './lanes';
+
+/** Seconds. What lasts longer is music, and waits for the song before it. */
+const LONGEST_EFFECT = 20;
 
 /** Answers how firmly a sound stands where it is: the higher number makes room. */
 function firmness(sequence: Sequence): (clip: Clip) => number {
@@ -36,11 +40,23 @@ const speechLanes = (sequence: Sequence): Track[] =>
 export const speechLaneFor = (sequence: Sequence, start: number, end: number): Track =>
   speechLanes(sequence).find((lane) => isFree(lane, start, end)) ?? newVoiceLane(sequence);
 
+/** Whether a sound that is put on the music lane at a frame is an effect in the middle of a song, and can be heard with it. */
+function isEffectOverSong(sequence: Sequence, frame: number, duration: number): boolean {
+  const effects = soundTrack(sequence);
+  return duration <= frames(sequence, LONGEST_EFFECT) && !effects.locked && !isLaneMuted(sequence, effects)
+    && forReading(musicTrack(sequence).clips).some((song) => song.duration > duration && song.start < frame + duration && clipEnd(song) > frame);
+}
+
 /**
  * Where a sound lands that is put on a lane at a frame: at the first free place from there. On the voice lane the sound of the film's own
- * pictures is no obstacle: who speaks over it is heard with it, on another lane for speech.
+ * pictures is no obstacle: who speaks over it is heard with it, on another lane for speech. Nor is a song one for an effect, which has a
+ * lane of its own; there the sound of pictures makes room.
  */
 export function landing(sequence: Sequence, lane: Track, frame: number, duration: number): { lane: Track; start: number } {
+  if (lane.id === musicTrack(sequence).id && isEffectOverSong(sequence, frame, duration)) {
+    const effects = soundTrack(sequence);
+    return { lane: effects, start: freeStart({ clips: forReading(effects.clips).filter(({ linkId }) => !linkId) }, frame, duration) };
+  }
   if (lane.id !== voiceTrack(sequence).id) return { lane, start: freeStart(lane, frame, duration) };
   for (const each of new Set([lane, ...speechLanes(sequence)])) {
     const start = freeStart(each, frame, duration);
