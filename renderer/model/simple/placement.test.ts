@@ -120,6 +120,17 @@ test('effects are heard where they are put, also in the middle of a song and ove
   expect(lanesOf(project)).toMatchObject({ Music: 'song 0-900, whoosh 900-920' });
 });
 
+test('a song begins where it is put, also when there are effects already', () => {
+  const project = testFilm(100, 100);
+  const whoosh = testItem(project, 'whoosh', { length: 20, picture: false });
+  for (const frame of [0, 90]) addItem(project, whoosh, { frame });
+  expect(lanesOf(project)).toMatchObject({ Music: 'whoosh 0-20, whoosh 90-110' });
+  const [song] = addItem(project, testItem(project, 'song', { length: 900, picture: false }), { frame: 10 });
+  expect(lanesOf(project)).toMatchObject({ Music: 'song 10-910', Sound: 'whoosh 0-20, whoosh 90-110' });
+  moveFree(project, song!.id, 0);
+  expect(lanesOf(project)).toMatchObject({ Music: 'song 0-900', Sound: 'whoosh 0-20, whoosh 90-110' });
+});
+
 test('clips take the fit that the person chose', () => {
   const project = testFilm();
   project.movri!.fit = 'blur';

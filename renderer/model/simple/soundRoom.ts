@@ -6,14 +6,15 @@ import { forReading } from '../timeline/reading';
 import { frames } from './clips';
 import { addInOrder, extraVoiceTracks, freeStart, isLaneMuted, mainTrack, musicTrack, newVoiceLane, soundTrack, voiceTrack } from './lanes';
 
-/** Seconds. What lasts longer is music, and waits for the song before it. */
-const LONGEST_EFFECT = 20;
+/** Seconds. What lasts longer is music or the like, and waits for the song before it. */
+const LONGEST_EFFECT = 12;
 
 /** Answers how firmly a sound stands where it is: the higher number makes room. */
 function firmness(sequence: Sequence): (clip: Clip) => number {
   const mainStarts = new Map(forReading(mainTrack(sequence).clips).map(({ linkId, start }) => [linkId, start]));
-  return ({ linkId, start }) => {
-    if (!linkId) return 2;
+  return ({ linkId, start, duration }) => {
+    // Effects make room for a song.
+    if (!linkId) return 2 + 1 / (duration + 1);
     const picture = mainStarts.get(linkId);
     if (picture === undefined) return 3;
     return picture === start ? 0 : 1;
@@ -40,23 +41,28 @@ const speechLanes = (sequence: Sequence): Track[] =>
 export const speechLaneFor = (sequence: Sequence, start: number, end: number): Track =>
   speechLanes(sequence).find((lane) => isFree(lane, start, end)) ?? newVoiceLane(sequence);
 
-/** Whether a sound that is put on the music lane at a frame is an effect in the middle of a song, and can be heard with it. */
-function isEffectOverSong(sequence: Sequence, frame: number, duration: number): boolean {
-  const effects = soundTrack(sequence);
-  return duration <= frames(sequence, LONGEST_EFFECT) && !effects.locked && !isLaneMuted(sequence, effects)
-    && forReading(musicTrack(sequence).clips).some((song) => song.duration > duration && song.start < frame + duration && clipEnd(song) > frame);
+/**
+ * Where a sound lands that is put on the music lane: a song is no obstacle for an effect, nor the other way round. Effects that meet one
+ * are heard on a lane of their own, where the sound of pictures makes room.
+ */
+function landingWithMusic(sequence: Sequence, frame: number, duration: number): { lane: Track; start: number } {
+  const [music, effects] = [musicTrack(sequence), soundTrack(sequence)];
+  const isEffectBeside = (length: number, other: number) => length < other && length <= frames(sequence, LONGEST_EFFECT);
+  const startAmong = (lane: Track, isInTheWay: (clip: Clip) => boolean) => freeStart({ clips: forReading(lane.clips).filter(isInTheWay) }, frame, duration);
+  if (effects.locked || isLaneMuted(sequence, effects)) return { lane: music, start: freeStart(music, frame, duration) };
+  const isOverSong = forReading(music.clips).some((song) =>
+    isEffectBeside(duration, song.duration) && song.start < frame + duration && clipEnd(song) > frame);
+  return isOverSong
+    ? { lane: effects, start: startAmong(effects, ({ linkId }) => !linkId) }
+    : { lane: music, start: startAmong(music, (clip) => !isEffectBeside(clip.duration, duration)) };
 }
 
 /**
  * Where a sound lands that is put on a lane at a frame: at the first free place from there. On the voice lane the sound of the film's own
- * pictures is no obstacle: who speaks over it is heard with it, on another lane for speech. Nor is a song one for an effect, which has a
- * lane of its own; there the sound of pictures makes room.
+ * pictures is no obstacle: who speaks over it is heard with it, on another lane for speech.
  */
 export function landing(sequence: Sequence, lane: Track, frame: number, duration: number): { lane: Track; start: number } {
-  if (lane.id === musicTrack(sequence).id && isEffectOverSong(sequence, frame, duration)) {
-    const effects = soundTrack(sequence);
-    return { lane: effects, start: freeStart({ clips: forReading(effects.clips).filter(({ linkId }) => !linkId) }, frame, duration) };
-  }
+  if (lane.id === musicTrack(sequence).id) return landingWithMusic(sequence, frame, duration);
   if (lane.id !== voiceTrack(sequence).id) return { lane, start: freeStart(lane, frame, duration) };
   for (const each of new Set([lane, ...speechLanes(sequence)])) {
     const start = freeStart(each, frame, duration);
@@ -74,7 +80,7 @@ export function addSound(sequence: Sequence, lane: Track, sound: Clip): void {
 /**
  * Lets no two sounds of a lane lie over each other. A main clip's own sound stays; voice-overs and the like give way to
  * it, and an overlay's sound to all others. They keep their time and go to a free lane for speech, where a linked sound
- * lowers no music, or to a new one.
+ * lowers no music, or to a new one; from the music lane to that for effects, if it is free.
  */
 export function makeRoomForSound(sequence: Sequence): void {
   let firmnessOf: ((clip: Clip) => number) | undefined;
@@ -84,7 +90,10 @@ export function makeRoomForSound(sequence: Sequence): void {
     firmnessOf ??= firmness(sequence);
     for (const { id } of sitOuts(track, firmnessOf)) {
       const clip = takeClip(track, id);
-      if (clip) addInOrder(speechLaneFor(sequence, clip.start, clipEnd(clip)), clip);
+      if (!clip) continue;
+      const effects = soundTrack(sequence);
+      const isEffect = track.id === musicTrack(sequence).id && !effects.locked && isFree(effects, clip.start, clipEnd(clip));
+      addInOrder(isEffect ? effects : speechLaneFor(sequence, clip.start, clipEnd(clip)), clip);
     }
   }
 }
