@@ -114,6 +114,13 @@ test('markers of foreign clips lie by the time of their media', () => {
   expect(sequence.videoTracks[0]!.clips[0]!.markers!.map(({ name, start }) => [name, start])).toEqual([['Look', 10]]);
 });
 
+test('clips that count by timecode without a word on their media begin where they should in files that the project has', () => {
+  const context = testTimeline({});
+  addTestItem(context, { id: 'take', media: { ...MEDIA, path: 'C:\\Media\\a b.mov', startTimecode: '01:00:00:00' } });
+  const { sequence } = readOtio(context.project, timelineOf(clipOf(range(90_010, 20)), clipOf(range(30, 20))));
+  expect(sequence.videoTracks[0]!.clips.map(({ inPoint }) => inPoint)).toEqual([10, 30]);
+});
+
 test('of foreign effects only known ones come in, with all that they need', () => {
   const effects = [{ id: 'a', effectId: 'gaussian-blur', params: { blurriness: 7 } }, { id: 'b', effectId: 'from-elsewhere', params: {} }];
   const { sequence } = readOtio(createProject(), timelineOf(clipOf(range(0, 5), { metadata: { movri: { effects } } })));

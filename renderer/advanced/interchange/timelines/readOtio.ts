@@ -17,12 +17,14 @@ import { setSourceStart } from '../../../model/time/clipSpeed';
 import { trimTo } from '../../../model/timeline/cutting';
 import { itemDurationFrames } from '../../../model/timeline/items';
 import { clipEnd } from '../../../model/timeline/lookup';
+import { startTimecode } from '../../../model/timeline/multicamSequence';
 import { sourceFrames } from '../shared/fileLength';
 import type { TimelineImport } from '../shared/fileItems';
 import { addTimeline, FileItems } from '../shared/fileItems';
 import { fileUrlToPath } from '../shared/fileUrl';
 import { jointOf } from '../shared/joint';
 import { FASTEST } from '../shared/limits';
+import { asRecorded } from '../shared/recorded';
 import type { OtioItem, OtioMarker, OtioTime, OtioTimeline, OurMetadata } from './otioFile';
 import { clipRange, isA, OtioFormatError, parseOtio, referenceOf } from './otioFile';
 
@@ -158,7 +160,10 @@ class TimelineReader {
     // The item may be interpreted at another rate than that of its file.
     const pace = interpretedSpeed(item, this.timebase);
     const speed = timeScalar(source);
-    const inPoint = (this.frames(clipRange(source)!.start_time) - (available ? this.frames(available.start_time) : 0)) / pace;
+    const begin = this.frames(clipRange(source)!.start_time);
+    const clock = available ? this.frames(available.start_time) : startTimecode(asRecorded(item), this.timebase);
+    // Those that don't tell what there is of the media may count from its first frame or by its timecode.
+    const inPoint = (available || begin >= clock ? begin - clock : begin) / pace;
     if (Math.round(inPoint) < 0) throw new OtioFormatError(t('The clip “{name}” begins before its media.', { name: source.name || item.name }));
     const clip = createClip({
       itemId: item.id,
