@@ -1,6 +1,6 @@
 import type { Project } from '../../../src/core/model/project';
 import { invokeMain } from '../../bridge/invoke';
-import { setItemMedia } from '../../model/editing/setItemMedia';
+import { beginLater, framesLater, setItemMedia } from '../../model/editing/setItemMedia';
 import { setProxy } from './lostCopies';
 import type { MediaFile } from './readMediaFile';
 import { readMediaFile } from './readMediaFile';
@@ -18,6 +18,14 @@ export function linkFile(project: Project, itemId: string, { media, proxyPath }:
   else delete item.proxyPath;
   if (isOther) delete item.absentProxy;
   return true;
+}
+
+/** The same for a file that holds what the item showed before: its clips show the same pictures, wherever in the file they lie by timecode. */
+export function relinkFile(project: Project, itemId: string, file: MediaFile): boolean {
+  const frames = framesLater(project, itemId, file.media);
+  const isLinked = linkFile(project, itemId, file);
+  if (frames !== 0) beginLater(project, itemId, frames);
+  return isLinked;
 }
 
 /**

@@ -3,16 +3,18 @@ import type { MediaInfo } from '../../../src/core/model/media';
 import type { Project } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
 import type { Rational } from '../../../src/core/time/rational';
-import { secondsToFrames } from '../../../src/core/time/rational';
+import { framesToSeconds, rateFactor, secondsToFrames } from '../../../src/core/time/rational';
 import { retime } from '../effects/measured';
 import { framesOf, isStill } from '../media/media';
 import { setSourceStart, sourceStart } from '../time/clipSpeed';
 import { fileSpeed, sourceRate } from '../time/itemTime';
 import { playedSpan, rampPosition, rampTime } from '../time/speedRamp';
 import { allTracks } from '../timeline/lookup';
+import { startTimecode } from '../timeline/multicamSequence';
 import { onPlainTracks } from '../timeline/plainTracks';
 import { forReading } from '../timeline/reading';
 import { itemSourceFrames } from './sourceItem';
+import { itemRate } from './sourceMarks';
 
 /** Changes the clips of an item, wherever they lie. */
 function changeClips(project: Project, itemId: string, changeIn: (sequence: Sequence) => (clip: Clip) => void): void {
@@ -52,6 +54,46 @@ export function setItemMedia(project: Project, itemId: string, media: MediaInfo)
       if (sourceDuration === undefined) delete clip.sourceDuration;
       else clip.sourceDuration = sourceDuration;
     };
+  });
+}
+
+/**
+ * By how many of its frames a file begins later than the one that an item had, if its timecode says that it holds what the item's
+ * clips show: a trimmed copy, or the file of a timeline from elsewhere that counts by timecode. 0 where it tells nothing.
+ */
+export function framesLater(project: Project, itemId: string, media: MediaInfo): number {
+  const item = project.items[itemId];
+  const before = item?.media;
+  if (!before?.startTimecode || !media.startTimecode || isStill(item!)) return 0;
+  const { interpret: _, ...asRecorded } = { ...item!, media };
+  const rate = itemRate(project, asRecorded);
+  const clock = (text: string) => startTimecode({ ...asRecorded, media: { ...media, startTimecode: text } }, rate);
+  const [was, is] = [clock(before.startTimecode), clock(media.startTimecode)];
+  // Many files without a timecode say 0. One of the same length holds the same from its first frame on.
+  if ((before.fingerprint && was === 0) || Math.abs(before.durationSeconds - media.durationSeconds) < framesToSeconds(1.5, rate)) return 0;
+  const later = is - was;
+  const isInside = (from: number, to: number) => from < later + secondsToFrames(media.durationSeconds, rate) && to > later;
+  const isShown = Object.values(forReading(project.sequences)).some((sequence) => {
+    const factor = rateFactor(sequence.settings.timebase, itemRate(project, { ...item!, media }));
+    return allTracks(sequence).some(({ clips }) => clips.some((clip) => (
+      clip.itemId === itemId && isInside(sourceStart(clip) * factor, (sourceStart(clip) + playedSpan(clip)) * factor))));
+  });
+  return isShown || (item!.kind === 'subclip' && isInside(item!.subclipIn ?? 0, item!.subclipOut ?? 0)) ? later : 0;
+}
+
+/** Lets whatever counts an item's frames show the same pictures in a file that begins so many frames later. */
+export function beginLater(project: Project, itemId: string, frames: number): void {
+  const item = project.items[itemId];
+  if (!item) return;
+  const rate = itemRate(project, item);
+  const earlier = (frame: number) => Math.max(0, frame - frames);
+  if (item.subclipIn != null) item.subclipIn = earlier(item.subclipIn);
+  if (item.subclipOut != null) item.subclipOut = Math.max(item.subclipIn! + 1, earlier(item.subclipOut));
+  if (item.markers) item.markers = forReading(item.markers).map((marker) => ({ ...marker, start: earlier(marker.start) }));
+  changeClips(project, itemId, ({ settings: { timebase } }) => (clip) => {
+    const shift = frames * rateFactor(rate, timebase);
+    setSourceStart(clip, sourceStart(clip) - shift);
+    if (clip.frameHold) clip.frameHold = { ...clip.frameHold, frame: Math.max(0, clip.frameHold.frame - shift) };
   });
 }
 

@@ -7,6 +7,7 @@ import { rational } from '../../../../src/core/time/rational';
 import type { Answers, PretendedMain } from '../../../bridge/testing';
 import { addressOf, serveFile } from '../../../media/testing/files';
 import { createSubclip } from '../../../model/editing/subclips';
+import { testClip } from '../../../model/timeline/testTimeline';
 import refreshCommands from '../../commands/refresh.commands';
 import { mutate, replaceProject, undo } from '../../core/store/edits';
 import { getState, set } from '../../core/store/store';
@@ -215,6 +216,26 @@ test('files of a timeline from elsewhere are no longer offline once one of them 
     expect(item).toMatchObject({ durationFrames: 50, media: { path, video: { width: 160 } } });
     expect(item.offline).toBeUndefined();
   }
+});
+
+test.each<[string, Partial<MediaInfo>, number, Partial<MediaInfo>, number]>([
+  ['a timeline that counts by timecode', { startTimecode: '00:00:00:00', durationSeconds: 0 }, 90_030, { startTimecode: '01:00:00:00' }, 30],
+  ['a shorter copy', { startTimecode: '01:00:00:00', durationSeconds: 9, fingerprint: '1' }, 30, { startTimecode: '01:00:01:00' }, 5],
+  ['a longer original', { startTimecode: '01:00:01:00', durationSeconds: 1, fingerprint: '1' }, 5, { startTimecode: '01:00:00:00' }, 30],
+  ['a copy with another timecode', { startTimecode: '01:00:00:00', durationSeconds: 2.1, fingerprint: '1' }, 30, { startTimecode: '01:00:01:00' }, 30],
+  ['a copy without timecode', { startTimecode: '01:00:00:00', durationSeconds: 9, fingerprint: '1' }, 30, {}, 30],
+  ['another shot', { startTimecode: '01:00:00:00', durationSeconds: 9, fingerprint: '1' }, 30, { startTimecode: '02:00:00:00' }, 30],
+])('clips show the same pictures once their file is found: %s', async (_what, before, inPoint, found, expected) => {
+  openForTest(getState().project, { ...answers, 'sx:dialog.open': () => ['/b/film.mp4'], 'sx:media.probe': ([path]: [string]) => infoOf(path, found) });
+  mutate('Timeline', (project) => {
+    project.items.film = { id: 'film', kind: 'media', name: 'film', parentId: null, createdAt: 0, media: infoOf('/a/film.mp4', before) };
+    const sequence = project.sequences[project.activeSequenceId!]!;
+    sequence.settings.timebase = RATE;
+    sequence.videoTracks[0]!.clips = [testClip(0, 10, { itemId: 'film', inPoint })];
+  });
+  await relinkItem('film');
+  const { project } = getState();
+  expect(project.sequences[project.activeSequenceId!]!.videoTracks[0]!.clips[0]!.inPoint).toBe(expected);
 });
 
 test('a file that got another name is found for its subclips, too', async () => {

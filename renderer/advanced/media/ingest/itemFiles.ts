@@ -2,7 +2,7 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Project } from '../../../../src/core/model/project';
 import { hostErrorMessage } from '../../../bridge/host';
 import { setProxy } from '../../../media/reading/lostCopies';
-import { linkFile } from '../../../media/reading/replacedFiles';
+import { relinkFile } from '../../../media/reading/replacedFiles';
 import { withOtherFiles } from '../../../model/housekeeping/namedFiles';
 import { isMissing } from '../../../model/housekeeping/offlineItems';
 import { filesBeside } from '../../../model/saving/filesBeside';
@@ -48,9 +48,9 @@ export const relinkItem = (itemId: string): Promise<void> => workOn('relinkItem'
   if (unread.size > 0) setStatus(t('Ready'));
   const link = (project: Project) => {
     if (beside.size > 0) Object.assign(project, withOtherFiles(forReading(project), beside));
-    for (const [id, found] of offline) if (files.get(found)) linkFile(project, id, files.get(found)!);
-    for (const id of others) linkFile(project, id, file);
-    return linkFile(project, itemId, file);
+    for (const [id, found] of offline) if (files.get(found)) relinkFile(project, id, files.get(found)!);
+    for (const id of others) relinkFile(project, id, file);
+    return relinkFile(project, itemId, file);
   };
   if (place.mutate(t('Link Media'), link)) toast('success', t('Media relinked.'));
 });
