@@ -7,7 +7,6 @@ import { invokeMain } from '../../bridge/invoke';
 import { relinkFile } from '../../media/reading/replacedFiles';
 import { soundReader } from '../../media/reading/soundService';
 import { makeItemsOffline } from '../../model/housekeeping/offlineItems';
-import { usualLabel } from '../../model/timeline/items';
 import type { FileFilter } from '../core/host/hostApi';
 import { host } from '../core/host/hostAdapter';
 import type { Commands } from '../core/registry/commands';
@@ -81,8 +80,6 @@ async function readFiles(paths: readonly string[]): Promise<number> {
         const file = files.get(item.media.path);
         if (file) relinkFile(project, item.id, file);
         else makeItemsOffline(project, [item.id]);
-        // Only now it is known whether the file has pictures.
-        if (file) item.label = usualLabel(project.settings, item);
       }
     });
   }

@@ -1,6 +1,7 @@
 import type { Project } from '../../../src/core/model/project';
 import { invokeMain } from '../../bridge/invoke';
 import { beginLater, framesLater, setItemMedia } from '../../model/editing/setItemMedia';
+import { usualLabel } from '../../model/timeline/items';
 import { setProxy } from './lostCopies';
 import type { MediaFile } from './readMediaFile';
 import { readMediaFile } from './readMediaFile';
@@ -22,10 +23,15 @@ export function linkFile(project: Project, itemId: string, { media, proxyPath }:
 
 /** The same for a file that holds what the item showed before: its clips show the same pictures, wherever in the file they lie by timecode. */
 export function relinkFile(project: Project, itemId: string, file: MediaFile): boolean {
+  const item = project.items[itemId];
+  if (!item) return false;
   const frames = framesLater(project, itemId, file.media);
-  const isLinked = linkFile(project, itemId, file);
+  const hasUsualLabel = item.label === usualLabel(project.settings, item);
+  linkFile(project, itemId, file);
   if (frames !== 0) beginLater(project, itemId, frames);
-  return isLinked;
+  // Only now it may be known whether the file has pictures.
+  if (hasUsualLabel) item.label = usualLabel(project.settings, item);
+  return true;
 }
 
 /**

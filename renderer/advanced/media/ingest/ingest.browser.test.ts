@@ -207,13 +207,13 @@ test('files of a timeline from elsewhere are no longer offline once one of them 
   mutate('Timeline', ({ items }) => {
     for (const id of ['1', '2']) {
       const { video: _, ...media } = infoOf(`/elsewhere/${id}/film.mp4`, { audio: [] });
-      items[id] = { id, kind: 'media', name: id, parentId: null, createdAt: 0, media, offline: true };
+      items[id] = { id, kind: 'media', name: id, parentId: null, createdAt: 0, media, offline: true, label: id === '1' ? 'caribbean' : 'rose' };
     }
   });
   await relinkItem('1');
   for (const [i, path] of paths.entries()) {
     const item = getState().project.items[i + 1]!;
-    expect(item).toMatchObject({ durationFrames: 50, media: { path, video: { width: 160 } } });
+    expect(item).toMatchObject({ durationFrames: 50, media: { path, video: { width: 160 } }, label: ['violet', 'rose'][i] });
     expect(item.offline).toBeUndefined();
   }
 });
