@@ -26,7 +26,7 @@ import { fitClipEdit } from './fitClip';
 import { mergeClips } from './mergeClips';
 import { duplicateItems, moveItems, removeItems } from './projectItems';
 import { replaceClips, restoreUnrendered } from './replaceClips';
-import { setItemMedia, setItemRate } from './setItemMedia';
+import { framesLater, setItemMedia, setItemRate } from './setItemMedia';
 import { overwriteEdit } from './sourceEdit';
 import type { SynchronizeOptions } from './synchronizeClips';
 import { synchronizeClips } from './synchronizeClips';
@@ -264,6 +264,22 @@ test('a new file gives its item and its clips their lengths; photos keep theirs,
   setItemMedia(project, 'photo', { ...media, path: '/photo.png', durationSeconds: 0 });
   expect(['film', 'photo'].map((id) => itemDurationFrames(project, project.items[id]!, sequence.settings.timebase))).toEqual([400, 125]);
   expect([sequence.videoTracks[0]!.clips.map(({ sourceDuration }) => sourceDuration), project.items.film!.offline]).toEqual([[400, undefined], undefined]);
+});
+
+test('a merged clip keeps its length and its place in it when its picture gets a shorter file', () => {
+  const context = testTimeline({});
+  const { project, sequence } = context;
+  addFilm(context, 'film', 250);
+  addFilm(context, 'song', 250);
+  const media = { ...project.items.film!.media!, startTimecode: '10:00:00:00' };
+  project.items.film!.media = media;
+  const { item } = mergeClips(context, 'film', ['song']);
+  sequence.videoTracks.push({ ...testTimeline({ V1: [clip('a', 0, 100, { itemId: item.id, inPoint: 100, sourceDuration: 250 })] }).sequence.videoTracks[0]! });
+  const shorter = { ...media, durationSeconds: 6, video: { ...media.video!, durationSeconds: 6 }, startTimecode: '10:00:02:00' };
+  expect(['film', item.id].map((id) => framesLater(project, id, shorter))).toEqual([50, 0]);
+  setItemMedia(project, item.id, shorter);
+  expect(project.items[item.id]).toMatchObject({ durationFrames: 250, media: { durationSeconds: 6 } });
+  expect(sequence.videoTracks.at(-1)!.clips[0]).toMatchObject({ inPoint: 100, sourceDuration: 250 });
 });
 
 test('clips that were cut before their item is read at another rate begin with the same picture, and hold the same one', () => {

@@ -36,6 +36,8 @@ export function setItemMedia(project: Project, itemId: string, media: MediaInfo)
   if (!item) return;
   item.media = media;
   delete item.offline;
+  // A merged clip counts time of its own, whatever became of its picture's file.
+  if (item.sequenceId !== undefined) return;
   if (!isStill(item) && item.kind !== 'subclip') {
     const frames = framesOf(media);
     if (frames === undefined) {
@@ -64,7 +66,7 @@ export function setItemMedia(project: Project, itemId: string, media: MediaInfo)
 export function framesLater(project: Project, itemId: string, media: MediaInfo): number {
   const item = project.items[itemId];
   const before = item?.media;
-  if (!before?.startTimecode || !media.startTimecode || isStill(item!)) return 0;
+  if (!before?.startTimecode || !media.startTimecode || isStill(item!) || item!.sequenceId !== undefined) return 0;
   const { interpret: _, ...asRecorded } = { ...item!, media };
   const rate = itemRate(project, asRecorded);
   const clock = (text: string) => startTimecode({ ...asRecorded, media: { ...media, startTimecode: text } }, rate);
