@@ -71,10 +71,12 @@ export function framesLater(project: Project, itemId: string, media: MediaInfo):
   const rate = itemRate(project, asRecorded);
   const clock = (text: string) => startTimecode({ ...asRecorded, media: { ...media, startTimecode: text } }, rate);
   const [was, is] = [clock(before.startTimecode), clock(media.startTimecode)];
-  // Many files without a timecode say 0. One of the same length holds the same from its first frame on.
-  if ((before.fingerprint && was === 0) || Math.abs(before.durationSeconds - media.durationSeconds) < framesToSeconds(1.5, rate)) return 0;
+  // One of the same length holds the same from its first frame on.
+  if (Math.abs(before.durationSeconds - media.durationSeconds) < framesToSeconds(1.5, rate)) return 0;
   const later = is - was;
-  const isInside = (from: number, to: number) => from < later + secondsToFrames(media.durationSeconds, rate) && to > later;
+  const length = secondsToFrames(media.durationSeconds, rate);
+  // Where 0 stands for no timecode, only what lies beyond the file's end can have been counted by timecode.
+  const isInside = (from: number, to: number) => from < later + length && to > later && (was > 0 || from >= length);
   const isShown = Object.values(forReading(project.sequences)).some((sequence) => {
     const factor = rateFactor(sequence.settings.timebase, itemRate(project, { ...item!, media }));
     return allTracks(sequence).some(({ clips }) => clips.some((clip) => (

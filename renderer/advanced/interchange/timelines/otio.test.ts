@@ -116,8 +116,8 @@ test('markers of foreign clips lie by the time of their media', () => {
 
 test('clips that count by timecode without a word on their media begin where they should in files that the project has', () => {
   const context = testTimeline({});
-  addTestItem(context, { id: 'take', media: { ...MEDIA, path: 'C:\\Media\\a b.mov', startTimecode: '01:00:00:00' } });
-  const { sequence } = readOtio(context.project, timelineOf(clipOf(range(90_010, 20)), clipOf(range(30, 20))));
+  addTestItem(context, { id: 'take', media: { ...MEDIA, path: 'C:\\Media\\a b.mov', durationSeconds: 4, startTimecode: '00:00:20:00' } });
+  const { sequence } = readOtio(context.project, timelineOf(clipOf(range(510, 20)), clipOf(range(30, 20))));
   expect(sequence.videoTracks[0]!.clips.map(({ inPoint }) => inPoint)).toEqual([10, 30]);
 });
 

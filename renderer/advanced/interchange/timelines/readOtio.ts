@@ -18,7 +18,7 @@ import { trimTo } from '../../../model/timeline/cutting';
 import { itemDurationFrames } from '../../../model/timeline/items';
 import { clipEnd } from '../../../model/timeline/lookup';
 import { startTimecode } from '../../../model/timeline/multicamSequence';
-import { sourceFrames } from '../shared/fileLength';
+import { itemSequenceFrames, sourceFrames } from '../shared/fileLength';
 import type { TimelineImport } from '../shared/fileItems';
 import { addTimeline, FileItems } from '../shared/fileItems';
 import { fileUrlToPath } from '../shared/fileUrl';
@@ -161,9 +161,10 @@ class TimelineReader {
     const pace = interpretedSpeed(item, this.timebase);
     const speed = timeScalar(source);
     const begin = this.frames(clipRange(source)!.start_time);
-    const clock = available ? this.frames(available.start_time) : startTimecode(asRecorded(item), this.timebase);
-    // Those that don't tell what there is of the media may count from its first frame or by its timecode.
-    const inPoint = (available || begin >= clock ? begin - clock : begin) / pace;
+    // Those that don't tell what there is of the media may count from its first frame, or by its timecode and so beyond its end.
+    const countsFrames = item.media !== undefined && begin < itemSequenceFrames(asRecorded(item), this.timebase);
+    const first = available ? this.frames(available.start_time) : countsFrames ? 0 : startTimecode(asRecorded(item), this.timebase);
+    const inPoint = (begin - first) / pace;
     if (Math.round(inPoint) < 0) throw new OtioFormatError(t('The clip “{name}” begins before its media.', { name: source.name || item.name }));
     const clip = createClip({
       itemId: item.id,
