@@ -91,8 +91,13 @@ export function beginLater(project: Project, itemId: string, frames: number): vo
   if (!item) return;
   const rate = itemRate(project, item);
   const earlier = (frame: number) => Math.max(0, frame - frames);
-  if (item.subclipIn != null) item.subclipIn = earlier(item.subclipIn);
-  if (item.subclipOut != null) item.subclipOut = Math.max(item.subclipIn! + 1, earlier(item.subclipOut));
+  if (item.subclipIn != null && item.subclipOut != null) {
+    item.subclipIn = earlier(item.subclipIn);
+    item.subclipOut = Math.max(item.subclipIn + 1, earlier(item.subclipOut));
+    item.durationFrames = item.subclipOut - item.subclipIn;
+    // Its clips may end where it does.
+    if (item.media) setItemMedia(project, itemId, item.media);
+  }
   if (item.markers) item.markers = forReading(item.markers).map((marker) => ({ ...marker, start: earlier(marker.start) }));
   changeClips(project, itemId, ({ settings: { timebase } }) => (clip) => {
     const shift = frames * rateFactor(rate, timebase);

@@ -255,6 +255,24 @@ test('a file that got another name is found for its subclips, too', async () => 
   expect(getState().project.items[part]).toMatchObject({ subclipIn: 10, subclipOut: 20, durationFrames: 10 });
 });
 
+test('subclips show the same part of a shorter copy', async () => {
+  const longer = infoOf('/a/film.mp4', { startTimecode: '01:00:00:00', durationSeconds: 9, fingerprint: '1' });
+  let part = '';
+  mutate('Part', (project) => {
+    project.items.film = { id: 'film', kind: 'media', name: 'film', parentId: null, createdAt: 0, media: longer };
+    part = createSubclip(project, 'film', 'Part', { subclipIn: 35, subclipOut: 45, subclipHardBoundaries: true })!.id;
+    const sequence = project.sequences[project.activeSequenceId!]!;
+    sequence.settings.timebase = RATE;
+    sequence.videoTracks[0]!.clips = [testClip(0, 5, { itemId: part, inPoint: 37 })];
+  });
+  openForTest(getState().project, { ...answers, 'sx:dialog.open': () => ['/b/film.mp4'], 'sx:media.probe': ([path]: [string]) => infoOf(path, { startTimecode: '01:00:01:00' }) });
+  set({ lostFiles: new Set(['/a/film.mp4']) });
+  await relinkItem('film');
+  const { project } = getState();
+  expect(project.items[part]).toMatchObject({ subclipIn: 10, subclipOut: 20, durationFrames: 10 });
+  expect(project.sequences[project.activeSequenceId!]!.videoTracks[0]!.clips[0]).toMatchObject({ inPoint: 12, sourceDuration: 20 });
+});
+
 test('a refresh finds what has changed, gone and come back', async () => {
   const [film, song] = await importMedia(['/a/film.mp4', '/a/song.wav']);
   const refresh = async (lost: string) => {
