@@ -1,7 +1,7 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Project } from '../../../src/core/model/project';
 import { SoundMixer } from '../../audio/soundMixer';
-import { openMediaUrl } from '../../bridge/files';
+import { folderOf, openMediaUrl } from '../../bridge/files';
 import { hostErrorMessage } from '../../bridge/host';
 import { invokeMain } from '../../bridge/invoke';
 import { relinkFile } from '../../media/reading/replacedFiles';
@@ -87,7 +87,7 @@ async function readFiles(paths: readonly string[]): Promise<number> {
 }
 
 /** Brings a file's timeline in as one step and shows it. `read` changes the project that it gets. */
-async function importTimeline(title: string, filter: FileFilter, read: (project: Project, bytes: Uint8Array) => TimelineImport): Promise<void> {
+async function importTimeline(title: string, filter: FileFilter, read: (project: Project, bytes: Uint8Array, folder: string) => TimelineImport): Promise<void> {
   const [path] = await host.dialog.open({ title, filters: [filter] });
   if (!path) return;
   const { session } = projectCheckpoint();
@@ -96,7 +96,7 @@ async function importTimeline(title: string, filter: FileFilter, read: (project:
   let found: Pick<TimelineImport, 'missing' | 'skipped'> | undefined;
   try {
     mutate(title, (project) => {
-      const { sequence, ...rest } = read(project, bytes);
+      const { sequence, ...rest } = read(project, bytes, folderOf(path));
       project.activeSequenceId = sequence.id;
       found = rest;
     });
@@ -117,6 +117,6 @@ export default {
   'file.export.otio': { run: exportOtio },
   'file.importAaf': { run: () => importTimeline(t('Import AAF'), AAF, readAaf) },
   'file.importOtio': {
-    run: () => importTimeline(t('Import OpenTimelineIO'), OTIO, (project, bytes) => readOtio(project, new TextDecoder().decode(bytes))),
+    run: () => importTimeline(t('Import OpenTimelineIO'), OTIO, (project, bytes, folder) => readOtio(project, new TextDecoder().decode(bytes), folder)),
   },
 } satisfies Commands;

@@ -22,3 +22,16 @@ export function fileUrlToPath(url: string): string {
   // Without a slash it begins with the name of a host.
   return path.startsWith('/') ? path : `\\\\${backslashed(path)}`;
 }
+
+/** The same for a reference that may be relative, as beside the timeline that names it: `folder` is that one's, with its last slash. */
+export function referredPath(url: string, folder: string): string {
+  const path = fileUrlToPath(url);
+  if (!folder || /^([/\\]|[a-z][a-z\d+.-]*:)/i.test(path)) return path;
+  const slash = folder.at(-1)!;
+  const parts = folder.slice(0, -1).split(slash);
+  for (const part of percentDecoded(path).split(/[/\\]/)) {
+    if (part === '..') parts.pop();
+    else if (part !== '.') parts.push(part);
+  }
+  return parts.join(slash);
+}

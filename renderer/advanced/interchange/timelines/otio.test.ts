@@ -114,6 +114,13 @@ test('markers of foreign clips lie by the time of their media', () => {
   expect(sequence.videoTracks[0]!.clips[0]!.markers!.map(({ name, start }) => [name, start])).toEqual([['Look', 10]]);
 });
 
+test.each([
+  ['/cut/Day 1/', 'media/a%20b.mov', '/cut/Day 1/media/a b.mov'], ['/cut/Day 1/', './../100% a.mov', '/cut/100% a.mov'],
+  ['D:\\cut\\', 'media/a.mov', 'D:\\cut\\media\\a.mov'], ['/cut/', 'file:///a.mov', '/a.mov'], ['/cut/', 'C:\\a.mov', 'C:\\a.mov'], ['/cut/', 'https://host/a.mov', 'https://host/a.mov'],
+])('a timeline in %s finds %s', (folder, url, file) => {
+  expect(readOtio(createProject(), timelineOf(clipOf(range(0, 20), {}, url)), folder).missing).toEqual([file]);
+});
+
 test('clips that count by timecode without a word on their media begin where they should in files that the project has', () => {
   const context = testTimeline({});
   addTestItem(context, { id: 'take', media: { ...MEDIA, path: 'C:\\Media\\a b.mov', durationSeconds: 4, startTimecode: '00:00:20:00' } });

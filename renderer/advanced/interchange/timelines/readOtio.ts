@@ -21,7 +21,7 @@ import { startTimecode } from '../../../model/timeline/multicamSequence';
 import { itemSequenceFrames, sourceFrames } from '../shared/fileLength';
 import type { TimelineImport } from '../shared/fileItems';
 import { addTimeline, FileItems } from '../shared/fileItems';
-import { fileUrlToPath } from '../shared/fileUrl';
+import { referredPath } from '../shared/fileUrl';
 import { jointOf } from '../shared/joint';
 import { FASTEST } from '../shared/limits';
 import { asRecorded } from '../shared/recorded';
@@ -64,7 +64,7 @@ class TimelineReader {
   private readonly rate: number;
   private readonly timebase: Rational;
 
-  constructor(private readonly project: Project, private readonly timeline: OtioTimeline) {
+  constructor(private readonly project: Project, private readonly timeline: OtioTimeline, private readonly folder: string) {
     this.tracks = (timeline.tracks?.children ?? []).filter((track) => isA(track, 'Track') || isA(track, 'Stack'));
     this.rate = rateOf(this.tracks);
     this.timebase = timebaseOf(this.rate);
@@ -140,7 +140,7 @@ class TimelineReader {
     if (!reference?.target_url || !isA(reference, 'ExternalReference')) return this.files.generatedItem(itemId, reference?.generator_kind ?? undefined);
     const { available_range: available, name, target_url: url } = reference;
     return this.files.itemOf({
-      path: fileUrlToPath(url),
+      path: referredPath(url, this.folder),
       name: name || source.name || undefined,
       durationFrames: available ? Math.round(this.frames(available.duration)) : undefined,
       itemId,
@@ -204,9 +204,12 @@ class TimelineReader {
   }
 }
 
-/** Brings the timeline of an OpenTimelineIO file into the project, with an item for each file that the project doesn't know. */
-export function readOtio(project: Project, contents: string): TimelineImport {
-  const reader = new TimelineReader(project, parseOtio(contents));
+/**
+ * Brings the timeline of an OpenTimelineIO file into the project, with an item for each file that the project doesn't know.
+ * `folder`: where the timeline lies, with its last slash; it may name media beside it.
+ */
+export function readOtio(project: Project, contents: string, folder = ''): TimelineImport {
+  const reader = new TimelineReader(project, parseOtio(contents), folder);
   const sequence = reader.read();
   return addTimeline(project, sequence, reader.files, reader.skipped);
 }
