@@ -71,8 +71,8 @@ export function framesLater(project: Project, itemId: string, media: MediaInfo):
   const rate = itemRate(project, asRecorded);
   const clock = (text: string) => startTimecode({ ...asRecorded, media: { ...media, startTimecode: text } }, rate);
   const [was, is] = [clock(before.startTimecode), clock(media.startTimecode)];
-  // One of the same length holds the same from its first frame on.
-  if (Math.abs(before.durationSeconds - media.durationSeconds) < framesToSeconds(1.5, rate)) return 0;
+  // A copy of the same length holds the same from its first frame on.
+  if (before.fingerprint && Math.abs(before.durationSeconds - media.durationSeconds) < framesToSeconds(1.5, rate)) return 0;
   const later = is - was;
   const length = secondsToFrames(media.durationSeconds, rate);
   // Where 0 stands for no timecode, only what lies beyond the file's end can have been counted by timecode.

@@ -221,6 +221,7 @@ test('files of a timeline from elsewhere are no longer offline once one of them 
 test.each<[string, Partial<MediaInfo>, number, Partial<MediaInfo>, number]>([
   ['a timeline that counts by timecode', { startTimecode: '00:00:00:00', durationSeconds: 0 }, 90_030, { startTimecode: '01:00:00:00' }, 30],
   ['a timeline that counts from the first frame', { startTimecode: '00:00:00:00', durationSeconds: 0 }, 30, { startTimecode: '00:00:01:00' }, 30],
+  ['what was noted before it was there', { startTimecode: '01:00:01:00', durationSeconds: 2.1 }, 5, { startTimecode: '01:00:00:00' }, 30],
   ['a shorter copy', { startTimecode: '01:00:00:00', durationSeconds: 9, fingerprint: '1' }, 30, { startTimecode: '01:00:01:00' }, 5],
   ['a longer original', { startTimecode: '01:00:01:00', durationSeconds: 1, fingerprint: '1' }, 5, { startTimecode: '01:00:00:00' }, 30],
   ['a copy with another timecode', { startTimecode: '01:00:00:00', durationSeconds: 2.1, fingerprint: '1' }, 30, { startTimecode: '01:00:01:00' }, 30],
