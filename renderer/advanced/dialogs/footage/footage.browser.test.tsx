@@ -25,6 +25,12 @@ const button = (name: string) => page.getByRole('button', { name, exact: true })
 const open = (command: string, change: (item: ProjectItem) => void = () => undefined, answers: Answers = {}) =>
   showDialog(command, ({ items }) => change(items.take!), answers);
 
+/** Without a mouse: its second press in half a second would be that of a double-click, which no dialog hears that has opened since. */
+const confirm = async () => {
+  await expect.element(button('OK')).toBeEnabled();
+  button('OK').element().dispatchEvent(new MouseEvent('click', { bubbles: true }));
+};
+
 const type = async (label: string, text: string) => {
   await userEvent.fill(page.getByLabelText(label, { exact: true }), text);
 };
@@ -33,12 +39,12 @@ test('what isn\'t touched of an interpretation stays, and clips follow another r
   const interpret = { pixelAspect: rational(4, 3), startTimecode: '01:00:00:00' };
   await open('clip.modify.interpretFootage', (item) => { Object.assign(item, { interpret, durationFrames: undefined }); });
   const { project } = getState();
-  await userEvent.click(button('OK'));
+  await confirm();
   expect(getState().project).toBe(project);
 
   await dispatch('clip.modify.interpretFootage');
   await userEvent.selectOptions(page.getByLabelText('Alpha Channel'), 'Ignore Alpha Channel');
-  await userEvent.click(button('OK'));
+  await confirm();
   expect(take().interpret).toEqual({ ...interpret, alpha: 'ignore', fieldOrder: 'progressive', vrProjection: 'none' });
 
   await dispatch('clip.modify.interpretFootage');
@@ -50,7 +56,7 @@ test('what isn\'t touched of an interpretation stays, and clips follow another r
   expect(firstClip().sourceDuration).toBe(1000);
   await dispatch('clip.modify.interpretFootage');
   await userEvent.click(page.getByRole('checkbox', { name: 'Use frame rate from file (25.000 fps)' }));
-  await userEvent.click(button('OK'));
+  await confirm();
   expect([take().frameRate, firstClip().sourceDuration, take().interpret!.frameRate]).toEqual([rational(25), 500, undefined]);
 });
 
@@ -70,15 +76,15 @@ test('a timecode that can\'t be read isn\'t taken, and the reason is said while 
   await expect.element(page.getByText('This is no timecode.', { exact: false })).toBeVisible();
   await expect.element(button('OK')).toBeDisabled();
   await type('Start at', '01:00:10;05');
-  await userEvent.click(button('OK'));
+  await confirm();
   expect(take().interpret).toEqual({ startTimecode: '01:00:10;05' });
   const { project } = getState();
   await dispatch('clip.modify.timecode');
-  await userEvent.click(button('OK'));
+  await confirm();
   expect(getState().project, 'OK alone is no step').toBe(project);
   await dispatch('clip.modify.timecode');
   await userEvent.selectOptions(page.getByRole('combobox'), 'Use media file timecode');
-  await userEvent.click(button('OK'));
+  await confirm();
   expect(take().interpret).toEqual({});
 });
 
@@ -103,12 +109,12 @@ test('a subclip is a range of its file until it becomes a clip of its own', asyn
   await expect.element(button('OK')).toBeDisabled();
   await setTime('End', '00:01:00:00');
   await setTime('Start', '00:00:10:00');
-  await userEvent.click(button('OK'));
+  await confirm();
   expect(made()).toMatchObject({ subclipIn: 250, subclipOut: 500, durationFrames: 250 });
 
   await dispatch('clip.editSubclip');
   await userEvent.click(page.getByRole('checkbox', { name: 'Convert to Master Clip' }));
-  await userEvent.click(button('OK'));
+  await confirm();
   expect(made()).toMatchObject({ kind: 'media', durationFrames: 500 });
   expect(['subclipIn', 'subclipOut', 'sourceItemId'].filter((field) => field in made())).toEqual([]);
 });
@@ -118,7 +124,7 @@ test('the menu of an item makes a subclip of that one, whatever the source monit
   await userEvent.keyboard('{Escape}');
   set(({ source }) => ({ source: { ...source, inPoint: 100 } }));
   await dispatch('clip.makeSubclip', { itemId: 'second take' });
-  await userEvent.click(button('OK'));
+  await confirm();
   expect(Object.values(getState().project.items).find(({ kind }) => kind === 'subclip')).toMatchObject({ sourceItemId: 'second take', subclipIn: 0, subclipOut: 500 });
   set(({ source }) => ({ source: { ...source, itemId: null } }));
   setSelection({ itemIds: ['second take'] });
@@ -131,7 +137,7 @@ test('RAW settings change two values of the master clip\'s grade', async () => {
     item.masterEffects = [{ id: 'grade', effectId: 'ruzudod', name: 'Grade', enabled: true, params: { contrast: 20, exposure: 1 } }];
   });
   await userEvent.selectOptions(page.getByLabelText('Color Space'), 'LOGC');
-  await userEvent.click(button('OK'));
+  await confirm();
   expect(take().masterEffects).toMatchObject([{ id: 'grade', params: { contrast: 20, exposure: 1, inputLUT: 'alexa-logc-rec709' } }]);
 });
 
@@ -149,7 +155,7 @@ test('other footage takes the place of the old one with its own length, and its 
   const replace = async () => {
     await userEvent.click(button('Browse…'));
     await userEvent.click(page.getByRole('checkbox', { name: 'Use file timecode' }));
-    await userEvent.click(button('OK'));
+    await confirm();
   };
   await replace();
   await expect.poll(() => getState().toasts.at(-1)).toMatchObject({ kind: 'error', text: 'Could not read that file.', detail: 'There is no film in it.' });
@@ -174,7 +180,7 @@ test('the menu of a caption track in the Project panel changes that one, whichev
     Object.assign(project.items.take!, { kind: 'captions', captionTrackId: 'french' });
   });
   await type('Language', 'fr');
-  await userEvent.click(button('OK'));
+  await confirm();
   expect(tracks(getState().project).map(({ language }) => language)).toEqual(['en', 'fr']);
 });
 
@@ -225,7 +231,7 @@ test('a value that is changed while peaks are measured has its own gain', async 
   const measured = () => getState().toasts.flatMap(({ text }) => /Measured peak: applying (.*) dB/.exec(text)?.[1] ?? []).map(Number);
   goOn();
   await expect.poll(measured, { timeout: 10_000 }).toHaveLength(1);
-  await userEvent.click(button('OK'));
+  await confirm();
   await expect.poll(() => cut().audioTracks[0]!.clips[0]!.gainDb).toBeCloseTo(measured()[0]! - 6, 0);
 });
 
@@ -233,7 +239,7 @@ test('a file\'s channels become clips of their own, and stay what they are', asy
   const stereo = { index: 1, codec: 'pcm_s24le', channels: 2, sampleRate: 48_000, layout: 'stereo', durationSeconds: 20 };
   await open('clip.audio.breakoutToMono', (item) => { item.media!.audio = [stereo, { ...stereo, index: 2 }]; });
   setSelection({ itemIds: ['take'] });
-  await userEvent.click(button('OK'));
+  await confirm();
   const { items } = getState().project;
   const copies = Object.values(items).filter(({ sourceItemId }) => sourceItemId === 'take');
   expect(copies.map(({ name, interpret }) => [name, interpret!.channelMap])).toEqual([0, 1, 2, 3].map((channel) => [`Ridge walk.mov [${channel + 1}]`, [channel]]));
@@ -247,12 +253,12 @@ test('from the Project panel, the channels of its items are changed, and no clip
     void dispatch('clip.modify.audioChannels', { itemId: 'second take' });
   });
   await userEvent.selectOptions(page.getByLabelText('Clip Channel Format'), 'Mono');
-  await userEvent.click(button('OK'));
+  await confirm();
   const { project } = getState();
   expect(['take', 'second take'].map((id) => project.items[id]!.interpret?.audioChannels)).toEqual([undefined, 'mono']);
   await dispatch('clip.modify.audioChannels');
   await userEvent.selectOptions(page.getByLabelText('Clip Channel Format'), 'Mono');
-  await userEvent.click(button('OK'));
+  await confirm();
   expect(getState().project, 'the same once more is no step').toBe(project);
   setSelection({ clipIds: [] });
   expect(commandEnabled('clip.modify.audioChannels')).toBe(true);
@@ -262,9 +268,9 @@ test('a clip that plays one channel does so wherever its item is used next', asy
   await open('clip.modify.audioChannels');
   setSelection({ clipIds: ['A1 0'] });
   await userEvent.selectOptions(page.getByLabelText('Clip Channel Format'), 'Mono');
-  await userEvent.click(button('OK'));
+  await confirm();
   expect([take().interpret, cut().audioTracks[0]!.clips[0]!.channelMap]).toEqual([{ audioChannels: 'mono' }, [0]]);
   await dispatch('clip.modify.audioChannels');
-  await userEvent.click(button('OK'));
+  await confirm();
   expect([take().interpret, cut().audioTracks[0]!.clips[0]!.channelMap]).toEqual([{ audioChannels: 'stereo' }, undefined]);
 });
