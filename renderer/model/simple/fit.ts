@@ -53,10 +53,12 @@ export function setShape(project: Project, width: number, height: number, shape:
   const pictures = [mainTrack(sequence), overlayTrack(sequence)].flatMap(({ clips }) => clips);
   const followed = pictures.filter(isFollowingAction);
   const before = followed.map((clip) => panRoom(project, clip));
-  underMasks(project, pictures, () => underTurn(sequence, pictures.filter(isTurned), () => {
-    Object.assign(sequence.settings, { frameWidth: width, frameHeight: height, pixelAspect: rational(1) });
-  }));
-  for (const [i, clip] of followed.entries()) reshapePan(clip, before[i], panRoom(project, clip));
+  underMasks(project, sequence.videoTracks.flatMap(({ clips }) => clips), () => {
+    underTurn(sequence, pictures.filter(isTurned), () => {
+      Object.assign(sequence.settings, { frameWidth: width, frameHeight: height, pixelAspect: rational(1) });
+    });
+    for (const [i, clip] of followed.entries()) reshapePan(clip, before[i], panRoom(project, clip));
+  });
   const now = forReading(project);
   const titlesIn = (sequences: readonly Sequence[]) => new Set([...usedItemIds(now, sequences)].map((id) => now.items[id]?.graphicId));
   const [here, elsewhere] = [titlesIn([seqOf(now)]), titlesIn(Object.values(now.sequences).filter(({ id }) => id !== sequence.id))];

@@ -1,8 +1,12 @@
+import { freeze } from 'immer';
+import type { Keyframe, StoredParam } from '../../../src/core/model/animation';
 import type { Clip } from '../../../src/core/model/clip';
+import { deepCopy } from '../../../src/core/model/copy';
 import type { EffectInstance, Mask } from '../../../src/core/model/effects';
-import { evalPointParam, isAnimatedParam } from '../../../src/core/model/keyframes';
+import { evalNumberParam, evalPointParam, interpolateKeyframes, isAnimatedParam } from '../../../src/core/model/keyframes';
 import type { Project } from '../../../src/core/model/project';
-import { findEffect, paramNumber } from '../effects/effects';
+import type { Sequence } from '../../../src/core/model/sequence';
+import { findEffect, isSame } from '../effects/effects';
 import { frameShape } from '../frameGraph/frameShape';
 import { clipFrameSource } from '../frameGraph/frameSource';
 import { getCrop } from './crop';
@@ -11,31 +15,36 @@ import { seqOf } from './lanes';
 /** In fractions of the frame. */
 type Place = readonly [x: number, y: number];
 
-/** Where three corners of a whole picture lie in the frame, and by how many degrees it is turned. */
+/** Where three corners of a whole picture lie in the frame. */
+type Corners = readonly [first: Place, across: Place, down: Place];
+
+/** How a clip's picture lies under an effect. */
 interface Lying {
-  corners: readonly [first: Place, across: Place, down: Place];
-  turn: number;
+  /** Before it is moved. */
+  corners: Corners;
+  motions: readonly EffectInstance[];
+  /** The frame's width over its height, as seen. */
+  aspect: number;
+  /** What the times of its movement count. */
+  times: Pick<Clip, 'duration' | 'frameHold' | 'inPoint' | 'speed'>;
 }
 
 const drawnMasks = ({ masks = [] }: EffectInstance): Mask[] => masks.filter(({ kind }) => kind !== 'matte');
 
 /** Where a motion brings a place. `aspect`: the frame's width over its height, as seen. */
-function movedPlace(motion: EffectInstance, [x, y]: Place, aspect: number): Place {
-  const scale = paramNumber(motion, 'scale', 100) / 100;
-  const turn = paramNumber(motion, 'rotation', 0) * Math.PI / 180;
+function movedPlace({ params }: EffectInstance, [x, y]: Place, aspect: number, time: number): Place {
+  const scale = evalNumberParam(params.scale, time, 100) / 100;
+  const turn = evalNumberParam(params.rotation, time) * Math.PI / 180;
   const [cos, sin] = [scale * Math.cos(turn), scale * Math.sin(turn)];
-  const [left, top] = evalPointParam(motion.params.position, 0, [0.5, 0.5]) as [number, number];
+  const [left, top] = evalPointParam(params.position, time, [0.5, 0.5]) as [number, number];
   return [left + cos * (x - 0.5) - sin * (y - 0.5) / aspect, top + sin * (x - 0.5) * aspect + cos * (y - 0.5)];
 }
 
-/** How a clip's picture lies under an effect. Nothing where that isn't known, or where the picture moves. */
-function lyingUnder(project: Project, clip: Clip, effect: EffectInstance): Lying | undefined {
-  const sequence = seqOf(project);
+/** How a clip's picture lies under an effect. Nothing where that isn't known. */
+function lyingUnder(project: Project, sequence: Sequence, clip: Clip, effect: EffectInstance): Lying | undefined {
   const { frameWidth, frameHeight } = sequence.settings;
   const { width, height } = clipFrameSource(project, sequence, clip, clip.start) ?? {};
-  const motions = clip.effects.slice(0, clip.effects.findIndex(({ id }) => id === effect.id)).filter(({ effectId }) => effectId === 'motion');
-  const isStill = (motion: EffectInstance) => !Object.values(motion.params).some((value) => isAnimatedParam(value) && value.animated);
-  if (!width || !height || !motions.every(isStill)) return undefined;
+  if (!width || !height) return undefined;
 
   const { left, right, top, bottom } = getCrop(clip);
   const [keptWidth, keptHeight] = [1 - (left + right) / 100, 1 - (top + bottom) / 100];
@@ -49,43 +58,92 @@ function lyingUnder(project: Project, clip: Clip, effect: EffectInstance): Lying
     return findEffect(clip, flip) ? [1 - start, 1 - start - length] : [start, start + length];
   };
   const [x, y] = [ends(0, keptWidth, left, 'horizontal-flip'), ends(1, keptHeight, top, 'vertical-flip')];
-  const place = (corner: Place) => motions.reduce((at, motion) => movedPlace(motion, at, frameShape(sequence.settings)), corner);
-  return {
-    corners: [place([x[0], y[0]]), place([x[1], y[0]]), place([x[0], y[1]])],
-    turn: motions.reduce((turn, motion) => turn + paramNumber(motion, 'rotation', 0), 0),
-  };
+  const { duration, frameHold, inPoint, speed } = clip;
+  return freeze(deepCopy({
+    corners: [[x[0], y[0]], [x[1], y[0]], [x[0], y[1]]] as const,
+    motions: clip.effects.slice(0, clip.effects.findIndex(({ id }) => id === effect.id)).filter(({ effectId }) => effectId === 'motion'),
+    aspect: frameShape(sequence.settings),
+    times: { duration, frameHold, inPoint, speed },
+  }), true);
 }
+
+/** The times between which values run straight. */
+const straightTimes = (keyframes: readonly Keyframe[]): number[] => keyframes.flatMap(({ time, interpolation }, i) => {
+  const next = keyframes[i + 1];
+  const isStraight = !next || (interpolation === 'linear' && next.interpolation === 'linear');
+  return isStraight ? [time] : Array.from({ length: Math.max(1, Math.ceil(next.time - time)) }, (_, frame) => time + frame);
+});
+
+const keyframesOf = (param: StoredParam): Keyframe[] => (isAnimatedParam(param) && param.animated ? param.keyframes : []);
+
+const movementTimes = ({ motions }: Lying): number[] =>
+  motions.flatMap(({ params }) => ['position', 'scale', 'rotation'].flatMap((id) => straightTimes(keyframesOf(params[id] ?? 0))));
 
 const minus = ([x, y]: Place, [left, top]: Place): Place => [x - left, y - top];
 
-/** Moves a mask with the picture that it lies on. */
-function carryMask(mask: Mask, { corners: [first, ...others] }: Lying, { corners: [firstNow, ...othersNow] }: Lying): void {
+/** Where places of the frame are at a time, once the picture that they lie on lies in another way. */
+function passage(before: Lying, now: Lying, time: number): (place: Place) => [number, number] {
+  const cornersOf = ({ corners, motions, aspect }: Lying) =>
+    corners.map((corner) => motions.reduce((at, motion) => movedPlace(motion, at, aspect, time), corner)) as [Place, Place, Place];
+  const [[first, ...others], [firstNow, ...othersNow]] = [cornersOf(before), cornersOf(now)];
   const [across, down] = others.map((corner) => minus(corner, first)) as [Place, Place];
   const [acrossNow, downNow] = othersNow.map((corner) => minus(corner, firstNow)) as [Place, Place];
   const area = across[0] * down[1] - across[1] * down[0];
-  const carried = ([x, y]: Place): [number, number] => {
+  return (place) => {
+    const [x, y] = minus(place, first);
     const [u, v] = [(x * down[1] - y * down[0]) / area, (y * across[0] - x * across[1]) / area];
-    return [u * acrossNow[0] + v * downNow[0], u * acrossNow[1] + v * downNow[1]];
+    return [firstNow[0] + u * acrossNow[0] + v * downNow[0], firstNow[1] + u * acrossNow[1] + v * downNow[1]];
   };
-  mask.points = mask.points.map((point) => {
-    const [x, y] = carried(minus(point, first));
-    return [firstNow[0] + x, firstNow[1] + y];
-  });
-  for (const key of mask.keyframes?.offset ?? []) key.value = carried([key.value[0] ?? 0, key.value[1] ?? 0]);
 }
 
-/** Whether a mask can go along: its sides stay upright, so it can't with a picture that is turned by less than a quarter. */
-const isCarried = (before: Lying, now: Lying): boolean => (now.turn - before.turn) % 90 === 0
-  && now.corners.some((corner, i) => corner.some((place, axis) => place !== before.corners[i]![axis]));
+const ROUND = 32;
+
+/** The corners of a shape whose sides needn't stay upright. Those of an ellipse lie around it. */
+function outline({ kind, points }: Mask): Place[] {
+  const [[left, top] = [0, 0], [right, bottom] = [left, top]] = points;
+  if (kind === 'rectangle') return [[left, top], [right, top], [right, bottom], [left, bottom]];
+  const reach = 0.5 / Math.cos(Math.PI / ROUND);
+  return Array.from({ length: ROUND }, (_, i) => {
+    const angle = 2 * Math.PI * i / ROUND;
+    return [(left + right) / 2 + reach * (right - left) * Math.cos(angle), (top + bottom) / 2 + reach * (bottom - top) * Math.sin(angle)];
+  });
+}
+
+/** Moves a mask with the picture that it lies on. */
+function carryMask(mask: Mask, before: Lying, now: Lying): void {
+  const moving = [...movementTimes(before), ...movementTimes(now)];
+  const bring = passage(before, now, 0);
+  const [origin, across] = [bring([0, 0]), bring([1, 0])];
+  const isUpright = minus(across, origin).some((way) => Math.abs(way) < 1e-6);
+  const offset = deepCopy(mask.keyframes?.offset ?? []);
+  const middle = mask.points[0]!;
+  const middleNow = bring(middle);
+
+  if (!isUpright && mask.kind !== 'bezier') Object.assign(mask, { kind: 'bezier', points: outline(mask) });
+  mask.points = mask.points.map(bring);
+  const carried = (time: number, [x = 0, y = 0]: readonly number[] = []): number[] =>
+    [...minus((moving.length ? passage(before, now, time) : bring)([middle[0] + x, middle[1] + y]), middleNow)];
+  if (!moving.length) {
+    for (const key of mask.keyframes?.offset ?? []) key.value = carried(key.time, key.value);
+    return;
+  }
+  const times = [...new Set([...moving, ...straightTimes(offset)])].sort((a, b) => a - b);
+  mask.keyframes = { offset: times.map((time) => ({ time, value: carried(time, interpolateKeyframes(offset, time)), interpolation: 'linear' })) };
+  mask.tracked = true;
+}
+
+/** Whether a picture lies in another way. One that moves, and whose times are others now, took its masks along by itself. */
+const isCarried = (before: Lying, now: Lying): boolean => !isSame({ ...before, times: 0 }, { ...now, times: 0 })
+  && (isSame(before.times, now.times) || movementTimes(before).length + movementTimes(now).length === 0);
 
 /** Runs a change of how pictures lie in the frame. What a mask hides or shows of them stays hidden or shown. */
-export function underMasks<Result>(project: Project, clips: readonly Clip[], change: () => Result): Result {
+export function underMasks<Result>(project: Project, clips: readonly Clip[], change: () => Result, sequence = seqOf(project)): Result {
   const masked = clips.flatMap((clip) => clip.effects.filter((effect) => drawnMasks(effect).length > 0)
-    .map((effect) => ({ clip, id: effect.id, before: lyingUnder(project, clip, effect) })));
+    .map((effect) => ({ clip, id: effect.id, before: lyingUnder(project, sequence, clip, effect) })));
   const result = change();
   for (const { clip, id, before } of masked) {
     const effect = clip.effects.find((present) => present.id === id);
-    const now = before && effect && lyingUnder(project, clip, effect);
+    const now = before && effect && lyingUnder(project, sequence, clip, effect);
     if (now && isCarried(before, now)) for (const mask of drawnMasks(effect)) carryMask(mask, before, now);
   }
   return result;
