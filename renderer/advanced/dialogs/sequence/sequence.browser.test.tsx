@@ -3,6 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import { createMarker } from '../../../../src/core/model/clip';
 import { createProject } from '../../../../src/core/model/project';
 import { rational } from '../../../../src/core/time/rational';
+import { createMask } from '../../../render/masks/mask';
 import { clearPage, show } from '../../../ui/testing';
 import { findSequencePreset } from '../../core/project/sequencePresets';
 import { activeSequence, addSequence, mutate, redo, undo } from '../../core/store/edits';
@@ -130,4 +131,16 @@ test('captions keep their times: a sequence that has some keeps its timebase', a
   });
   await open('sequence-settings');
   expect((field('Timebase').element() as HTMLSelectElement).disabled).toBe(true);
+});
+
+test('a mask stays over the same part of the picture in a sequence of another shape', async () => {
+  openSampleFilm();
+  const masksNow = () => activeSequence()!.videoTracks[0]!.clips[0]!.effects[0]!.masks;
+  mutate('Mask', (_, sequence) => { sequence!.videoTracks[0]!.clips[0]!.effects[0]!.masks = [createMask('ellipse', [[0.1, 0.1], [0.3, 0.3]])]; });
+  const { frameWidth, frameHeight } = activeSequence()!.settings;
+  await open('sequence-settings');
+  await type('Frame height', String(frameHeight * 2));
+  await keyboard('{Enter}');
+  expect(activeSequence()!.settings).toMatchObject({ frameWidth, frameHeight: frameHeight * 2 });
+  expect(masksNow()![0]!.points.flat()).toEqual([0.1, 0.3, 0.3, 0.4].map((place) => expect.closeTo(place, 6)));
 });
