@@ -34,17 +34,21 @@ export function setClipFit(clip: Clip, choice: FitChoice): void {
   else delete clip.frameScaling;
 }
 
+const pictureClips = ({ videoTracks }: Sequence): Clip[] => videoTracks.flatMap(({ clips }) => clips);
+
 /** Sets how all pictures sit in the frame, but for those that keep their own size. */
 export function setFitChoice(project: Project, choice: FitChoice): void {
   project.movri = { ...project.movri, fit: choice };
   const sequence = seqOf(project);
-  for (const track of [mainTrack(sequence), overlayTrack(sequence)]) {
-    for (const [at, { frameScaling }] of forReading(track.clips).entries()) {
-      if (frameScaling === 'none' || frameScaling === SCALINGS[choice]) continue;
-      const clip = track.clips[at]!;
-      underMasks(project, [clip], () => underTurn(sequence, [clip], () => setClipFit(clip, choice)));
+  underMasks(project, pictureClips(sequence), () => {
+    for (const track of [mainTrack(sequence), overlayTrack(sequence)]) {
+      for (const [at, { frameScaling }] of forReading(track.clips).entries()) {
+        if (frameScaling === 'none' || frameScaling === SCALINGS[choice]) continue;
+        const clip = track.clips[at]!;
+        underTurn(sequence, [clip], () => setClipFit(clip, choice));
+      }
     }
-  }
+  });
 }
 
 /** Changes the frame's size in pixels, which are square from then on. Titles and stickers keep their places and proportions, pans and masks what they show. */
@@ -53,7 +57,7 @@ export function setShape(project: Project, width: number, height: number, shape:
   const pictures = [mainTrack(sequence), overlayTrack(sequence)].flatMap(({ clips }) => clips);
   const followed = pictures.filter(isFollowingAction);
   const before = followed.map((clip) => panRoom(project, clip));
-  underMasks(project, sequence.videoTracks.flatMap(({ clips }) => clips), () => {
+  underMasks(project, pictureClips(sequence), () => {
     underTurn(sequence, pictures.filter(isTurned), () => {
       Object.assign(sequence.settings, { frameWidth: width, frameHeight: height, pixelAspect: rational(1) });
     });

@@ -7,8 +7,10 @@ import { evalNumberParam, evalPointParam, interpolateKeyframes, isAnimatedParam 
 import type { Project } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
 import { findEffect, isSame } from '../effects/effects';
+import { isAdjustmentLayer } from '../frameGraph/effects';
 import { frameShape } from '../frameGraph/frameShape';
 import { clipFrameSource } from '../frameGraph/frameSource';
+import { clipAt } from '../timeline/lookup';
 import { getCrop } from './crop';
 import { seqOf } from './lanes';
 
@@ -40,8 +42,24 @@ function movedPlace({ params }: EffectInstance, [x, y]: Place, aspect: number, t
   return [left + cos * (x - 0.5) - sin * (y - 0.5) / aspect, top + sin * (x - 0.5) * aspect + cos * (y - 0.5)];
 }
 
-/** How a clip's picture lies under an effect. Nothing where that isn't known. */
-function lyingUnder(project: Project, sequence: Sequence, clip: Clip, effect: EffectInstance): Lying | undefined {
+/** The times between which values run straight. */
+const straightTimes = (keyframes: readonly Keyframe[]): number[] => keyframes.flatMap(({ time, interpolation }, i) => {
+  const next = keyframes[i + 1];
+  const isStraight = !next || (interpolation === 'linear' && next.interpolation === 'linear');
+  return isStraight ? [time] : Array.from({ length: Math.max(1, Math.ceil(next.time - time)) }, (_, frame) => time + frame);
+});
+
+const keyframesOf = (param: StoredParam): Keyframe[] => (isAnimatedParam(param) && param.animated ? param.keyframes : []);
+
+const movementTimes = ({ motions }: Lying): number[] =>
+  motions.flatMap(({ params }) => ['position', 'scale', 'rotation'].flatMap((id) => straightTimes(keyframesOf(params[id] ?? 0))));
+
+/** How the picture lies that an effect of a clip acts on. Nothing where that isn't known. */
+function lyingUnder(project: Project, sequence: Sequence, owner: Clip, effect: EffectInstance): Lying | undefined {
+  const isAdjustment = isAdjustmentLayer(project, owner);
+  // An adjustment layer has no picture: its masks are drawn over what is seen where it begins.
+  const clip = isAdjustment ? sequence.videoTracks.flatMap((track) => clipAt(track, owner.start) ?? []).find((below) => !isAdjustmentLayer(project, below)) : owner;
+  if (!clip) return undefined;
   const { frameWidth, frameHeight } = sequence.settings;
   const { width, height } = clipFrameSource(project, sequence, clip, clip.start) ?? {};
   if (!width || !height) return undefined;
@@ -59,25 +77,14 @@ function lyingUnder(project: Project, sequence: Sequence, clip: Clip, effect: Ef
   };
   const [x, y] = [ends(0, keptWidth, left, 'horizontal-flip'), ends(1, keptHeight, top, 'vertical-flip')];
   const { duration, frameHold, inPoint, speed } = clip;
-  return freeze(deepCopy({
+  const lying: Lying = freeze(deepCopy({
     corners: [[x[0], y[0]], [x[1], y[0]], [x[0], y[1]]] as const,
-    motions: clip.effects.slice(0, clip.effects.findIndex(({ id }) => id === effect.id)).filter(({ effectId }) => effectId === 'motion'),
+    motions: (isAdjustment ? clip.effects : clip.effects.slice(0, clip.effects.findIndex(({ id }) => id === effect.id))).filter(({ effectId }) => effectId === 'motion'),
     aspect: frameShape(sequence.settings),
     times: { duration, frameHold, inPoint, speed },
   }), true);
+  return isAdjustment && movementTimes(lying).length > 0 ? undefined : lying;
 }
-
-/** The times between which values run straight. */
-const straightTimes = (keyframes: readonly Keyframe[]): number[] => keyframes.flatMap(({ time, interpolation }, i) => {
-  const next = keyframes[i + 1];
-  const isStraight = !next || (interpolation === 'linear' && next.interpolation === 'linear');
-  return isStraight ? [time] : Array.from({ length: Math.max(1, Math.ceil(next.time - time)) }, (_, frame) => time + frame);
-});
-
-const keyframesOf = (param: StoredParam): Keyframe[] => (isAnimatedParam(param) && param.animated ? param.keyframes : []);
-
-const movementTimes = ({ motions }: Lying): number[] =>
-  motions.flatMap(({ params }) => ['position', 'scale', 'rotation'].flatMap((id) => straightTimes(keyframesOf(params[id] ?? 0))));
 
 const minus = ([x, y]: Place, [left, top]: Place): Place => [x - left, y - top];
 
