@@ -12,7 +12,6 @@ import { frames } from '../../model/simple/clips';
 import { NAMES, ownMotion, placeEffect } from '../../model/simple/effects';
 import { setClipFit } from '../../model/simple/fit';
 import { getFrame } from '../../model/simple/frame';
-import { underMasks } from '../../model/simple/masks';
 import type { PanRoom } from '../../model/simple/pan';
 import { panRoom, panTo } from '../../model/simple/pan';
 import { commitResult, toolClip } from './toolClip';
@@ -65,12 +64,12 @@ export async function followAction(
   }, { report, isStopped });
   if (!centres || centres.length < 2) return false;
 
-  return commitResult(found, t('Follow the action'), (clip, project) => underMasks(project, [clip], () => {
+  return commitResult(found, t('Follow the action'), (clip, project) => {
     const present = panRoom(project, clip) ?? room;
     setClipFit(clip, 'fill');
     const motion = ownMotion(clip) ?? placeEffect(clip, newEffect('motion'));
     const keyframes = panOf(centres, present, findEffect(clip, 'horizontal-flip') !== undefined, step);
     setParams(motion, { position: { value: [0.5, 0.5], animated: true, keyframes } });
     motion.name = NAMES.follow;
-  }));
+  });
 }

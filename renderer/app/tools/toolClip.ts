@@ -5,6 +5,7 @@ import type { ShownClip } from '../../media/analysis/shownPictures';
 import { showsTheSame } from '../../model/effects/measured';
 import { clipById } from '../../model/simple/clips';
 import { seqOf } from '../../model/simple/lanes';
+import { underMasks } from '../../model/simple/masks';
 import { fileOf, itemOf } from '../../model/time/shownClip';
 import { openClips } from '../../model/timeline/lookup';
 import { simpleStore } from '../store/simpleStore';
@@ -39,7 +40,7 @@ export function commitResult(
   if (simpleStore.opening !== opening) return false;
   const isDone = simpleStore.commit(label, (project) => {
     const [now] = openClips(seqOf(project), [clip.id]);
-    return now !== undefined && showsTheSame(now.clip, clip) && edit(now.clip, project);
+    return now !== undefined && showsTheSame(now.clip, clip) && underMasks(project, [now.clip], () => edit(now.clip, project));
   });
   if (!isDone) throw new Error(t('The clip was changed or removed meanwhile. Please try again.'));
   return true;

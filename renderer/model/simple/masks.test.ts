@@ -6,7 +6,7 @@ import { createMask, maskPointsAt } from '../../render/masks/mask';
 import { animated, newEffect, setParams } from '../effects/effects';
 import { addItem } from './addItem';
 import { setCrop } from './crop';
-import { effect, NAMES } from './effects';
+import { effect, NAMES, placeEffect } from './effects';
 import { setClipFit, setFitChoice, setShape } from './fit';
 import { setFrame } from './frame';
 import { seqOf } from './lanes';
@@ -63,6 +63,16 @@ test('a mask stays on a picture that moves to follow the action, in another shap
   expect(placesAt(0, 50, 100, 200)).toEqual(moved);
   onClip(() => setClipFit(clip!, 'fit'))(project, clip!);
   expect(placesAt(0, 50, 100, 200)).toEqual(whole);
+});
+
+test('a mask stays on a picture that is steadied', () => {
+  const project = newProject('Film', '16:9');
+  const [clip] = addItem(project, testItem(project, 'a'));
+  const mask = createMask('rectangle', [[0.1, 0.2], [0.3, 0.6]]);
+  clip!.effects.push({ ...newEffect('gaussian-blur'), masks: [mask] });
+  onClip(() => placeEffect(clip!, newEffect('warp-stabilizer', undefined, { correctionScale: 110, offsetX: animated([0, 0], [10, 0.05]) })))(project, clip!);
+  const steadied = [0, 10].map((time) => maskPointsAt(clip!.effects.at(-1)!.masks![0]!, time).flat());
+  expect(steadied).toEqual([0, 0.05].map((x) => [0.06 + x, 0.17, 0.28 + x, 0.61].map((place) => expect.closeTo(place, 6))));
 });
 
 test('a mask of an adjustment layer stays over the same part of the film in another shape', () => {

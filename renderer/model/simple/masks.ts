@@ -1,4 +1,4 @@
-import { freeze } from 'immer';
+import { current, freeze, isDraft } from 'immer';
 import type { Keyframe, StoredParam } from '../../../src/core/model/animation';
 import type { Clip } from '../../../src/core/model/clip';
 import { deepCopy } from '../../../src/core/model/copy';
@@ -22,8 +22,11 @@ type Corners = readonly [first: Place, across: Place, down: Place];
 
 /** How a clip's picture lies under an effect. */
 interface Lying {
-  /** Before it is moved. */
+  /** Before it is steadied and moved. */
   corners: Corners;
+  /** The picture's width over its height. */
+  shape: number;
+  steadying?: EffectInstance;
   motions: readonly EffectInstance[];
   /** The frame's width over its height, as seen. */
   aspect: number;
@@ -34,12 +37,19 @@ interface Lying {
 const drawnMasks = ({ masks = [] }: EffectInstance): Mask[] => masks.filter(({ kind }) => kind !== 'matte');
 
 /** Where a motion brings a place. `aspect`: the frame's width over its height, as seen. */
-function movedPlace({ params }: EffectInstance, [x, y]: Place, aspect: number, time: number): Place {
+function movedPlace({ params }: Pick<EffectInstance, 'params'>, [x, y]: Place, aspect: number, time: number): Place {
   const scale = evalNumberParam(params.scale, time, 100) / 100;
   const turn = evalNumberParam(params.rotation, time) * Math.PI / 180;
   const [cos, sin] = [scale * Math.cos(turn), scale * Math.sin(turn)];
   const [left, top] = evalPointParam(params.position, time, [0.5, 0.5]) as [number, number];
   return [left + cos * (x - 0.5) - sin * (y - 0.5) / aspect, top + sin * (x - 0.5) * aspect + cos * (y - 0.5)];
+}
+
+/** Where a steadied picture shows what is at a place of the picture, both in its fractions. */
+function steadiedPlace({ params }: EffectInstance, place: Place, shape: number, time: number): Place {
+  const [scale, rotation] = [evalNumberParam(params.correctionScale, time, 100), evalNumberParam(params.correctionRotation, time)];
+  const position = [0.5 + evalNumberParam(params.offsetX, time), 0.5 + evalNumberParam(params.offsetY, time)];
+  return movedPlace({ params: { scale, rotation, position } }, place, shape, time);
 }
 
 /** The times between which values run straight. */
@@ -51,8 +61,13 @@ const straightTimes = (keyframes: readonly Keyframe[]): number[] => keyframes.fl
 
 const keyframesOf = (param: StoredParam): Keyframe[] => (isAnimatedParam(param) && param.animated ? param.keyframes : []);
 
-const movementTimes = ({ motions }: Lying): number[] =>
-  motions.flatMap(({ params }) => ['position', 'scale', 'rotation'].flatMap((id) => straightTimes(keyframesOf(params[id] ?? 0))));
+const MOVEMENT = ['position', 'scale', 'rotation', 'offsetX', 'offsetY', 'correctionScale', 'correctionRotation'];
+
+const movementTimes = ({ steadying, motions }: Lying): number[] => [...steadying ? [steadying] : [], ...motions]
+  .flatMap(({ params }) => MOVEMENT.flatMap((id) => straightTimes(keyframesOf(params[id] ?? 0))));
+
+/** An effect as it is now, whatever changes. What an edit hasn't touched is the same record each time. */
+const asItIs = (effect: EffectInstance): EffectInstance => freeze(isDraft(effect) ? current(effect) : deepCopy(effect), true);
 
 /** How the picture lies that an effect of a clip acts on. Nothing where that isn't known. */
 function lyingUnder(project: Project, sequence: Sequence, owner: Clip, effect: EffectInstance): Lying | undefined {
@@ -77,21 +92,30 @@ function lyingUnder(project: Project, sequence: Sequence, owner: Clip, effect: E
   };
   const [x, y] = [ends(0, keptWidth, left, 'horizontal-flip'), ends(1, keptHeight, top, 'vertical-flip')];
   const { duration, frameHold, inPoint, speed } = clip;
-  const lying: Lying = freeze(deepCopy({
-    corners: [[x[0], y[0]], [x[1], y[0]], [x[0], y[1]]] as const,
-    motions: (isAdjustment ? clip.effects : clip.effects.slice(0, clip.effects.findIndex(({ id }) => id === effect.id))).filter(({ effectId }) => effectId === 'motion'),
+  const steadying = findEffect(clip, 'warp-stabilizer');
+  const before = isAdjustment ? clip.effects : clip.effects.slice(0, clip.effects.findIndex(({ id }) => id === effect.id));
+  const lying: Lying = {
+    corners: [[x[0], y[0]], [x[1], y[0]], [x[0], y[1]]],
+    shape: width / height * frameShape(sequence.settings) / (frameWidth / frameHeight),
+    ...steadying?.enabled && { steadying: asItIs(steadying) },
+    motions: before.filter(({ effectId }) => effectId === 'motion').map(asItIs),
     aspect: frameShape(sequence.settings),
-    times: { duration, frameHold, inPoint, speed },
-  }), true);
+    times: deepCopy({ duration, frameHold, inPoint, speed }),
+  };
   return isAdjustment && movementTimes(lying).length > 0 ? undefined : lying;
 }
 
 const minus = ([x, y]: Place, [left, top]: Place): Place => [x - left, y - top];
 
+const CORNERS: Corners = [[0, 0], [1, 0], [0, 1]];
+
 /** Where places of the frame are at a time, once the picture that they lie on lies in another way. */
 function passage(before: Lying, now: Lying, time: number): (place: Place) => [number, number] {
-  const cornersOf = ({ corners, motions, aspect }: Lying) =>
-    corners.map((corner) => motions.reduce((at, motion) => movedPlace(motion, at, aspect, time), corner)) as [Place, Place, Place];
+  const cornersOf = ({ corners: [first, across, down], shape, steadying, motions, aspect }: Lying) => CORNERS.map((corner) => {
+    const [u, v] = steadying ? steadiedPlace(steadying, corner, shape, time) : corner;
+    const framed: Place = [first[0] + u * (across[0] - first[0]), first[1] + v * (down[1] - first[1])];
+    return motions.reduce((at, motion) => movedPlace(motion, at, aspect, time), framed);
+  }) as [Place, Place, Place];
   const [[first, ...others], [firstNow, ...othersNow]] = [cornersOf(before), cornersOf(now)];
   const [across, down] = others.map((corner) => minus(corner, first)) as [Place, Place];
   const [acrossNow, downNow] = othersNow.map((corner) => minus(corner, firstNow)) as [Place, Place];
@@ -140,8 +164,12 @@ function carryMask(mask: Mask, before: Lying, now: Lying): void {
 }
 
 /** Whether a picture lies in another way. One that moves, and whose times are others now, took its masks along by itself. */
-const isCarried = (before: Lying, now: Lying): boolean => !isSame({ ...before, times: 0 }, { ...now, times: 0 })
-  && (isSame(before.times, now.times) || movementTimes(before).length + movementTimes(now).length === 0);
+function isCarried(before: Lying, now: Lying): boolean {
+  const partsOf = ({ corners, steadying, motions, aspect }: Lying) => [corners, aspect, steadying, ...motions];
+  const [parts, partsNow] = [partsOf(before), partsOf(now)];
+  const isMoved = parts.length !== partsNow.length || parts.some((part, i) => !isSame(part, partsNow[i]));
+  return isMoved && (isSame(before.times, now.times) || movementTimes(before).length + movementTimes(now).length === 0);
+}
 
 /** Runs a change of how pictures lie in the frame. What a mask hides or shows of them stays hidden or shown. */
 export function underMasks<Result>(project: Project, clips: readonly Clip[], change: () => Result, sequence = seqOf(project)): Result {
