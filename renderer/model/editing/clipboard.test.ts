@@ -5,6 +5,7 @@ import { evalParam, isAnimatedParam } from '../../../src/core/model/keyframes';
 import type { Rational } from '../../../src/core/time/rational';
 import { rational } from '../../../src/core/time/rational';
 import { createGraphic } from '../titles/graphic';
+import { createMask } from '../../render/masks/mask';
 import { newEffect } from '../effects/effects';
 import { clipFrameSource } from '../frameGraph/frameSource';
 import { momentOf, sourceMoment } from '../time/sourceMoment';
@@ -181,6 +182,21 @@ test.each([[25, 50, [45, 10]], [50, 100, [90, 20]]])('scenes pasted at %i frames
   other.sequence.settings.timebase = rational(rate);
   pasteIntoSequence(other, clipboardFromSelection(context, ['a', 'b']), 0);
   expect(other.sequence.videoTracks[0]!.transitions).toMatchObject([{ cutAt, start, duration, trackId: other.sequence.videoTracks[0]!.id }]);
+});
+
+test('a mask covers the same part of the picture in a sequence of another shape, and no other in its own', () => {
+  const masked = { ...newEffect('gaussian-blur'), masks: [createMask('ellipse', [[0.1, 0.1], [0.3, 0.3]])] };
+  const pastedInto = (height: number) => {
+    const context = testTimeline({ V1: [clip('a', 0, 50, { itemId: 'film', effects: [masked] })] });
+    const { settings } = context.sequence;
+    const video = { index: 0, codec: 'h264', width: settings.frameWidth, height: settings.frameHeight, frameRate: rational(25), pixelAspect: rational(1), fieldOrder: 'progressive', bitDepth: 8, hasAlpha: false, durationSeconds: 9 } as const;
+    addTestItem(context, { id: 'film', media: { path: '/film.mp4', fileName: 'film.mp4', container: '', sizeBytes: 0, durationSeconds: 9, video, audio: [] } });
+    const content = clipboardFromSelection(context, ['a']);
+    settings.frameHeight *= height;
+    return pasteIntoSequence(context, content, 100).created[0]!.effects[0]!.masks![0]!.points.flat();
+  };
+  expect(pastedInto(1)).toEqual([0.1, 0.1, 0.3, 0.3]);
+  expect(pastedInto(2)).toEqual([0.1, 0.3, 0.3, 0.4].map((place) => expect.closeTo(place, 6)));
 });
 
 test('copies of a group are a group of their own: who deletes them keeps the first', () => {

@@ -7,6 +7,8 @@ import type { Track } from '../../../src/core/model/sequence';
 import type { Transition } from '../../../src/core/model/transitions';
 import type { Rational } from '../../../src/core/time/rational';
 import { convertFrames } from '../../../src/core/time/rational';
+import type { FrameSize } from '../simple/masks';
+import { bringMasks } from '../simple/masks';
 import type { CopiedTitles } from '../simple/titles/shareTitle';
 import { bringTitle, copiedTitles, forkGraphic } from '../simple/titles/shareTitle';
 import { itemOf } from '../time/shownClip';
@@ -45,6 +47,8 @@ export interface ClipboardContent {
   endFrame: number;
   /** Of the sequence that they were copied from: it counts their frames. */
   timebase: Rational;
+  /** Of that sequence too: masks are measured by it. */
+  frame?: FrameSize;
   /** What is said in copied scenes of the film. It comes along where room is made for them, or is free. */
   captions?: SceneCaption[];
   titles?: CopiedTitles;
@@ -100,8 +104,10 @@ export function clipboardFromSelection({ project, sequence }: EditContext, clipI
   const scenes = rangesOf(sceneTrack(forReading(sequence))?.clips.filter(({ id }) => chosen.has(id)) ?? []);
   const captions = scenes.flatMap((scene) => captionsOf(forReading(sequence), scene));
   const titles = copiedTitles(project, clips.map(({ clip }) => clip));
+  const { timebase, frameWidth, frameHeight, pixelAspect } = sequence.settings;
   return {
-    ...contentOf(clips, sequence.settings.timebase), ...transitions.length && { transitions }, ...captions.length && { captions }, ...titles.size && { titles },
+    ...contentOf(clips, timebase), frame: { frameWidth, frameHeight, pixelAspect: { ...pixelAspect } },
+    ...transitions.length && { transitions }, ...captions.length && { captions }, ...titles.size && { titles },
   };
 }
 
@@ -190,6 +196,7 @@ export const pasteIntoSequence = trackEdit((
       result.created.push(copy);
     }
     for (const track of new Set(used)) sortClips(track);
+    if (copied.frame) bringMasks(project, sequence, result.created, copied.frame);
     for (const { transition: { movriOut: _before, ...transition }, trackKind, trackIndex } of content.transitions ?? []) {
       const track = reached[trackKind](trackIndex);
       if (track && used.includes(track)) putTransitions(track, [{ ...deepCopy(transition), id: newId('tr') }], at - from);

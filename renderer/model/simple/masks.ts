@@ -171,15 +171,29 @@ function isCarried(before: Lying, now: Lying): boolean {
   return isMoved && (isSame(before.times, now.times) || movementTimes(before).length + movementTimes(now).length === 0);
 }
 
+function carryMasks(effect: EffectInstance, before: Lying | undefined, now: Lying | undefined): void {
+  if (before && now && isCarried(before, now)) for (const mask of drawnMasks(effect)) carryMask(mask, before, now);
+}
+
+const maskedEffects = ({ effects }: Clip): EffectInstance[] => effects.filter((effect) => drawnMasks(effect).length > 0);
+
 /** Runs a change of how pictures lie in the frame. What a mask hides or shows of them stays hidden or shown. */
 export function underMasks<Result>(project: Project, clips: readonly Clip[], change: () => Result, sequence = seqOf(project)): Result {
-  const masked = clips.flatMap((clip) => clip.effects.filter((effect) => drawnMasks(effect).length > 0)
-    .map((effect) => ({ clip, id: effect.id, before: lyingUnder(project, sequence, clip, effect) })));
+  const masked = clips.flatMap((clip) => maskedEffects(clip).map((effect) => ({ clip, id: effect.id, before: lyingUnder(project, sequence, clip, effect) })));
   const result = change();
   for (const { clip, id, before } of masked) {
     const effect = clip.effects.find((present) => present.id === id);
-    const now = before && effect && lyingUnder(project, sequence, clip, effect);
-    if (now && isCarried(before, now)) for (const mask of drawnMasks(effect)) carryMask(mask, before, now);
+    if (effect) carryMasks(effect, before, lyingUnder(project, sequence, clip, effect));
   }
   return result;
+}
+
+export type FrameSize = Pick<Sequence['settings'], 'frameWidth' | 'frameHeight' | 'pixelAspect'>;
+
+/** Lets the masks of clips that lay in another frame hide and show the same of their pictures in this one. */
+export function bringMasks(project: Project, sequence: Sequence, clips: readonly Clip[], frame: FrameSize): void {
+  const there = { ...sequence, settings: { ...sequence.settings, ...frame } };
+  for (const clip of clips) {
+    for (const effect of maskedEffects(clip)) carryMasks(effect, lyingUnder(project, there, clip, effect), lyingUnder(project, sequence, clip, effect));
+  }
 }
