@@ -75,6 +75,16 @@ test('a mask stays on a picture that is steadied', () => {
   expect(steadied).toEqual([0, 0.05].map((x) => [0.06 + x, 0.17, 0.28 + x, 0.61].map((place) => expect.closeTo(place, 6))));
 });
 
+test('a mask covers all that it has to when its picture grows no more', () => {
+  const project = newProject('Film', '16:9');
+  const [clip] = addItem(project, testItem(project, 'a'));
+  const mask = createMask('ellipse', [[0.5, 0.5], [0.7, 0.7]]);
+  clip!.effects.push(newEffect('motion', undefined, { scale: animated([0, 200], [100, 100]) }), { ...newEffect('gaussian-blur'), masks: [mask] });
+  onClip(() => setFrame(clip!, { zoom: 100 }))(project, clip!);
+  const places = [0, 100].map((time) => maskPointsAt(mask, time).flat());
+  expect(places).toEqual([0.55, 0.6].map((middle) => [-0.1, -0.1, 0.1, 0.1].map((way) => expect.closeTo(middle + way, 6))));
+});
+
 test('a mask of an adjustment layer stays over the same part of the film in another shape', () => {
   const project = newProject('Film', '16:9');
   const [clip] = addItem(project, testItem(project, 'a'));

@@ -140,14 +140,22 @@ function outline({ kind, points }: Mask): Place[] {
   });
 }
 
-/** Moves a mask with the picture that it lies on. */
+/** How many times as large a picture is once it lies in another way. */
+function growth(bring: ReturnType<typeof passage>): number {
+  const first = bring([0, 0]);
+  const [across, down] = [minus(bring([1, 0]), first), minus(bring([0, 1]), first)];
+  return Math.abs(across[0] * down[1] - across[1] * down[0]);
+}
+
+/** Moves a mask with the picture that it lies on. It has one size, and so that of the time at which it has to cover most. */
 function carryMask(mask: Mask, before: Lying, now: Lying): void {
   const moving = [...movementTimes(before), ...movementTimes(now)];
-  const bring = passage(before, now, 0);
+  const bring = moving.map((time) => passage(before, now, time))
+    .reduce((largest, other) => (growth(other) > growth(largest) + 1e-6 ? other : largest), passage(before, now, 0));
   const [origin, across] = [bring([0, 0]), bring([1, 0])];
   const isUpright = minus(across, origin).some((way) => Math.abs(way) < 1e-6);
   const offset = deepCopy(mask.keyframes?.offset ?? []);
-  const middle = mask.points[0]!;
+  const middle = [0, 1].map((axis) => mask.points.reduce((sum, point) => sum + point[axis]!, 0) / mask.points.length) as [number, number];
   const middleNow = bring(middle);
 
   if (!isUpright && mask.kind !== 'bezier') Object.assign(mask, { kind: 'bezier', points: outline(mask) });
