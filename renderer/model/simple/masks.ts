@@ -127,15 +127,16 @@ function passage(before: Lying, now: Lying, time: number): (place: Place) => [nu
   };
 }
 
-const ROUND = 32;
+/** Few enough to be taken one by one on the picture. */
+const ELLIPSE_CORNERS = 12;
 
 /** The corners of a shape whose sides needn't stay upright. Those of an ellipse lie around it. */
 function outline({ kind, points }: Mask): Place[] {
   const [[left, top] = [0, 0], [right, bottom] = [left, top]] = points;
   if (kind === 'rectangle') return [[left, top], [right, top], [right, bottom], [left, bottom]];
-  const reach = 0.5 / Math.cos(Math.PI / ROUND);
-  return Array.from({ length: ROUND }, (_, i) => {
-    const angle = 2 * Math.PI * i / ROUND;
+  const reach = 0.5 / Math.cos(Math.PI / ELLIPSE_CORNERS);
+  return Array.from({ length: ELLIPSE_CORNERS }, (_, i) => {
+    const angle = 2 * Math.PI * i / ELLIPSE_CORNERS;
     return [(left + right) / 2 + reach * (right - left) * Math.cos(angle), (top + bottom) / 2 + reach * (bottom - top) * Math.sin(angle)];
   });
 }
