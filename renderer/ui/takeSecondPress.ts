@@ -16,7 +16,9 @@ export function takeSecondPress(first: PointerEvent): void {
         && Math.hypot(event.clientX - first.clientX, event.clientY - first.clientY) < DOUBLE_CLICK.pixels;
       if (!isSecond) listening.abort();
     }
-    if (!isSecond) return;
+    // The system says itself whether it was one, but not before the end of the press.
+    if (event.type === 'click' && event.detail < 2) listening.abort();
+    if (!isSecond || listening.signal.aborted) return;
     event.preventDefault();
     event.stopImmediatePropagation();
   };
