@@ -31,6 +31,7 @@ export function Layer({ children }: { children: ReactNode }) {
         <div
           ref={layer} className="mv-layer" data-density={density ?? undefined} {...kept}
           onPointerDownCapture={({ nativeEvent }) => { pressed.current = nativeEvent; }}
+          onKeyDownCapture={() => { pressed.current = undefined; }}
         >
           {children}
         </div>,
