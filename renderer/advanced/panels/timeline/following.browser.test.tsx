@@ -45,11 +45,16 @@ test('while a clip is in the hand, the film that plays doesn\'t turn its page', 
   set({ playback: { playing: false, rate: 0 } });
 });
 
-test.each(['page-scroll', 'smooth-scroll'] as const)('who scrolls away from a film that plays stays there until it comes by (%s)', async (timelinePlaybackAutoScroll) => {
+/** Opens a film that is longer than the timeline, which follows the playhead in that way. */
+async function openLongFilm(timelinePlaybackAutoScroll: 'page-scroll' | 'smooth-scroll'): Promise<void> {
   openTimeline(testCut(100, 9000));
   await expect.poll(() => stage.get().width).toBeGreaterThan(200);
   const { prefs } = getState();
   set({ prefs: { ...prefs, general: { ...prefs.general, timelinePlaybackAutoScroll } } });
+}
+
+test.each(['page-scroll', 'smooth-scroll'] as const)('who scrolls away from a film that plays stays there until it comes by (%s)', async (timelinePlaybackAutoScroll) => {
+  await openLongFilm(timelinePlaybackAutoScroll);
   const playTo = (playhead: number) => {
     flushSync(() => set({ playhead, playback: { playing: true, rate: 1 } }));
     return getState().timelineView.scroll;
@@ -66,10 +71,7 @@ test.each(['page-scroll', 'smooth-scroll'] as const)('who scrolls away from a fi
 });
 
 test.each(['page-scroll', 'smooth-scroll'] as const)('a film that fits its timeline stays as it is while it plays to its end (%s)', async (timelinePlaybackAutoScroll) => {
-  openTimeline(testCut(100, 9000));
-  await expect.poll(() => stage.get().width).toBeGreaterThan(200);
-  const { prefs } = getState();
-  set({ prefs: { ...prefs, general: { ...prefs.general, timelinePlaybackAutoScroll } } });
+  await openLongFilm(timelinePlaybackAutoScroll);
   await dispatch('timeline.zoomToSequence');
   for (const playhead of [5000, 8000, 9099]) flushSync(() => set({ playhead, playback: { playing: true, rate: 1 } }));
   expect(getState().timelineView.scroll).toBe(0);
