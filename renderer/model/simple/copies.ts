@@ -19,7 +19,7 @@ import {
 } from './lanes';
 import type { SoundCut } from './soundCuts';
 import { copySoundCuts, soundCutsOf } from './soundCuts';
-import { addSound } from './soundRoom';
+import { addSound, landing } from './soundRoom';
 import type { CopiedTitles } from './titles/shareTitle';
 import { bringTitle, copiedTitles, forkGraphic, titleOf } from './titles/shareTitle';
 
@@ -187,8 +187,9 @@ export function pasteClips(project: Project, copied: CopiedClips, frame: number)
         ? sequence.audioTracks[trackIndex] ?? musicTrack(sequence)
         : sequence.videoTracks[trackIndex] ?? overlayTrack(sequence);
       if (track.locked) return [];
-      const copy = copyAt(clip, freeStart(track, start, clip.duration));
-      addInOrder(track, copy);
+      const place = landing(sequence, track, start, clip.duration);
+      const copy = copyAt(clip, place.start);
+      addInOrder(place.lane, copy);
       addSounds(sequence, copy, clip, linked, homeOf(soundTrack(sequence)));
       return copy.id;
     });

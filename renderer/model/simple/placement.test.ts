@@ -115,20 +115,27 @@ test('effects are heard where they are put, also in the middle of a song and ove
   moveFree(project, late!.id, 30);
   addItem(project, whoosh, { frame: 40 });
   expect(lanesOf(project)).toMatchObject({ Music: 'song 0-900', Sound: 'whoosh 30-50, whoosh 50-70', 'Voice 2': 'b 0-100' });
+  const copied = copyClips(project, [late!.id]);
+  moveFree(project, late!.id, 900, musicTrack(seqOf(project)).id);
+  pasteClips(project, copied, 80);
+  pasteClips(project, copyClips(project, [late!.id]), 110);
+  expect(lanesOf(project)).toMatchObject({ Music: 'song 0-900, whoosh 900-920', Sound: 'whoosh 50-70, whoosh 80-100, whoosh 110-130' });
+  remove(project, [late!.id]);
   soundTrack(seqOf(project)).locked = true;
   addItem(project, whoosh, { frame: 40 });
   expect(lanesOf(project)).toMatchObject({ Music: 'song 0-900, whoosh 900-920' });
 });
 
-test('a song begins where it is put, also when there are effects already', () => {
+test('a song begins where it is put, also when there are effects already, which stay clear of speech beside the sound of a picture on top', () => {
   const project = testFilm(100, 100);
+  toOverlay(project, main(project, 1).id);
   const whoosh = testItem(project, 'whoosh', { length: 20, picture: false });
   for (const frame of [0, 90]) addItem(project, whoosh, { frame });
   expect(lanesOf(project)).toMatchObject({ Music: 'whoosh 0-20, whoosh 90-110' });
   const [song] = addItem(project, testItem(project, 'song', { length: 900, picture: false }), { frame: 10 });
   expect(lanesOf(project)).toMatchObject({ Music: 'song 10-910', Sound: 'whoosh 0-20, whoosh 90-110' });
   moveFree(project, song!.id, 0);
-  expect(lanesOf(project)).toMatchObject({ Music: 'song 0-900', Sound: 'whoosh 0-20, whoosh 90-110' });
+  expect(lanesOf(project)).toMatchObject({ Music: 'song 0-900', Sound: 'whoosh 0-20, whoosh 90-110', 'Voice 2': 'b 0-100' });
 });
 
 test('clips take the fit that the person chose', () => {

@@ -41,20 +41,29 @@ const speechLanes = (sequence: Sequence): Track[] =>
 export const speechLaneFor = (sequence: Sequence, start: number, end: number): Track =>
   speechLanes(sequence).find((lane) => isFree(lane, start, end)) ?? newVoiceLane(sequence);
 
+/** The lane for effects, unless nobody would hear them there. */
+function effectLane(sequence: Sequence): Track | undefined {
+  const lane = soundTrack(sequence);
+  return lane.locked || isLaneMuted(sequence, lane) ? undefined : lane;
+}
+
+const without = ({ clips }: Track, makesRoom: (clip: Clip) => boolean) => ({ clips: forReading(clips).filter((clip) => !makesRoom(clip)) });
+
+/** What effects find on their lane: the sound of pictures makes room for them. */
+const effectsOf = (lane: Track) => without(lane, ({ linkId }) => Boolean(linkId));
+
 /**
  * Where a sound lands that is put on the music lane: a song is no obstacle for an effect, nor the other way round. Effects that meet one
- * are heard on a lane of their own, where the sound of pictures makes room.
+ * are heard on a lane of their own.
  */
 function landingWithMusic(sequence: Sequence, frame: number, duration: number): { lane: Track; start: number } {
-  const [music, effects] = [musicTrack(sequence), soundTrack(sequence)];
+  const [music, effects] = [musicTrack(sequence), effectLane(sequence)];
+  if (!effects) return { lane: music, start: freeStart(music, frame, duration) };
   const isEffectBeside = (length: number, other: number) => length < other && length <= frames(sequence, LONGEST_EFFECT);
-  const startAmong = (lane: Track, isInTheWay: (clip: Clip) => boolean) => freeStart({ clips: forReading(lane.clips).filter(isInTheWay) }, frame, duration);
-  if (effects.locked || isLaneMuted(sequence, effects)) return { lane: music, start: freeStart(music, frame, duration) };
   const isOverSong = forReading(music.clips).some((song) =>
     isEffectBeside(duration, song.duration) && song.start < frame + duration && clipEnd(song) > frame);
-  return isOverSong
-    ? { lane: effects, start: startAmong(effects, ({ linkId }) => !linkId) }
-    : { lane: music, start: startAmong(music, (clip) => !isEffectBeside(clip.duration, duration)) };
+  if (isOverSong) return landing(sequence, effects, frame, duration);
+  return { lane: music, start: freeStart(without(music, (clip) => isEffectBeside(clip.duration, duration)), frame, duration) };
 }
 
 /**
@@ -63,6 +72,7 @@ function landingWithMusic(sequence: Sequence, frame: number, duration: number): 
  */
 export function landing(sequence: Sequence, lane: Track, frame: number, duration: number): { lane: Track; start: number } {
   if (lane.id === musicTrack(sequence).id) return landingWithMusic(sequence, frame, duration);
+  if (lane.id === soundTrack(sequence).id) return { lane, start: freeStart(effectsOf(lane), frame, duration) };
   if (lane.id !== voiceTrack(sequence).id) return { lane, start: freeStart(lane, frame, duration) };
   for (const each of new Set([lane, ...speechLanes(sequence)])) {
     const start = freeStart(each, frame, duration);
@@ -91,9 +101,9 @@ export function makeRoomForSound(sequence: Sequence): void {
     for (const { id } of sitOuts(track, firmnessOf)) {
       const clip = takeClip(track, id);
       if (!clip) continue;
-      const effects = soundTrack(sequence);
-      const isEffect = track.id === musicTrack(sequence).id && !effects.locked && isFree(effects, clip.start, clipEnd(clip));
-      addInOrder(isEffect ? effects : speechLaneFor(sequence, clip.start, clipEnd(clip)), clip);
+      const effects = track.id === musicTrack(sequence).id ? effectLane(sequence) : undefined;
+      const hasRoom = effects && isFree(effectsOf(effects), clip.start, clipEnd(clip));
+      addInOrder(hasRoom ? effects : speechLaneFor(sequence, clip.start, clipEnd(clip)), clip);
     }
   }
 }

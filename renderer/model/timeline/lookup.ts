@@ -84,7 +84,7 @@ export function itemAt<T extends Span>(items: T[], frame: number): T | undefined
 export const clipAt = (track: Track, frame: number): Clip | undefined => itemAt(track.clips, frame);
 
 /** Whether no clip of the track reaches into [start, end). */
-export const isFree = (track: Track, start: number, end: number): boolean =>
+export const isFree = (track: Pick<Track, 'clips'>, start: number, end: number): boolean =>
   forReading(track.clips).every((clip) => clip.start >= end || clipEnd(clip) <= start);
 
 /** The clips before and after it in order of their starts, touching or not. */
