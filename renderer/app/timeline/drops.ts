@@ -6,7 +6,7 @@ import { mainIndexAt, mainTrack, seqOf } from '../../model/simple/lanes';
 import { setLook } from '../../model/simple/look';
 import { addText } from '../../model/simple/titles/simpleText';
 import { nearestCut, setTransition } from '../../model/simple/transitions';
-import { clipAt, trackById } from '../../model/timeline/lookup';
+import { clipAt, clipEnd, trackById } from '../../model/timeline/lookup';
 import { tellLocked } from '../editing/addToTimeline';
 import { editWords } from '../editing/commands';
 import type { DragData } from '../editing/dragData';
@@ -74,7 +74,7 @@ function planLook(reference: string, trackId: string, clipId: string): Plan {
   };
 }
 
-/** Pictures go between the main clips, one after the other; sounds to where they are dropped. */
+/** Pictures go between the main clips, sounds to where they are dropped: one after the other. */
 function planItems(magnet: Magnet, ids: readonly string[], { lane, frame }: DropPlace): Plan {
   const snapped = snapPoint(magnet, frame);
   const index = mainIndexAt(magnet.sequence, frame);
@@ -88,9 +88,12 @@ function planItems(magnet: Magnet, ids: readonly string[], { lane, frame }: Drop
     key: `${lane.track.id} ${index} ${snapped ?? frame}`,
     snapped,
     edit: (project) => {
-      let next = index;
-      const made = ids.flatMap((id) => project.items[id] ?? []).map((item) =>
-        addItem(project, item, isForSound || isSoundOnly(item) ? { frame: snapped ?? frame, trackId } : { index: next++ }));
+      let [next, start] = [index, snapped ?? frame];
+      const made = ids.flatMap((id) => project.items[id] ?? []).map((item) => {
+        const clips = addItem(project, item, isForSound || isSoundOnly(item) ? { frame: start, trackId } : { index: next++ });
+        if (isSoundOnly(item) && clips[0]) start = clipEnd(clips[0]);
+        return clips;
+      });
       isRefused = made.some(({ length }) => length === 0);
       selection = made.flatMap((clips) => clips.slice(0, 1).map(({ id }) => id));
       return made.some(({ length }) => length > 0);

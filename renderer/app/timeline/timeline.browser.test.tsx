@@ -118,6 +118,14 @@ test('files that are dropped on a lane are selected, so that Delete takes them a
   expect(selectedNames()).toEqual([boxes()[0]!.ariaLabel, boxes()[1]!.ariaLabel]);
 });
 
+test('sounds that are dropped together follow each other', async () => {
+  const project = testFilm(100);
+  for (const [id, length] of [['whoosh', 20], ['bang', 35]] as const) testItem(project, id, { length, picture: false });
+  open(project);
+  await dropFiles(['/media/whoosh.mp4', '/media/bang.mp4'], { lane: lanesOf(film()).find(({ kind }) => kind === 'music')!, frame: 10 });
+  expect(layout(musicTrack(film()))).toBe('whoosh 10-30, bang 30-65');
+});
+
 test('Escape, a step of three pixels and a clip\'s own place change nothing', async () => {
   const project = testFilm(100, 60, 40);
   setTransition(project, 100, 'dissolve');
