@@ -659,6 +659,8 @@ test.each<[string, string, (project: Project, a: string, b: string, c: string) =
     const [silent] = addItem(project, testItem(project, 'silent', { length: 50, sound: false }), { index: 1 });
     remove(project, [silent!.id]);
   }],
+  ['it lies on top', 'a 0-100@50, c 100-200@50', (project, _, b) => toOverlay(project, b)],
+  ['a pause is cut out right before it', 'a 0-65@50, b 65-195@40, c 195-275@70', (project, a) => removeRanges(project, a, [[70, 95]])],
   ['it lay on top for a while', 'a 0-90@50, b 90-220@40, c 220-300@70', (project, _, b) => {
     toOverlay(project, b);
     toMain(project, b);

@@ -1,46 +1,61 @@
 import type { Clip } from '../../../src/core/model/clip';
 import { deepCopy } from '../../../src/core/model/copy';
-import type { Sequence, Track } from '../../../src/core/model/sequence';
+import type { Sequence } from '../../../src/core/model/sequence';
 import { headHandle, tailHandle } from '../timeline/handles';
 import { clipEnd } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
 import { mainTrack } from './lanes';
 import { resizeClip } from './pieces';
 
+/** A main clip with its own sounds, which may lie on several lanes. */
+interface Scene {
+  picture: Clip;
+  sounds: Sound[];
+}
+
+interface Sound {
+  clip: Clip;
+  /** Among the sequence's audio tracks. */
+  lane: number;
+  /** In that lane's list. */
+  at: number;
+}
+
+/** The scenes of the main lane in their order, without sounds of locked lanes. Takes the sequence as it reads. */
+function scenesOf(now: Sequence): Scene[] {
+  const scenes = mainTrack(now).clips.map((picture): Scene => ({ picture, sounds: [] }));
+  const byLink = new Map(scenes.flatMap((scene) => (scene.picture.linkId ? [[scene.picture.linkId, scene]] : [])));
+  for (const [lane, { clips, locked }] of now.audioTracks.entries()) {
+    if (!locked) for (const [at, clip] of clips.entries()) byLink.get(clip.linkId ?? '')?.sounds.push({ clip, lane, at });
+  }
+  return scenes;
+}
+
 /** A cut that is heard earlier or later than it is seen: one scene's sound makes way for the other's, which reaches over the cut. */
 export interface SoundCut {
-  /** The sound that makes way, at which of its ends, and the one that reaches over. */
+  /** The sound that makes way. */
   id: string;
-  side: 'start' | 'end';
-  over: string;
-  /** Whether its picture is played backwards. */
-  reverse: boolean;
+  /** Whether it does so at the end of what was recorded: that comes first where it is played backwards. */
+  isEnd: boolean;
   /** Both scenes as they are played, and what links them to their sounds: that is new once another video has taken a scene's place. */
   scenes: string;
 }
 
-const scenesOf = (picture: Clip, neighbour: Clip | undefined): string =>
-  [picture, neighbour].map((clip) => `${clip?.id} ${clip?.duration} ${clip?.speed.reverse} ${clip?.linkId}`).join();
+const played = (...scenes: (Scene | undefined)[]): string =>
+  scenes.map((scene) => `${scene?.picture.id} ${scene?.picture.duration} ${scene?.picture.speed.reverse} ${scene?.picture.linkId}`).join();
 
-const byLink = (clips: readonly Clip[]): ReadonlyMap<string, number> =>
-  new Map(clips.flatMap(({ linkId }, at) => (linkId ? [[linkId, at]] : [])));
-
-/** Those of the main lane, whose sounds may lie on several lanes. Takes the sequence as it reads. */
+/** Those of the main lane. Takes the sequence as it reads. */
 export function soundCutsOf(now: Sequence): SoundCut[] {
-  const pictures = mainTrack(now).clips;
-  const pictureOf = byLink(pictures);
-  const soundsOf = pictures.map((): Clip[] => []);
-  for (const { clips, locked } of now.audioTracks) {
-    if (!locked) for (const clip of clips) soundsOf[pictureOf.get(clip.linkId ?? '') ?? -1]?.push(clip);
-  }
-  return pictures.slice(1).flatMap((next, i) => {
-    const last = pictures[i]!;
-    if (clipEnd(last) !== next.start) return [];
-    return soundsOf[i]!.flatMap((before) => soundsOf[i + 1]!.flatMap((sound): SoundCut[] => {
-      if (clipEnd(before) !== sound.start || sound.start === next.start) return [];
-      return [sound.start < next.start
-        ? { id: before.id, side: 'end', over: sound.id, reverse: last.speed.reverse, scenes: scenesOf(last, next) }
-        : { id: sound.id, side: 'start', over: before.id, reverse: next.speed.reverse, scenes: scenesOf(next, last) }];
+  const scenes = scenesOf(now);
+  return scenes.slice(1).flatMap((next, i) => {
+    const last = scenes[i]!;
+    const cut = next.picture.start;
+    if (clipEnd(last.picture) !== cut) return [];
+    return last.sounds.flatMap((before) => next.sounds.flatMap((after): SoundCut[] => {
+      if (clipEnd(before.clip) !== after.clip.start || after.clip.start === cut) return [];
+      return [after.clip.start < cut
+        ? { id: before.clip.id, isEnd: !last.picture.speed.reverse, scenes: played(last, next) }
+        : { id: after.clip.id, isEnd: next.picture.speed.reverse, scenes: played(next, last) }];
     }));
   });
 }
@@ -50,10 +65,12 @@ export function copySoundCuts(cuts: SoundCut[], from: string, to: string, noted:
   cuts.push(...noted.filter(({ id }) => id === from).map((cut) => ({ ...cut, id: to, scenes: '' })));
 }
 
-/** A clip of a lane, to be changed: where the film is no draft but plain records, a copy takes the place of a frozen one. */
-function changeable({ clips }: Track, at: number): Clip {
-  const clip = clips[at]!;
-  return Object.isFrozen(clip.effects) ? clips[at] = deepCopy(clip) : clip;
+/** Moves an edge of a sound. Where the film is no draft but plain records, a copy takes the place of a frozen clip. */
+function moveEdge(sequence: Sequence, { lane, at }: Sound, side: 'start' | 'end', frame: number): void {
+  const { clips } = sequence.audioTracks[lane]!;
+  const clip = Object.isFrozen(clips[at]!.effects) ? clips[at] = deepCopy(clips[at]!) : clips[at]!;
+  const [start, end] = side === 'start' ? [frame, clipEnd(clip)] : [clip.start, frame];
+  if (start < end) resizeClip(sequence, clip, start, end);
 }
 
 /**
@@ -62,52 +79,42 @@ function changeable({ clips }: Track, at: number): Clip {
  */
 export function keepSoundCuts(sequence: Sequence, cuts: readonly SoundCut[]): boolean {
   if (!cuts.length) return false;
-  const now = forReading(sequence);
-  const pictures = mainTrack(now).clips;
-  const pictureOf = byLink(pictures);
-  const sounds = now.audioTracks.flatMap(({ clips }, lane) => clips.map((clip, at) => ({ clip, lane, at })));
-  const placeOf = new Map(sounds.map((place) => [place.clip.id, place]));
+  const scenes = scenesOf(forReading(sequence));
+  const places = new Map(scenes.flatMap((scene, i) =>
+    scene.sounds.map((sound) => [sound.clip.id, { scene, sound, last: scenes[i - 1], next: scenes[i + 1] }])));
   let changed = false;
-  for (const { id, side, over, reverse, scenes } of cuts) {
-    const place = placeOf.get(id);
-    const index = pictureOf.get(place?.clip.linkId ?? '');
-    if (!place || index === undefined) continue;
-    const picture = pictures[index]!;
-    // Turned round, it makes way at its other end.
-    const isEnd = (side === 'end') === (picture.speed.reverse === reverse);
-    const neighbour = pictures[isEnd ? index + 1 : index - 1];
-    if (scenesOf(picture, neighbour) === scenes) continue;
-    const { clip } = place;
-    const beside = sounds.flatMap((other) => (neighbour?.linkId && other.clip.linkId === neighbour.linkId ? other.clip : []));
-    const isMet = [placeOf.get(over)?.clip, ...beside].some((other) => other && (isEnd ? other.start === clipEnd(clip) : clipEnd(other) === clip.start));
-    if (isMet) continue;
-    const sound = changeable(sequence.audioTracks[place.lane]!, place.at);
-    const start = isEnd ? sound.start : Math.max(clip.start - headHandle(clip), picture.start, ...beside.map(clipEnd));
-    const end = isEnd ? Math.min(clipEnd(clip) + tailHandle(clip), clipEnd(picture), ...beside.map((other) => other.start)) : clipEnd(sound);
-    if (start >= end) continue;
-    resizeClip(sequence, sound, start, end);
+  for (const { id, isEnd, scenes: before } of cuts) {
+    const place = places.get(id);
+    if (!place) continue;
+    const { scene, sound, sound: { clip } } = place;
+    const isAfter = isEnd !== scene.picture.speed.reverse;
+    const neighbour = isAfter ? place.next : place.last;
+    if (played(scene, neighbour) === before) continue;
+    const beside = neighbour?.sounds.map((other) => other.clip) ?? [];
+    if (isAfter) moveEdge(sequence, sound, 'end', Math.min(clipEnd(clip) + tailHandle(clip), clipEnd(scene.picture), ...beside.map(({ start }) => start)));
+    else moveEdge(sequence, sound, 'start', Math.max(clip.start - headHandle(clip), scene.picture.start, ...beside.map(clipEnd)));
     changed = true;
   }
   return changed;
 }
 
-/** Where scenes that meet would be heard together since the sound of one reaches over their cut, the other's makes way, by up to a half. */
+/**
+ * Where scenes that follow each other would be heard together since the sound of one reaches over into the other, that one's makes way, by
+ * up to a half.
+ */
 export function makeWayAtCuts(sequence: Sequence): void {
-  const now = forReading(sequence);
-  const pictures = mainTrack(now).clips;
-  const pictureOf = byLink(pictures);
-  for (const [lane, { clips, locked }] of now.audioTracks.entries()) {
-    for (const [at, next] of clips.entries()) {
-      const last = clips[at - 1];
-      const index = pictureOf.get(next.linkId ?? '');
-      if (locked || !last || index === undefined || pictureOf.get(last.linkId ?? '') !== index - 1) continue;
-      const overlap = clipEnd(last) - next.start;
-      const cut = pictures[index]!.start;
-      const isEarly = next.start < cut;
-      if (overlap <= 0 || isEarly === clipEnd(last) > cut || 2 * overlap > (isEarly ? last : next).duration) continue;
-      const sound = changeable(sequence.audioTracks[lane]!, isEarly ? at - 1 : at);
-      if (isEarly) resizeClip(sequence, sound, sound.start, next.start);
-      else resizeClip(sequence, sound, clipEnd(last), clipEnd(sound));
+  const lastOn = new Map<number, { picture: Clip; sound: Sound }>();
+  for (const { picture, sounds } of scenesOf(forReading(sequence))) {
+    for (const sound of sounds) {
+      const last = lastOn.get(sound.lane);
+      lastOn.set(sound.lane, { picture, sound });
+      if (!last) continue;
+      const [start, end] = [sound.clip.start, clipEnd(last.sound.clip)];
+      const isEarly = start < clipEnd(last.picture);
+      const { clip: { duration } } = isEarly ? last.sound : sound;
+      if (end <= start || isEarly === end > picture.start || 2 * (end - start) > duration) continue;
+      if (isEarly) moveEdge(sequence, last.sound, 'end', start);
+      else moveEdge(sequence, sound, 'start', end);
     }
   }
 }
