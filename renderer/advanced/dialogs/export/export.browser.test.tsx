@@ -129,13 +129,21 @@ test('a preset leaves nothing behind for the next one, and isn’t shown for a f
   expect(found).toEqual([[1920, 1080, 8, 12], [3840, 2160, 50, 68], [1080, 1920, 14, 24], [1920, 1080]]);
 });
 
-test('a preset can be chosen again after another format was', async () => {
+test('a preset can be chosen again after something else was, and leaves nothing behind then either', async () => {
   const found: unknown[] = [];
-  for (const [list, option] of [['Preset', 'WAV 48 kHz 24-bit'], ['Format', 'H.264'], ['Preset', 'WAV 48 kHz 24-bit']] as const) {
+  const look = () => found.push([(field('Preset').element() as HTMLSelectElement).selectedOptions[0]!.label, output().slice(-4)]);
+  for (const [list, option] of [['Preset', 'WAV 48 kHz 24-bit'], ['Format', 'H.264'], ['Preset', 'WAV 48 kHz 24-bit'], ['Preset', '2160p 4K']] as const) {
     await choose(list, option);
-    found.push([(field('Preset').element() as HTMLSelectElement).selectedOptions[0]!.label, output().slice(-4)]);
+    look();
   }
-  expect(found).toEqual([['WAV 48 kHz 24-bit', '.wav'], ['Custom', '.mp4'], ['WAV 48 kHz 24-bit', '.wav']]);
+  await type('Target bitrate', '30');
+  look();
+  await choose('Preset', '2160p 4K');
+  expect(field('Target bitrate').element()).toHaveProperty('value', '50 Mb/s');
+  await choose('Format', 'HEVC (H.265)');
+  await choose('Preset', 'ProRes 422 HQ');
+  expect(field('Frame width').element()).toHaveProperty('value', '1920');
+  expect(found).toEqual([['WAV 48 kHz 24-bit', '.wav'], ['Custom', '.mp4'], ['WAV 48 kHz 24-bit', '.wav'], ['2160p 4K', '.mp4'], ['Custom', '.mp4']]);
 });
 
 test('the order of fields is offered where a film can have one, and comes back with such a format', async () => {

@@ -17,7 +17,6 @@ import { EffectsTab } from './EffectsTab';
 import './export.css';
 import { exportSourceRange, rangeFacts } from './exportRange';
 import { ExportSummary } from './ExportSummary';
-import { inSizeOf } from './formatChoice';
 import { mediaRows } from './mediaRows';
 import { MetadataTab } from './MetadataTab';
 import { nameFor } from './outputPath';
@@ -33,8 +32,8 @@ function firstSettings({ id, name, settings }: Sequence): ExportSettings {
   const { customStartFrame: _start, customEndFrame: _end, ...others } = lastExportSettings;
   // What was chosen of another film's frames says nothing of this one's.
   const last = id === lastExportedId ? lastExportSettings : others;
-  const { timebase: frameRate, pixelAspect, fieldOrder, audioSampleRate, workingColorSpace: colorSpace } = settings;
-  return inSizeOf(settings, { ...last, frameRate, pixelAspect, fieldOrder, audioSampleRate, colorSpace, outputPath: last.outputPath || nameFor(name, last.format) });
+  const { frameWidth: width, frameHeight: height, timebase: frameRate, pixelAspect, fieldOrder, audioSampleRate, workingColorSpace: colorSpace } = settings;
+  return { ...last, width, height, frameRate, pixelAspect, fieldOrder, audioSampleRate, colorSpace, outputPath: last.outputPath || nameFor(name, last.format) };
 }
 
 function ExportMediaForm({ sequence, onClose }: { sequence: Sequence; onClose: () => void }) {

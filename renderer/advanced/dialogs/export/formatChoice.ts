@@ -26,23 +26,17 @@ function preparedFor(settings: ExportSettings, id: string): ExportSettings {
 
 const choicesOf = (id: string | undefined): Partial<ExportSettings> => EXPORT_PRESETS.find((preset) => preset.id === id)?.settings ?? {};
 
-/** The settings in another format. A preset that names one is then no longer the chosen one, and can be chosen again. */
-export function withFormat(settings: ExportSettings, id: string): ExportSettings {
-  const { format = id } = choicesOf(settings.presetId);
-  return withEnding({ ...applyFormat(preparedFor(settings, id), id), presetId: format === id ? settings.presetId : undefined });
-}
+/** The chosen preset, as long as all that it brought is still so: else it can be chosen again. */
+export const shownPreset = (settings: ExportSettings): string | undefined =>
+  (Object.entries(choicesOf(settings.presetId)).every(([field, value]) => settings[field as keyof ExportSettings] === value) ? settings.presetId : undefined);
+
+export const withFormat = (settings: ExportSettings, id: string): ExportSettings => withEnding(applyFormat(preparedFor(settings, id), id));
 
 /** The settings without what the chosen preset brought and nobody changed since. */
 function withoutPreset(settings: ExportSettings, { frameWidth: width, frameHeight: height }: SequenceSettings): ExportSettings {
   const usual = defaultExportSettings({ width, height });
   const brought = Object.entries(choicesOf(settings.presetId)) as [keyof ExportSettings, unknown][];
   return { ...settings, ...Object.fromEntries(brought.filter(([field, value]) => settings[field] === value).map(([field]) => [field, usual[field]])) };
-}
-
-/** The settings in a sequence's size. A preset that names another is no longer the chosen one. */
-export function inSizeOf({ frameWidth: width, frameHeight: height }: SequenceSettings, settings: ExportSettings): ExportSettings {
-  const { width: wide = width, height: high = height } = choicesOf(settings.presetId);
-  return { ...settings, width, height, presetId: wide === width && high === height ? settings.presetId : undefined };
 }
 
 /** Presets that promise the size and the rate of the sequence. */

@@ -3,10 +3,11 @@ import { EXPORT_FORMATS, formatById } from '../../../../src/core/export/exportFo
 import { presetGroups } from '../../../../src/core/export/exportPresets';
 import type { ExportSettings } from '../../../../src/core/export/exportSettings';
 import { stripExtension } from '../../../../src/core/export/mediaExtensions';
+import { SelectField } from '../../../ui';
 import { TimecodeField } from '../../controls';
 import type { FormRows } from '../../controls';
 import type { Sequence } from '../../../../src/core/model/sequence';
-import { withFormat, withPreset } from './formatChoice';
+import { shownPreset, withFormat, withPreset } from './formatChoice';
 import { endingOf } from './outputPath';
 
 const FORMATS = EXPORT_FORMATS.map(({ id, label }) => ({ value: id, label }));
@@ -21,8 +22,15 @@ export function mediaRows(
   return [
     { control: 'choice', field: 'format', label: t('Format'), options: FORMATS, also: (values) => withFormat(settings, values.format) },
     {
-      control: 'choice', field: 'presetId', label: t('Preset'), options: [{ value: undefined, label: t('Custom') }, ...PRESETS],
-      also: (values) => (values.presetId === undefined ? {} : withPreset({ ...values, presetId: settings.presetId }, values.presetId, source)),
+      label: t('Preset'),
+      draw: (values, change) => (
+        <div className="form__control is-choice">
+          <SelectField
+            label={t('Preset')} hideLabel value={shownPreset(values) ?? ''} options={[{ value: '', label: t('Custom') }, ...PRESETS]}
+            onChange={({ target: { value: id } }) => change(id ? withPreset(values, id, source) : { presetId: undefined })}
+          />
+        </div>
+      ),
     },
     {
       control: 'path', field: 'outputPath', label: t('Output'), name: t('Output path'),
