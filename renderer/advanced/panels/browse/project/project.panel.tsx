@@ -2,7 +2,7 @@ import { useEffect, useMemo } from 'react';
 import { t } from '../../../../../packages/app-core/i18n/translator';
 import { rational } from '../../../../../src/core/time/rational';
 import { contentsOf, foundItems, itemsByName, shownBin, sortItems } from '../../../../model/housekeeping/listedItems';
-import { Button, EmptyState, isFirstPress, SearchField, SelectField } from '../../../../ui';
+import { Button, EmptyState, SearchField, SelectField } from '../../../../ui';
 import { dragDataOf } from '../../../core/dragData';
 import { useKeysInTips } from '../../../core/keys/commandKeys';
 import { dispatch } from '../../../core/registry/commands';
@@ -74,7 +74,7 @@ function ProjectPanel() {
     >
       <div className="browse-bar">
         <Breadcrumbs project={project} bin={bin} />
-        <Button variant="ghost" size="sm" tip={withKeys(t('New Bin (Ctrl+/)'), 'file.new.bin')} onClick={(event) => { if (isFirstPress(event)) void dispatch('file.new.bin'); }}>{t('New Bin')}</Button>
+        <Button once variant="ghost" size="sm" tip={withKeys(t('New Bin (Ctrl+/)'), 'file.new.bin')} onClick={() => void dispatch('file.new.bin')}>{t('New Bin')}</Button>
         <Button size="sm" tip={withKeys(t('Import (Ctrl+I)'), 'file.import')} onClick={() => void dispatch('file.import')}>{t('Import…')}</Button>
       </div>
       <div className="browse-bar">
