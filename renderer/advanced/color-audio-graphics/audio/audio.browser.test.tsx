@@ -160,7 +160,7 @@ test('a clip’s pan is its balance', async () => {
 });
 
 test('a clip’s pan is recorded as the film plays, in one step', async () => {
-  open(({ audioTracks: [first] }) => { first!.clips[0]!.effects.push({ ...newEffect('panner', undefined, { balance: animated<number>([0, 0], [11, -50], [40, 0]) }), fixed: true }); });
+  open(({ audioTracks: [first] }) => { first!.clips[0]!.effects.push({ ...newEffect('panner', undefined, { balance: { ...animated<number>([0, -50], [11, -50], [40, 0]), value: 0 } }), fixed: true }); });
   await showPanel('audio-clip-mixer', 500, 500);
   await page.getByRole('button', { name: 'Record clip keyframes' }).click();
   (page.getByRole('group', { name: 'A1' }).getByRole('slider', { name: 'Pan' }).element() as HTMLElement).focus();
@@ -173,7 +173,20 @@ test('a clip’s pan is recorded as the film plays, in one step', async () => {
   }
   await userEvent.keyboard('{/ArrowUp}{/ArrowRight}');
   const { balance } = activeSequence()!.audioTracks[0]!.clips[0]!.effects[0]!.params as Record<string, AnimatedParam>;
-  expect([steps(), balance!.keyframes.map(({ time, value }) => [time, value])]).toEqual([1, [[0, 0], [10, 1], [12, 2], [14, 2], [40, 0]]]);
+  expect([steps(), balance!.keyframes.map(({ time, value }) => [time, value])]).toEqual([1, [[0, -50], [9, -50], [10, 1], [12, 2], [14, 2], [40, 0]]]);
+});
+
+test('a clip’s pan that was ridden over a range playing again keeps only the points that shape it', () => {
+  open(({ audioTracks: [first] }) => { first!.clips[0]!.effects.push({ ...newEffect('panner', undefined, { balance: animated<number>([0, 50], [40, 50]) }), fixed: true }); });
+  set({ playback: { playing: true, rate: 1 } });
+  const balance = new ClipRide(track().id, RIDDEN.balance);
+  for (const [frame, value] of [[14, 4], [16, 6], [10, 0], [12, 2], [13, 3]] as const) {
+    setPlayhead(frame);
+    balance.move(value, true);
+  }
+  balance.end(true);
+  const { params } = activeSequence()!.audioTracks[0]!.clips[0]!.effects[0]!;
+  expect((params.balance as AnimatedParam).keyframes.map(({ time, value }) => [time, value])).toEqual([[0, 50], [9, 50], [10, 0], [16, 6], [40, 50]]);
 });
 
 test('the meters’ switches show what is so', async () => {

@@ -1,8 +1,8 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
-import type { AnimatedParam, StoredParam } from '../../../../src/core/model/animation';
+import type { AnimatedParam, Keyframe, StoredParam } from '../../../../src/core/model/animation';
 import { staticParam } from '../../../../src/core/model/animation';
 import type { Clip } from '../../../../src/core/model/clip';
-import { isAnimatedParam } from '../../../../src/core/model/keyframes';
+import { interpolateKeyframes, isAnimatedParam } from '../../../../src/core/model/keyframes';
 import type { Sequence } from '../../../../src/core/model/sequence';
 import { recordPoint, thinnedPoints } from '../../../audio/mix/automation';
 import { fixedEffectOf, storedFixedEffect } from '../../../model/editing/clipEffects';
@@ -14,11 +14,10 @@ import { getState } from '../../core/store/store';
 
 const isMoving = (stored: StoredParam | undefined): stored is AnimatedParam => isAnimatedParam(stored) && stored.animated;
 
-/** A parameter after a control was moved: its keyframe at a time, if that is given and it has keyframes, else the value by itself. */
-function moved(stored: StoredParam | undefined, value: number, time?: number, since?: number): StoredParam {
-  return isMoving(stored) && time !== undefined
-    ? { ...stored, keyframes: recordPoint(stored.keyframes ?? [], time, value, since) }
-    : withStillValue(stored, value);
+/** The keyframes with that of a hand at a time. While the film plays, what was heard before the movement stays as it was. */
+function recorded(keyframes: readonly Keyframe[], time: number, value: number, since?: number): Keyframe[] {
+  const isBeginning = getState().playback.playing && since === undefined && time > 0 && keyframes.length > 0;
+  return recordPoint(isBeginning ? recordPoint(keyframes, time - 1, Number(interpolateKeyframes(keyframes, time - 1))) : keyframes, time, value, since);
 }
 
 /** The clip of a track under the playhead, and the playhead from its start on. Nothing while the track is locked. */
@@ -55,7 +54,8 @@ export const RIDDEN = {
 
 /** What a hand does with a clip's fader or its pan, from the press until it lets go: one step, of which the film is heard on the way. */
 export class ClipRide {
-  private ridden: { clipId: string; began: number; time: number; value: number; stored: StoredParam } | undefined;
+  /** `from`, `to`: the earliest and the latest time that it reached, also where a range plays again and again. */
+  private ridden: { clipId: string; from: number; to: number; time: number; value: number; stored: StoredParam } | undefined;
 
   constructor(private readonly trackId: string, private readonly setting: RiddenSetting) {}
 
@@ -70,15 +70,19 @@ export class ClipRide {
     const records = isRecording && isMoving(stored);
     if (value === (before?.value ?? stillValue(stored)) && !(records && time !== before?.time)) return;
     const since = getState().playback.playing && before && before.time < time ? before.time : undefined;
-    this.ridden = { clipId: clip.id, began: before?.began ?? time, time, value, stored: moved(stored, value, records ? time : undefined, since) };
+    const { from, to } = before ?? { from: time, to: time };
+    this.ridden = {
+      clipId: clip.id, from: Math.min(from, time), to: Math.max(to, time), time, value,
+      stored: records ? { ...stored, keyframes: recorded(stored.keyframes ?? [], time, value, since) } : withStillValue(stored, value),
+    };
     previewEdit(this.edit());
   }
 
   /** Keeps what was moved, or drops it. */
   end(isKept: boolean): void {
     if (this.ridden && isMoving(this.ridden.stored) && getState().prefs.audio.linearKeyframeThinning) {
-      const { began, time, stored } = this.ridden;
-      this.ridden.stored = { ...stored, keyframes: thinnedPoints(stored.keyframes ?? [], began, time) };
+      const { from, to, stored } = this.ridden;
+      this.ridden.stored = { ...stored, keyframes: thinnedPoints(stored.keyframes ?? [], from, to) };
     }
     const edit = this.edit();
     this.ridden = undefined;
