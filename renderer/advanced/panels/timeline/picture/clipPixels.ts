@@ -99,20 +99,19 @@ function placePictures(pixels: Pixels, { view: { project, sequence, scale }, rat
 }
 
 /** How loud a clip is, column by column, from its in-point forwards, whichever way it plays. */
-function drawLevels(pixels: Pixels, levels: SoundLevels, { view, ratio }: Lane, block: Block, clip: Clip, item: ProjectItem): void {
+function drawLevels(pixels: Pixels, levels: SoundLevels, { view, ratio }: Lane, color: number, { left, top, right, bottom }: Box, clip: Clip, item: ProjectItem): void {
   const { num, den } = view.sequence.settings.timebase;
   const { start, inPoint, speed: { rate } } = clip;
   const perFrame = LEVELS_PER_SECOND * den / num * fileSpeed(item);
   const passed = hasSpeedRamp(clip) ? (frames: number) => rampPosition(clip, frames) : (frames: number) => frames * rate;
   const placeAt = (x: number) => Math.round((inPoint + passed((x / ratio + view.scroll) * view.scale - start)) * perFrame);
-  const { left, top, right, bottom } = inside(block);
   const [middle, half] = [(top + bottom) / 2, (bottom - top) / 2];
   let from = placeAt(Math.max(0, left));
   for (let x = Math.max(0, left); x < Math.min(right, pixels.width); x++) {
     const to = placeAt(x + 1);
     const loud = half * levels.between(from, Math.max(from + 1, to));
     const upper = Math.floor(middle - loud);
-    pixels.column(block.tone.mark, x, upper, Math.max(upper + 1, Math.ceil(middle + loud)));
+    pixels.column(color, x, upper, Math.max(upper + 1, Math.ceil(middle + loud)));
     from = to;
   }
 }
@@ -120,22 +119,22 @@ function drawLevels(pixels: Pixels, levels: SoundLevels, { view, ratio }: Lane, 
 /** Sequences inside each other whose sounds are drawn. */
 const DEEPEST = 4;
 
-function placeWaveform(pixels: Pixels, lane: Lane, block: Block, clip: Clip, lacks: Lacks, depth = 0): void {
+function placeWaveform(pixels: Pixels, lane: Lane, color: number, room: Box, clip: Clip, lacks: Lacks, depth = 0): void {
   const { project, sequence } = lane.view;
   const item = project.items[clip.itemId ?? ''];
   const nested = project.sequences[item?.sequenceId ?? ''];
   if (nested) {
     for (const sound of depth < DEEPEST ? soundsInside(clip, sequence, nested) : []) {
       const [left, right] = [sound.start, clipEnd(sound)].map((frame) => Math.round(placeOf(lane.view, frame) * lane.ratio)) as [number, number];
-      const box = { ...block.box, left: Math.max(block.box.left, left), right: Math.min(block.box.right, right) };
-      if (box.right > box.left) placeWaveform(pixels, lane, { ...block, box }, sound, lacks, depth + 1);
+      const part = { ...room, left: Math.max(room.left, left), right: Math.min(room.right, right) };
+      if (part.right > part.left) placeWaveform(pixels, lane, color, part, sound, lacks, depth + 1);
     }
     return;
   }
   const path = item?.media?.audio.length ? fileOf(item) : undefined;
   if (!path) return;
   const levels = knownSoundLevels(path);
-  if (levels) drawLevels(pixels, levels, lane, block, clip, item!);
+  if (levels) drawLevels(pixels, levels, lane, color, room, clip, item!);
   else if (levels === undefined && getState().prefs.audio.automaticAudioWaveformGeneration) lacks.set(`levels ${path}`, () => requestSoundLevels(path));
 }
 
@@ -145,5 +144,5 @@ export function placeMedia(pixels: Pixels, lane: Lane, block: Block, lacks: Lack
   if (!clip || tone.isHatched || box.right - box.left <= 3 * tone.edgeWidth) return;
   const { row, view: { sequence: { display } } } = lane;
   if (row.kind === 'video' && display.videoThumbnails !== 'none') placePictures(pixels, lane, block, clip, lacks);
-  if (row.kind === 'audio' && display.audioWaveform) placeWaveform(pixels, lane, block, clip, lacks);
+  if (row.kind === 'audio' && display.audioWaveform) placeWaveform(pixels, lane, tone.mark, inside(block), clip, lacks);
 }
