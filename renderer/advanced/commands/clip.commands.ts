@@ -1,9 +1,10 @@
 import { t } from '../../../packages/app-core/i18n/translator';
-import type { Clip } from '../../../src/core/model/clip';
+import type { Clip, FrameScaling } from '../../../src/core/model/clip';
 import { enableClips, groupClips, toggleLink, ungroupClips } from '../../model/editing/clipSwitches';
 import { replaceClips, restoreUnrendered } from '../../model/editing/replaceClips';
 import type { SourceMode, SourceRequest } from '../../model/editing/sourceEdit';
 import { clipSourceRange, editSourceIntoSequence } from '../../model/editing/sourceEdit';
+import { underMasks } from '../../model/simple/masks';
 import type { EditContext, EditResult } from '../../model/timeline/edit';
 import { editResult } from '../../model/timeline/edit';
 import { addFrameHold, insertFrameHoldSegments } from '../../model/timeline/frameHold';
@@ -48,6 +49,11 @@ const editsEach = (label: string, edit: (clip: Clip, context: EditContext) => un
       return {};
     });
   },
+});
+
+/** Masks stay on what they hide. */
+const scalesEach = (label: string, scaling: FrameScaling): CommandHandler => editsEach(label, (clip, { project, sequence }) => {
+  underMasks(project, [clip], () => { clip.frameScaling = scaling; }, sequence);
 });
 
 /** One step over the clips whose speed the others share: of each link the picture, where there is one. */
@@ -132,8 +138,8 @@ export default {
   'clip.video.frameBlend': editsEach(t('Frame Blend'), ({ speed }) => {
     speed.interpolation = speed.interpolation === 'frame-blending' ? 'frame-sampling' : 'frame-blending';
   }),
-  'clip.video.scaleToFrameSize': editsEach(t('Scale to Frame Size'), (clip) => { clip.frameScaling = 'scale-to-frame'; }),
-  'clip.video.setToFrameSize': editsEach(t('Set to Frame Size'), (clip) => { clip.frameScaling = 'set-to-frame'; }),
+  'clip.video.scaleToFrameSize': scalesEach(t('Scale to Frame Size'), 'scale-to-frame'),
+  'clip.video.setToFrameSize': scalesEach(t('Set to Frame Size'), 'set-to-frame'),
   'clip.video.timeInterpolation': opensDialog('time-interpolation'),
   'clip.video.addSpeedKeyframe': {
     run() {

@@ -13,6 +13,7 @@ import { addTestItem, layout, testClip, testTimeline } from '../../model/timelin
 import { bendTogether, setSpeedKeyframe } from '../../model/timeline/timeRemapping';
 import { createGraphic, createLayer } from '../../model/titles/graphic';
 import { placeTitle } from '../../model/titles/placeTitle';
+import { createMask } from '../../render/masks/mask';
 import { addGraphicsTemplate } from '../core/commands/addTitle';
 import { COMMANDS } from '../core/commands/catalogue/catalogue';
 import { editedTitle, editedTitleClip, focusedClip } from '../core/commands/subjects';
@@ -266,6 +267,21 @@ test('up is up: pictures go to higher tracks, sounds to lower ones', async () =>
   expect([track('V2'), track('A1')]).toEqual([['0-10@0'], ['0-10@0']]);
   await dispatch('timeline.nudgeDown');
   expect([track('V1'), track('A2')]).toEqual([['0-10@0'], ['0-10@0']]);
+});
+
+test.each(['clip.video.scaleToFrameSize', 'clip.video.setToFrameSize'])('a mask hides the same of a picture that is seen whole by %s', async (command) => {
+  mutate('Phone', (project, sequence) => {
+    Object.assign(sequence!.settings, { frameWidth: 900, frameHeight: 1600 });
+    Object.assign(project.items.take!.media!, { video: { width: 1600, height: 900 } });
+    const masked = findClip(sequence!, 'a')!;
+    masked.frameScaling = 'fill-frame';
+    masked.effects.push({ ...newEffect('gaussian-blur'), masks: [createMask('ellipse', [[0, 0], [1, 1]])] });
+  });
+  selectClips(['a']);
+  await dispatch(command);
+  const small = (9 / 16) ** 2 / 2;
+  const places = findClip(present().sequence, 'a')!.effects.at(-1)!.masks![0]!.points.flat();
+  expect(places).toEqual([-small, -small, small, small].map((way) => expect.closeTo(0.5 + way)));
 });
 
 test('what lies on a locked track stays as it is, whatever is done to the selected clips', async () => {
