@@ -8,7 +8,7 @@ import type { Pass, Picture } from './gpu/painter';
 import { copyPass, switchUniform, uniform } from './gpu/painter';
 import { gradeTables } from './gradeTables';
 import { idleGradeSections } from './idleGrade';
-import type { FrameShape } from './placement';
+import type { FrameShape } from '../model/frameGraph/placement';
 import type { Scene } from './scene';
 import { buildEffectShader, READY_EFFECT } from './shaders/build';
 import type { ShaderUniform } from './shaders/params';

@@ -4,7 +4,7 @@ import type { ColorTables } from './gpu/colorTables';
 import type { MaskTextures } from './gpu/maskTextures';
 import type { Painter, Picture } from './gpu/painter';
 import type { PictureTextures } from './gpu/pictures';
-import type { FrameShape } from './placement';
+import type { FrameShape } from '../model/frameGraph/placement';
 import type { TextPictures } from './textEffects';
 
 /** What a compositor draws with. Lives as long as its graphics context. */

@@ -2,8 +2,8 @@ import { hexToRgb } from '../../src/core/color/hexColor';
 import type { DecodedFrame, FrameSource } from '../../src/core/model/frameGraph';
 import type { Pass } from './gpu/painter';
 import { copyPass, uniform } from './gpu/painter';
-import type { FrameShape } from './placement';
-import { uprightSize } from './placement';
+import type { FrameShape } from '../model/frameGraph/placement';
+import { uprightSize } from '../model/frameGraph/placement';
 import type { Scene } from './scene';
 import { BARS_SHADER, LEADER_SHADER, SOLID_SHADER } from './shaders/generators';
 import { MIX_SHADER } from './shaders/mix';
@@ -30,9 +30,6 @@ function generatorPass({ generator, color, sourceFrame }: FrameSource, fps: numb
     default: return undefined;
   }
 }
-
-/** Titles, and generators without a size, fill the frame whatever its shape; all else has a size of its own. */
-export const hasOwnSize = ({ generator, width }: FrameSource): boolean => !generator || width !== undefined;
 
 /** The frame and, under frame blending, its share of the one that follows. */
 function decodedPass({ painter, pictures, frameFor, frame }: Scene, source: FrameSource, decoded: DecodedFrame): Pass {

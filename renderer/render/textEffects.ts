@@ -10,7 +10,7 @@ import type { TimeDisplayFormat } from '../../src/core/time/timecode';
 import { formatFramesAs, parseTimecode } from '../../src/core/time/timecode';
 import { drawSquare, followText } from './overlay/canvas';
 import { areFontsLoaded } from './overlay/fonts';
-import type { Size } from './placement';
+import type { Size } from '../model/frameGraph/placement';
 
 const TEXT_EFFECTS = new Set(['timecode', 'clip-name', 'simple-text']);
 

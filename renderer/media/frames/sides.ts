@@ -3,7 +3,7 @@ import type { FrameGraph, FrameSource } from '../../../src/core/model/frameGraph
 import { evalBoolParam, evalNumberParam, isAnimatedParam } from '../../../src/core/model/keyframes';
 import type { DrawnSide } from '../../model/frameGraph/sides';
 import { drawnSides, sidesOf } from '../../model/frameGraph/sides';
-import { SCALES } from '../../render/layout';
+import { SCALES } from '../../model/frameGraph/layout';
 import type { Detail } from '../reading/forwardFrames';
 
 /** The largest value that a number has anywhere in its clip. */

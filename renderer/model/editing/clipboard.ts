@@ -7,7 +7,8 @@ import type { Track } from '../../../src/core/model/sequence';
 import type { Transition } from '../../../src/core/model/transitions';
 import type { Rational } from '../../../src/core/time/rational';
 import { convertFrames } from '../../../src/core/time/rational';
-import type { FrameSize } from '../simple/masks';
+import type { FrameSize } from '../frameGraph/frameShape';
+import { frameSize } from '../frameGraph/frameShape';
 import { bringMasks } from '../simple/masks';
 import type { CopiedTitles } from '../simple/titles/shareTitle';
 import { bringTitle, copiedTitles, forkGraphic } from '../simple/titles/shareTitle';
@@ -104,9 +105,8 @@ export function clipboardFromSelection({ project, sequence }: EditContext, clipI
   const scenes = rangesOf(sceneTrack(forReading(sequence))?.clips.filter(({ id }) => chosen.has(id)) ?? []);
   const captions = scenes.flatMap((scene) => captionsOf(forReading(sequence), scene));
   const titles = copiedTitles(project, clips.map(({ clip }) => clip));
-  const { timebase, frameWidth, frameHeight, pixelAspect } = sequence.settings;
   return {
-    ...contentOf(clips, timebase), frame: { frameWidth, frameHeight, pixelAspect: { ...pixelAspect } },
+    ...contentOf(clips, sequence.settings.timebase), frame: frameSize(sequence.settings),
     ...transitions.length && { transitions }, ...captions.length && { captions }, ...titles.size && { titles },
   };
 }

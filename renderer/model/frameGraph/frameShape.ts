@@ -1,8 +1,18 @@
 import type { SequenceSettings } from '../../../src/core/model/sequence';
+import type { FrameShape } from './placement';
 
 /** How wide a frame is seen for its height: its pixels needn't be square. */
 export const frameShape = ({ frameWidth, frameHeight, pixelAspect }: SequenceSettings): number =>
   (frameWidth * pixelAspect.num) / (frameHeight * pixelAspect.den);
+
+export type FrameSize = Pick<SequenceSettings, 'frameWidth' | 'frameHeight' | 'pixelAspect'>;
+
+/** A copy that outlives the sequence. */
+export const frameSize = ({ frameWidth, frameHeight, pixelAspect }: SequenceSettings): FrameSize => ({ frameWidth, frameHeight, pixelAspect: { ...pixelAspect } });
+
+/** A frame at its full size, for whoever draws on it. */
+export const fullFrame = ({ frameWidth, frameHeight, pixelAspect }: FrameSize): FrameShape =>
+  ({ width: frameWidth, height: frameHeight, scale: 1, pixelAspect: pixelAspect.num / pixelAspect.den });
 
 /** The size of a frame in square pixels. */
 export const squareSize = (settings: SequenceSettings): { width: number; height: number } =>

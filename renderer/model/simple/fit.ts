@@ -7,7 +7,7 @@ import { clipFrameSource } from '../frameGraph/frameSource';
 import { usedItemIds } from '../housekeeping/usedItems';
 import { forReading } from '../timeline/reading';
 import { mainTrack, overlayTrack, seqOf } from './lanes';
-import { underMasks } from './masks';
+import { underAllMasks } from './masks';
 import { endPan, isFollowingAction, panRoom, reshapePan } from './pan';
 import { isTurned, underTurn } from './quarterTurn';
 import { reshapeGraphic } from './titles/reshapeGraphic';
@@ -34,13 +34,11 @@ export function setClipFit(clip: Clip, choice: FitChoice): void {
   else delete clip.frameScaling;
 }
 
-const pictureClips = ({ videoTracks }: Sequence): Clip[] => videoTracks.flatMap(({ clips }) => clips);
-
 /** Sets how all pictures sit in the frame, but for those that keep their own size. */
 export function setFitChoice(project: Project, choice: FitChoice): void {
   project.movri = { ...project.movri, fit: choice };
   const sequence = seqOf(project);
-  underMasks(project, pictureClips(sequence), () => {
+  underAllMasks(project, () => {
     for (const track of [mainTrack(sequence), overlayTrack(sequence)]) {
       for (const [at, { frameScaling }] of forReading(track.clips).entries()) {
         if (frameScaling === 'none' || frameScaling === SCALINGS[choice]) continue;
@@ -57,7 +55,7 @@ export function setShape(project: Project, width: number, height: number, shape:
   const pictures = [mainTrack(sequence), overlayTrack(sequence)].flatMap(({ clips }) => clips);
   const followed = pictures.filter(isFollowingAction);
   const before = followed.map((clip) => panRoom(project, clip));
-  underMasks(project, pictureClips(sequence), () => {
+  underAllMasks(project, () => {
     underTurn(sequence, pictures.filter(isTurned), () => {
       Object.assign(sequence.settings, { frameWidth: width, frameHeight: height, pixelAspect: rational(1) });
     });

@@ -3,53 +3,64 @@ import type { Keyframe, StoredParam } from '../../../src/core/model/animation';
 import type { Clip } from '../../../src/core/model/clip';
 import { deepCopy } from '../../../src/core/model/copy';
 import type { EffectInstance, Mask } from '../../../src/core/model/effects';
-import { evalNumberParam, evalPointParam, interpolateKeyframes, isAnimatedParam } from '../../../src/core/model/keyframes';
+import type { LayerSide } from '../../../src/core/model/frameGraph';
+import { interpolateKeyframes, isAnimatedParam } from '../../../src/core/model/keyframes';
 import type { Project } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
-import { findEffect, isSame } from '../effects/effects';
+import { isSame } from '../effects/effects';
+import { heldEffect } from '../effects/heldEffect';
+import { isMeasured } from '../effects/measured';
+import { clipSide } from '../frameGraph/buildFrameGraph';
 import { isAdjustmentLayer } from '../frameGraph/effects';
-import { frameShape } from '../frameGraph/frameShape';
-import { clipFrameSource } from '../frameGraph/frameSource';
-import { clipAt } from '../timeline/lookup';
-import { getCrop } from './crop';
+import type { FrameSize } from '../frameGraph/frameShape';
+import { fullFrame } from '../frameGraph/frameShape';
+import { actsOnSource, placesPicture, sourcePlacement } from '../frameGraph/layout';
+import type { FrameShape } from '../frameGraph/placement';
+import { placeInFrame, placeInPicture } from '../frameGraph/placement';
+import { clipEnd } from '../timeline/lookup';
+import { forReading } from '../timeline/reading';
 import { seqOf } from './lanes';
 
 /** In fractions of the frame. */
 type Place = readonly [x: number, y: number];
 
-/** Where three corners of a whole picture lie in the frame. */
-type Corners = readonly [first: Place, across: Place, down: Place];
-
-/** How a clip's picture lies under an effect. */
+/** How the picture lies that an effect acts on. */
 interface Lying {
-  /** Before it is steadied and moved. */
-  corners: Corners;
-  /** The picture's width over its height. */
-  shape: number;
-  steadying?: EffectInstance;
-  motions: readonly EffectInstance[];
-  /** The frame's width over its height, as seen. */
-  aspect: number;
+  /** With those effects alone that place the picture before. */
+  side: LayerSide;
+  frame: FrameShape;
   /** What the times of its movement count. */
   times: Pick<Clip, 'duration' | 'frameHold' | 'inPoint' | 'speed'>;
 }
 
 const drawnMasks = ({ masks = [] }: EffectInstance): Mask[] => masks.filter(({ kind }) => kind !== 'matte');
 
-/** Where a motion brings a place. `aspect`: the frame's width over its height, as seen. */
-function movedPlace({ params }: Pick<EffectInstance, 'params'>, [x, y]: Place, aspect: number, time: number): Place {
-  const scale = evalNumberParam(params.scale, time, 100) / 100;
-  const turn = evalNumberParam(params.rotation, time) * Math.PI / 180;
-  const [cos, sin] = [scale * Math.cos(turn), scale * Math.sin(turn)];
-  const [left, top] = evalPointParam(params.position, time, [0.5, 0.5]) as [number, number];
-  return [left + cos * (x - 0.5) - sin * (y - 0.5) / aspect, top + sin * (x - 0.5) * aspect + cos * (y - 0.5)];
-}
+/** The effects whose masks lie over the frame. Those of an effect on the source lie on the picture itself. */
+const maskedEffects = ({ effects }: Clip): EffectInstance[] => effects.filter((effect) => drawnMasks(effect).length > 0 && !actsOnSource(effect));
 
-/** Where a steadied picture shows what is at a place of the picture, both in its fractions. */
-function steadiedPlace({ params }: EffectInstance, place: Place, shape: number, time: number): Place {
-  const [scale, rotation] = [evalNumberParam(params.correctionScale, time, 100), evalNumberParam(params.correctionRotation, time)];
-  const position = [0.5 + evalNumberParam(params.offsetX, time), 0.5 + evalNumberParam(params.offsetY, time)];
-  return movedPlace({ params: { scale, rotation, position } }, place, shape, time);
+/** An effect as it is now, whatever changes. What an edit hasn't touched is the same record each time. */
+const asItIs = (effect: EffectInstance): EffectInstance => freeze(isDraft(effect) ? current(effect) : deepCopy(effect), true);
+
+/** The clip on whose picture the masks of one lie. An adjustment layer has none: they are drawn over what it meets first, on the lowest track. */
+const pictureUnder = (project: Project, sequence: Sequence, owner: Clip): Clip | undefined => (!isAdjustmentLayer(project, owner) ? owner
+  : forReading(sequence).videoTracks.flatMap(({ clips }) => clips)
+    .find((clip) => clip.start < clipEnd(owner) && clipEnd(clip) > owner.start && !isAdjustmentLayer(project, clip)));
+
+function lyingUnder(project: Project, sequence: Sequence, owner: Clip, effect: EffectInstance): Lying | undefined {
+  const clip = pictureUnder(project, sequence, owner);
+  const side = clip && clipSide(project, sequence, clip, Math.max(owner.start, clip.start));
+  if (!side) return undefined;
+  // Under an adjustment layer it stands still as it was met.
+  const effects = clip !== owner
+    ? [...side.effects.map((other) => heldEffect(other, side.clipTime)), ...owner.effects.filter(({ enabled, fixed }) => enabled && !fixed)]
+    : side.effects;
+  const later = new Set(owner.effects.slice(owner.effects.findIndex(({ id }) => id === effect.id)).map(({ id }) => id));
+  const { duration, frameHold, inPoint, speed } = owner;
+  return {
+    side: { ...side, effects: effects.filter((other) => placesPicture(other) && (actsOnSource(other) || !later.has(other.id))).map(asItIs) },
+    frame: fullFrame(sequence.settings),
+    times: deepCopy({ duration, frameHold, inPoint, speed }),
+  };
 }
 
 /** The times between which values run straight. */
@@ -61,71 +72,42 @@ const straightTimes = (keyframes: readonly Keyframe[]): number[] => keyframes.fl
 
 const keyframesOf = (param: StoredParam): Keyframe[] => (isAnimatedParam(param) && param.animated ? param.keyframes : []);
 
-const MOVEMENT = ['position', 'scale', 'rotation', 'offsetX', 'offsetY', 'correctionScale', 'correctionRotation'];
+const movementTimes = ({ side }: Lying): number[] =>
+  side.effects.flatMap(({ params }) => Object.values(params).flatMap((param) => straightTimes(keyframesOf(param))));
 
-const movementTimes = ({ steadying, motions }: Lying): number[] => [...steadying ? [steadying] : [], ...motions]
-  .flatMap(({ params }) => MOVEMENT.flatMap((id) => straightTimes(keyframesOf(params[id] ?? 0))));
-
-/** An effect as it is now, whatever changes. What an edit hasn't touched is the same record each time. */
-const asItIs = (effect: EffectInstance): EffectInstance => freeze(isDraft(effect) ? current(effect) : deepCopy(effect), true);
-
-/** How the picture lies that an effect of a clip acts on. Nothing where that isn't known. */
-function lyingUnder(project: Project, sequence: Sequence, owner: Clip, effect: EffectInstance): Lying | undefined {
-  const isAdjustment = isAdjustmentLayer(project, owner);
-  // An adjustment layer has no picture: its masks are drawn over what is seen where it begins.
-  const clip = isAdjustment ? sequence.videoTracks.flatMap((track) => clipAt(track, owner.start) ?? []).find((below) => !isAdjustmentLayer(project, below)) : owner;
-  if (!clip) return undefined;
-  const { frameWidth, frameHeight } = sequence.settings;
-  const { width, height } = clipFrameSource(project, sequence, clip, clip.start) ?? {};
-  if (!width || !height) return undefined;
-
-  const { left, right, top, bottom } = getCrop(clip);
-  const [keptWidth, keptHeight] = [1 - (left + right) / 100, 1 - (top + bottom) / 100];
-  const shape = width * keptWidth / (height * keptHeight) / (frameWidth / frameHeight);
-  const reach = clip.frameScaling === 'fill-frame' ? Math.max : Math.min;
-  const size = clip.frameScaling === 'none'
-    ? [width * keptWidth / frameWidth, height * keptHeight / frameHeight] as const : [reach(1, shape), reach(1, 1 / shape)] as const;
-  const ends = (axis: 0 | 1, kept: number, before: number, flip: string): Place => {
-    const length = size[axis] / kept;
-    const start = 0.5 - size[axis] / 2 - length * before / 100;
-    return findEffect(clip, flip) ? [1 - start, 1 - start - length] : [start, start + length];
-  };
-  const [x, y] = [ends(0, keptWidth, left, 'horizontal-flip'), ends(1, keptHeight, top, 'vertical-flip')];
-  const { duration, frameHold, inPoint, speed } = clip;
-  const steadying = findEffect(clip, 'warp-stabilizer');
-  const before = isAdjustment ? clip.effects : clip.effects.slice(0, clip.effects.findIndex(({ id }) => id === effect.id));
-  const lying: Lying = {
-    corners: [[x[0], y[0]], [x[1], y[0]], [x[0], y[1]]],
-    shape: width / height * frameShape(sequence.settings) / (frameWidth / frameHeight),
-    ...steadying?.enabled && { steadying: asItIs(steadying) },
-    motions: before.filter(({ effectId }) => effectId === 'motion').map(asItIs),
-    aspect: frameShape(sequence.settings),
-    times: deepCopy({ duration, frameHold, inPoint, speed }),
-  };
-  return isAdjustment && movementTimes(lying).length > 0 ? undefined : lying;
+/** Whether a picture lies in another way. One that moves, and whose times are others now, took its masks along by itself. */
+function isCarried(before: Lying, now: Lying): boolean {
+  const partsOf = ({ side: { source: { width, height }, placement, effects }, frame }: Lying) => [{ width, height, placement, frame }, ...effects];
+  const [parts, partsNow] = [partsOf(before), partsOf(now)];
+  const isMoved = parts.length !== partsNow.length || parts.some((part, i) => !isSame(part, partsNow[i]));
+  return isMoved && (isSame(before.times, now.times) || movementTimes(before).length + movementTimes(now).length === 0);
 }
 
-const minus = ([x, y]: Place, [left, top]: Place): Place => [x - left, y - top];
+/** Where a place of the frame is, once the picture that it lies on lies in another way. */
+type Passage = (place: Place) => [x: number, y: number];
 
-const CORNERS: Corners = [[0, 0], [1, 0], [0, 1]];
-
-/** Where places of the frame are at a time, once the picture that they lie on lies in another way. */
-function passage(before: Lying, now: Lying, time: number): (place: Place) => [number, number] {
-  const cornersOf = ({ corners: [first, across, down], shape, steadying, motions, aspect }: Lying) => CORNERS.map((corner) => {
-    const [u, v] = steadying ? steadiedPlace(steadying, corner, shape, time) : corner;
-    const framed: Place = [first[0] + u * (across[0] - first[0]), first[1] + v * (down[1] - first[1])];
-    return motions.reduce((at, motion) => movedPlace(motion, at, aspect, time), framed);
-  }) as [Place, Place, Place];
-  const [[first, ...others], [firstNow, ...othersNow]] = [cornersOf(before), cornersOf(now)];
-  const [across, down] = others.map((corner) => minus(corner, first)) as [Place, Place];
-  const [acrossNow, downNow] = othersNow.map((corner) => minus(corner, firstNow)) as [Place, Place];
-  const area = across[0] * down[1] - across[1] * down[0];
-  return (place) => {
-    const [x, y] = minus(place, first);
-    const [u, v] = [(x * down[1] - y * down[0]) / area, (y * across[0] - x * across[1]) / area];
-    return [firstNow[0] + u * acrossNow[0] + v * downNow[0], firstNow[1] + u * acrossNow[1] + v * downNow[1]];
-  };
+function passage(before: Lying, now: Lying, clipTime: number): Passage {
+  const placementOf = ({ side, frame }: Lying) => sourcePlacement({ ...side, clipTime }, frame);
+  const [from, to] = [placementOf(before), placementOf(now)];
+  return (place) => placeInFrame(to, placeInPicture(from, place));
 }
+
+const minus = ([x, y]: Place, [left, top]: Place): [number, number] => [x - left, y - top];
+
+const CORNERS: readonly Place[] = [[0, 0], [1, 0], [0, 1]];
+
+const isSamePassage = (one: Passage, other: Passage): boolean =>
+  CORNERS.every((corner) => minus(one(corner), other(corner)).every((way) => Math.abs(way) < 1e-6));
+
+/** How many times as large a picture is, by its area in frames. */
+function growth(bring: Passage): number {
+  const first = bring([0, 0]);
+  const [across, down] = [minus(bring([1, 0]), first), minus(bring([0, 1]), first)];
+  return Math.abs(across[0] * down[1] - across[1] * down[0]);
+}
+
+/** The growth from which on a picture was too small before to show anything, as where it comes in out of a point. */
+const OUT_OF_A_POINT = 1000;
 
 /** Few enough to be taken one by one on the picture. */
 const ELLIPSE_CORNERS = 12;
@@ -141,63 +123,69 @@ function outline({ kind, points }: Mask): Place[] {
   });
 }
 
-/** How many times as large a picture is once it lies in another way. */
-function growth(bring: ReturnType<typeof passage>): number {
-  const first = bring([0, 0]);
-  const [across, down] = [minus(bring([1, 0]), first), minus(bring([0, 1]), first)];
-  return Math.abs(across[0] * down[1] - across[1] * down[0]);
-}
-
-/** Moves a mask with the picture that it lies on. It has one size, and so that of the time at which it has to cover most. */
-function carryMask(mask: Mask, before: Lying, now: Lying): void {
-  const moving = [...movementTimes(before), ...movementTimes(now)];
-  const bring = moving.map((time) => passage(before, now, time))
-    .reduce((largest, other) => (growth(other) > growth(largest) + 1e-6 ? other : largest), passage(before, now, 0));
+/** Moves the masks of an effect with the picture that they lie on. They have one size, and so that of the time at which they have to cover most. */
+function carryMasks(effect: EffectInstance, before: Lying | undefined, now: Lying | undefined): void {
+  if (!before || !now || !isCarried(before, now)) return;
+  const moving = [...new Set([...movementTimes(before), ...movementTimes(now)])];
+  const passages = new Map((moving.length > 0 ? moving : [0]).map((time) => [time, passage(before, now, time)]));
+  const all = [...passages.values()];
+  const shown = all.filter((other) => growth(other) < OUT_OF_A_POINT);
+  const bring = (shown.length > 0 ? shown : all).reduce((most, other) => (growth(other) > growth(most) + 1e-6 ? other : most));
+  const isMoving = all.some((other) => !isSamePassage(other, bring));
+  const bringAt = (time: number) => (isMoving ? passages.get(time) ?? passage(before, now, time) : bring);
   const [origin, across] = [bring([0, 0]), bring([1, 0])];
   const isUpright = minus(across, origin).some((way) => Math.abs(way) < 1e-6);
-  const offset = deepCopy(mask.keyframes?.offset ?? []);
-  const middle = [0, 1].map((axis) => mask.points.reduce((sum, point) => sum + point[axis]!, 0) / mask.points.length) as [number, number];
-  const middleNow = bring(middle);
+  const pixels = ({ frame: { width, height } }: Lying) => width * height;
+  const enlarged = Math.sqrt(growth(bring) * pixels(now) / pixels(before));
+  if (!isMoving && isSamePassage(bring, ([x, y]) => [x, y]) && Math.abs(enlarged - 1) < 1e-6) return;
+  const isFollowing = [before, now].some(({ side }) => side.effects.some((other) => isMeasured(other)));
 
-  if (!isUpright && mask.kind !== 'bezier') Object.assign(mask, { kind: 'bezier', points: outline(mask) });
-  mask.points = mask.points.map(bring);
-  const carried = (time: number, [x = 0, y = 0]: readonly number[] = []): number[] =>
-    [...minus((moving.length ? passage(before, now, time) : bring)([middle[0] + x, middle[1] + y]), middleNow)];
-  if (!moving.length) {
-    for (const key of mask.keyframes?.offset ?? []) key.value = carried(key.time, key.value);
-    return;
+  for (const mask of drawnMasks(effect)) {
+    const offset = freeze(deepCopy(mask.keyframes?.offset ?? []), true);
+    const middle = [0, 1].map((axis) => mask.points.reduce((sum, point) => sum + point[axis]!, 0) / mask.points.length) as [number, number];
+    const middleNow = bring(middle);
+    if (!isUpright && mask.kind !== 'bezier') Object.assign(mask, { kind: 'bezier', points: outline(mask) });
+    mask.points = mask.points.map(bring);
+    mask.feather *= enlarged;
+    mask.expansion *= enlarged;
+    const carried = (time: number, [x = 0, y = 0]: readonly number[] = []) => minus(bringAt(time)([middle[0] + x, middle[1] + y]), middleNow);
+    if (isMoving) {
+      const times = [...new Set([...moving, ...straightTimes(offset)])].sort((a, b) => a - b);
+      mask.keyframes = { offset: times.map((time) => ({ time, value: carried(time, interpolateKeyframes(offset, time)), interpolation: 'linear' })) };
+      mask.tracked ||= isFollowing;
+    } else if (offset.length > 0) mask.keyframes = { offset: offset.map((key) => ({ ...key, value: carried(key.time, key.value) })) };
   }
-  const times = [...new Set([...moving, ...straightTimes(offset)])].sort((a, b) => a - b);
-  mask.keyframes = { offset: times.map((time) => ({ time, value: carried(time, interpolateKeyframes(offset, time)), interpolation: 'linear' })) };
-  mask.tracked = true;
 }
 
-/** Whether a picture lies in another way. One that moves, and whose times are others now, took its masks along by itself. */
-function isCarried(before: Lying, now: Lying): boolean {
-  const partsOf = ({ corners, steadying, motions, aspect }: Lying) => [corners, aspect, steadying, ...motions];
-  const [parts, partsNow] = [partsOf(before), partsOf(now)];
-  const isMoved = parts.length !== partsNow.length || parts.some((part, i) => !isSame(part, partsNow[i]));
-  return isMoved && (isSame(before.times, now.times) || movementTimes(before).length + movementTimes(now).length === 0);
+interface PlacedClip {
+  sequence: Sequence;
+  clip: Clip;
 }
 
-function carryMasks(effect: EffectInstance, before: Lying | undefined, now: Lying | undefined): void {
-  if (before && now && isCarried(before, now)) for (const mask of drawnMasks(effect)) carryMask(mask, before, now);
-}
+/** All clips with masks that lie over the frame. */
+const maskedClips = (project: Project): PlacedClip[] => Object.values(forReading(project.sequences)).flatMap(({ id, videoTracks }) => (
+  videoTracks.flatMap(({ clips }, track) => clips.flatMap((clip, at) => {
+    const sequence = project.sequences[id]!;
+    return maskedEffects(clip).length > 0 ? { sequence, clip: sequence.videoTracks[track]!.clips[at]! } : [];
+  }))));
 
-const maskedEffects = ({ effects }: Clip): EffectInstance[] => effects.filter((effect) => drawnMasks(effect).length > 0);
-
-/** Runs a change of how pictures lie in the frame. What a mask hides or shows of them stays hidden or shown. */
-export function underMasks<Result>(project: Project, clips: readonly Clip[], change: () => Result, sequence = seqOf(project)): Result {
-  const masked = clips.flatMap((clip) => maskedEffects(clip).map((effect) => ({ clip, id: effect.id, before: lyingUnder(project, sequence, clip, effect) })));
+function keepMasks<Result>(project: Project, placed: readonly PlacedClip[], change: () => Result): Result {
+  const masked = placed.flatMap(({ sequence, clip }) => maskedEffects(clip).map((effect) => (
+    { sequence, clip, id: effect.id, before: lyingUnder(project, sequence, clip, effect) })));
   const result = change();
-  for (const { clip, id, before } of masked) {
+  for (const { sequence, clip, id, before } of masked) {
     const effect = clip.effects.find((present) => present.id === id);
     if (effect) carryMasks(effect, before, lyingUnder(project, sequence, clip, effect));
   }
   return result;
 }
 
-export type FrameSize = Pick<Sequence['settings'], 'frameWidth' | 'frameHeight' | 'pixelAspect'>;
+/** Runs a change of how clips of the film lie in the frame. What a mask hides or shows of their pictures stays hidden or shown. */
+export const underMasks = <Result>(project: Project, clips: readonly Clip[], change: () => Result): Result =>
+  keepMasks(project, clips.map((clip) => ({ sequence: seqOf(project), clip })), change);
+
+/** The same for a change of the frame itself, or of all that lies in it. Other sequences may show the film, too. */
+export const underAllMasks = <Result>(project: Project, change: () => Result): Result => keepMasks(project, maskedClips(project), change);
 
 /** Lets the masks of clips that lay in another frame hide and show the same of their pictures in this one. */
 export function bringMasks(project: Project, sequence: Sequence, clips: readonly Clip[], frame: FrameSize): void {

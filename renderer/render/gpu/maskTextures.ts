@@ -3,7 +3,7 @@ import { matteVersion, wantMatte } from '../files/mattes';
 import { maskPointsAt } from '../masks/mask';
 import type { Canvas2D } from '../masks/rasterize';
 import { canvas2D, rasterizeMasks } from '../masks/rasterize';
-import type { Size } from '../placement';
+import type { Size } from '../../model/frameGraph/placement';
 
 const KEPT_MASKS = 24;
 

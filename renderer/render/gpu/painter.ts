@@ -1,7 +1,7 @@
-import type { FrameShape, Placement, Size } from '../placement';
+import type { FrameShape, Placement, Size } from '../../model/frameGraph/placement';
 import {
   boundsInFrame, coversFrame, density, fillsFrame, FILLING, intersection, openWindow, samplesASide,
-} from '../placement';
+} from '../../model/frameGraph/placement';
 import type { Rows } from '../rows';
 import { COPY_SHADER } from '../shaders/build';
 import type { ShaderUniform } from '../shaders/params';

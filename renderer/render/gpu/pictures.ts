@@ -1,6 +1,6 @@
 import type { DecodedFrame } from '../../../src/core/model/frameGraph';
-import type { Placement, Size } from '../placement';
-import { stored } from '../placement';
+import type { Placement, Size } from '../../model/frameGraph/placement';
+import { stored } from '../../model/frameGraph/placement';
 import type { DrawnPicture, Rows } from '../rows';
 import { joinedRows } from '../rows';
 import type { Surface } from './context';

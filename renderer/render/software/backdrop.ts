@@ -1,6 +1,6 @@
 import { mix } from '../../../src/core/color/shaderMath';
-import type { Placement, Size } from '../placement';
-import { FILLING, within } from '../placement';
+import type { Placement, Size } from '../../model/frameGraph/placement';
+import { FILLING, within } from '../../model/frameGraph/placement';
 import { boxBlur } from './boxBlur';
 import type { Pixels } from './laid';
 import { laid, pixelsOf } from './laid';

@@ -1,6 +1,6 @@
 import { clamp01 } from '../../../src/core/color/shaderMath';
-import type { Placement, Size } from '../placement';
-import { boundsInFrame, coversFrame, density, fillsFrame, openWindow, samplesASide, within } from '../placement';
+import type { Placement, Size } from '../../model/frameGraph/placement';
+import { boundsInFrame, coversFrame, density, fillsFrame, openWindow, samplesASide, within } from '../../model/frameGraph/placement';
 import type { Raster } from './raster';
 import { BYTE, makeRaster, rasterToRgba8, rgba8ToRaster } from './raster';
 

@@ -1,4 +1,4 @@
-import type { Size } from '../placement';
+import type { Size } from '../../model/frameGraph/placement';
 import { usedMemory } from './memory';
 
 /** 0 to 1 each. Colours are not multiplied by alpha. */

@@ -1,8 +1,8 @@
 import type { EffectInstance } from '../../../src/core/model/effects';
 import type { FrameGraph, FrameLayer, FrameSource, LayerSide, LayerTransition } from '../../../src/core/model/frameGraph';
 import { joinedSides, ownSide } from '../../model/frameGraph/sides';
-import { layoutOf } from '../layout';
-import { FILLING, insideFrame, uprightSize } from '../placement';
+import { layoutOf } from '../../model/frameGraph/layout';
+import { FILLING, insideFrame, uprightSize } from '../../model/frameGraph/placement';
 import { onBackdrop } from './backdrop';
 import { compositeRaster, fillBehind } from './blending';
 import { applySoftwareEffect } from './effects';

@@ -7,7 +7,7 @@ import { clamp01, mix, smoothstep } from '../../../src/core/color/shaderMath';
 import type { EffectInstance } from '../../../src/core/model/effects';
 import { evalParam } from '../../../src/core/model/keyframes';
 import { idleGradeSections } from '../idleGrade';
-import { aspectOf } from '../placement';
+import { aspectOf } from '../../model/frameGraph/placement';
 import type { Luma, Measures, Settings } from './measures';
 import { settingsAt } from './measures';
 import type { Raster } from './raster';

@@ -4,7 +4,7 @@ import type { Rational } from '../../../../src/core/time/rational';
 import { convertFrames } from '../../../../src/core/time/rational';
 import { isSame } from '../../../model/effects/effects';
 import { frameShape } from '../../../model/frameGraph/frameShape';
-import { underMasks } from '../../../model/simple/masks';
+import { underAllMasks } from '../../../model/simple/masks';
 import { reshapeTitles } from '../../../model/simple/titles/reshapeGraphic';
 import { allTracks } from '../../../model/timeline/lookup';
 import { EditorDialog, Form, useFormValues } from '../../controls';
@@ -33,7 +33,7 @@ function SequenceSettings({ sequence, onClose }: { sequence: Sequence; onClose: 
     const { sequences, items } = project;
     const edited = sequences[sequence.id];
     if (!edited || isSame(form.values, sequence.settings)) return false;
-    underMasks(project, edited.videoTracks.flatMap(({ clips }) => clips), () => { edited.settings = { ...form.values }; }, edited);
+    underAllMasks(project, () => { edited.settings = { ...form.values }; });
     if (!isSame(form.values.timebase, sequence.settings.timebase)) keepTimes(edited, sequence.settings.timebase);
     for (const item of Object.values(items)) if (item.sequenceId === sequence.id) item.frameRate = form.values.timebase;
     if (frameShape(edited.settings) !== frameShape(sequence.settings)) reshapeTitles(project, edited);

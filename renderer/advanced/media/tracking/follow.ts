@@ -9,12 +9,13 @@ import type { ShownClip } from '../../../media/analysis/shownPictures';
 import { shownSize, shownTime, smallSize } from '../../../media/analysis/shownPictures';
 import { LOST } from '../../../media/analysis/trackTemplate';
 import { clipSide } from '../../../model/frameGraph/buildFrameGraph';
+import { fullFrame } from '../../../model/frameGraph/frameShape';
 import { clipFrameSource } from '../../../model/frameGraph/frameSource';
+import { sourcePlacement } from '../../../model/frameGraph/layout';
+import type { Placement } from '../../../model/frameGraph/placement';
+import { FILLING, placeInFrame } from '../../../model/frameGraph/placement';
 import { isStill } from '../../../model/media/media';
 import { fileOf, itemOf } from '../../../model/time/shownClip';
-import { sourcePlacement } from '../../../render/layout';
-import type { Placement } from '../../../render/placement';
-import { FILLING, placeInFrame } from '../../../render/placement';
 
 export type Direction = 'forward' | 'backward';
 export type Point = [x: number, y: number];
@@ -48,9 +49,7 @@ export function filmOf(shown: ShownClip, time: number): FilmClip | undefined {
 /** How a clip's picture lies in the frame at a time from its start, before `later` effects of it act. */
 export function lying({ project, sequence, clip }: ShownClip, time: number, later: readonly EffectInstance[] = []): Placement {
   const side = clipSide(project, sequence, clip, clip.start + time);
-  const { frameWidth: width, frameHeight: height, pixelAspect: { num, den } } = sequence.settings;
-  const { source } = side ?? {};
-  return side ? sourcePlacement(side, { width, height, scale: 1, pixelAspect: num / den }, { width: source?.width ?? width, height: source?.height ?? height }, later) : FILLING;
+  return side ? sourcePlacement(side, fullFrame(sequence.settings), later) : FILLING;
 }
 
 /** What is followed, and when: places in the clip's picture, as fractions, and frames from its start. */

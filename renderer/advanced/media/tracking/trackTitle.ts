@@ -12,7 +12,7 @@ import { keyframeTime, pinnedPace } from '../../../model/titles/responsive';
 import type { TitleMoment } from '../../../model/titles/titleMoment';
 import { titleMoment } from '../../../model/titles/titleMoment';
 import { drawnItems } from '../../../render/overlay/itemBox';
-import { placeInFrame, placeInPicture } from '../../../render/placement';
+import { placeInFrame, placeInPicture } from '../../../model/frameGraph/placement';
 import { activeOf, currentProject } from '../../core/store/edits';
 import { toast } from '../../core/store/notices';
 import { getState } from '../../core/store/store';

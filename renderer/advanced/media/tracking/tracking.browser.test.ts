@@ -10,7 +10,7 @@ import { enableMulticam, switchCameraAngle } from '../../../model/timeline/multi
 import { createMulticamSequence } from '../../../model/timeline/multicamSequence';
 import { createGraphic, createLayer } from '../../../model/titles/graphic';
 import { createMask } from '../../../render/masks/mask';
-import { placeInPicture } from '../../../render/placement';
+import { placeInPicture } from '../../../model/frameGraph/placement';
 import { activeSequence, mutate, setPlayhead } from '../../core/store/edits';
 import { getState, set } from '../../core/store/store';
 import { openForTest } from '../../core/testing';

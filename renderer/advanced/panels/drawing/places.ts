@@ -2,9 +2,9 @@ import type { Clip } from '../../../../src/core/model/clip';
 import type { EffectInstance } from '../../../../src/core/model/effects';
 import type { Project } from '../../../../src/core/model/project';
 import type { Sequence } from '../../../../src/core/model/sequence';
-import { actsOnSource } from '../../../render/layout';
-import type { Placement } from '../../../render/placement';
-import { placeInFrame, placeInPicture } from '../../../render/placement';
+import { actsOnSource } from '../../../model/frameGraph/layout';
+import type { Placement } from '../../../model/frameGraph/placement';
+import { placeInFrame, placeInPicture } from '../../../model/frameGraph/placement';
 import type { Point } from '../../media/tracking/follow';
 import { effectsFrom, lying } from '../../media/tracking/follow';
 

@@ -1,7 +1,7 @@
 import { getTransition } from '../../../../src/core/catalogue/transitionRegistry';
 import { clamp01 } from '../../../../src/core/color/shaderMath';
 import type { LayerTransition } from '../../../../src/core/model/frameGraph';
-import { aspectOf } from '../../placement';
+import { aspectOf } from '../../../model/frameGraph/placement';
 import { transitionUniforms } from '../../shaders/params';
 import type { Measures } from '../measures';
 import { settingsOf } from '../measures';

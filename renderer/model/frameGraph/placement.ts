@@ -1,4 +1,4 @@
-import type { FrameScaling } from '../../src/core/model/clip';
+import type { FrameScaling } from '../../../src/core/model/clip';
 
 export interface Size {
   width: number;

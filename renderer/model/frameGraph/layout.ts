@@ -1,15 +1,14 @@
-import { KEYING_EFFECTS } from '../../src/core/catalogue/effects/keying';
-import type { FrameScaling } from '../../src/core/model/clip';
-import type { EffectInstance } from '../../src/core/model/effects';
-import type { LayerSide } from '../../src/core/model/frameGraph';
-import { evalBoolParam, evalNumberParam, evalPointParam } from '../../src/core/model/keyframes';
-import { stepBack } from '../model/frameGraph/effects';
-import { isOwnMotion } from '../model/simple/effects';
+import { KEYING_EFFECTS } from '../../../src/core/catalogue/effects/keying';
+import type { FrameScaling } from '../../../src/core/model/clip';
+import type { EffectInstance } from '../../../src/core/model/effects';
+import type { FrameSource, LayerSide } from '../../../src/core/model/frameGraph';
+import { evalBoolParam, evalNumberParam, evalPointParam } from '../../../src/core/model/keyframes';
+import { isOwnMotion } from '../simple/effects';
+import { stepBack } from './effects';
 import type { FrameShape, Motion, Placement, Size } from './placement';
 import {
   aspectOf, coversFrame, FILLING, intersection, isUpright, mirrored, moved, nearestTurn, partPlaced, within,
 } from './placement';
-import { hasOwnSize } from './sources';
 
 /** Where a side's picture lies, and what is left to draw. */
 export interface Layout {
@@ -41,6 +40,9 @@ function stagesOf(effects: readonly EffectInstance[]): Record<'onSource' | 'crop
   const ranked = (rank?: number) => drawn.filter((effect) => sourceRank(effect) === rank);
   return { onSource: [0, 1].flatMap(ranked), crops: ranked(2), onFrame: ranked() };
 }
+
+/** Titles, and generators without a size, fill the frame whatever its shape; all else has a size of its own. */
+const hasOwnSize = ({ generator, width }: FrameSource): boolean => !generator || width !== undefined;
 
 /** What a crop keeps of the picture. */
 function cropWindow({ params }: EffectInstance, time: number): Placement['window'] {
@@ -107,6 +109,10 @@ function movedBy(
   return moved(placement, motionOf(effect, time, height), aspect, what);
 }
 
+/** Whether an effect may change where the picture lies. */
+export const placesPicture = (effect: EffectInstance): boolean =>
+  effect.effectId in SCALES || effect.effectId.endsWith('-flip') || (sourceRank(effect) ?? 0) > 0;
+
 /** How an effect lays a frame that is drawn already, where that is all it does. */
 export const movedFrame = (effect: EffectInstance, time: number, frame: FrameShape): Placement | undefined =>
   (softeningOf(effect, time).length > 0 ? undefined : movedBy(effect, FILLING, time, aspectOf(frame)));
@@ -168,7 +174,8 @@ export function layoutOf(
  * Where each place of the frame lies in a side's own picture, turned ones and corrections included: for whoever follows what
  * the picture shows. `later`: effects that act after the moment that is asked for.
  */
-export function sourcePlacement(side: LayerSide, frame: FrameShape, size: Size, later: readonly EffectInstance[] = []): Placement {
+export function sourcePlacement(side: LayerSide, frame: FrameShape, later: readonly EffectInstance[] = []): Placement {
+  const size = { width: side.source.width ?? frame.width, height: side.source.height ?? frame.height };
   const effects = side.effects.filter((effect) => actsOnSource(effect) || !later.includes(effect));
   const { placement, onSource, onFrame } = layoutOf({ ...side, effects }, frame, size);
   const correction = onSource.find(({ effectId }) => effectId === 'warp-stabilizer');
