@@ -51,10 +51,8 @@ const editsEach = (label: string, edit: (clip: Clip, context: EditContext) => un
   },
 });
 
-/** Masks stay on what they hide. */
-const scalesEach = (label: string, scaling: FrameScaling): CommandHandler => editsEach(label, (clip, { project, sequence }) => {
-  underMasks(project, [clip], () => { clip.frameScaling = scaling; }, sequence);
-});
+const scales = (label: string, frameScaling: FrameScaling): CommandHandler =>
+  editsEach(label, (clip, { project }) => underMasks(project, [clip], () => { clip.frameScaling = frameScaling; }));
 
 /** One step over the clips whose speed the others share: of each link the picture, where there is one. */
 const editsLeading = (label: string, edit: (clip: Clip, context: EditContext) => unknown): CommandHandler => editsSelection(label, (context, clipIds) => {
@@ -138,8 +136,8 @@ export default {
   'clip.video.frameBlend': editsEach(t('Frame Blend'), ({ speed }) => {
     speed.interpolation = speed.interpolation === 'frame-blending' ? 'frame-sampling' : 'frame-blending';
   }),
-  'clip.video.scaleToFrameSize': scalesEach(t('Scale to Frame Size'), 'scale-to-frame'),
-  'clip.video.setToFrameSize': scalesEach(t('Set to Frame Size'), 'set-to-frame'),
+  'clip.video.scaleToFrameSize': scales(t('Scale to Frame Size'), 'scale-to-frame'),
+  'clip.video.setToFrameSize': scales(t('Set to Frame Size'), 'set-to-frame'),
   'clip.video.timeInterpolation': opensDialog('time-interpolation'),
   'clip.video.addSpeedKeyframe': {
     run() {

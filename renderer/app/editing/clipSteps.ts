@@ -12,12 +12,16 @@ import { commitOnLanes } from './addToTimeline';
 /** Changes a clip, or the project around it, in place. False when it did nothing. */
 export type ClipChange = (clip: Clip, project: Project) => unknown;
 
+/** Runs a change of a clip that may lie in the frame in another way after it: what its masks, a pan or a quarter turn do for its picture, they still do. */
+const reframed = (project: Project, clip: Clip, change: () => unknown): unknown =>
+  underMasks(project, [clip], () => underPan(project, clip, () => underTurn(seqOf(project), [clip], change)));
+
 /** The clip as it is by then; without it, and on a locked lane, there is no step. */
 export const onClip = (id: string, change: ClipChange): Edit<Project> => (project) => {
   const [present] = openClips(seqOf(project), [id]);
   if (!present) return false;
   const { clip } = present;
-  return underMasks(project, [clip], () => underPan(project, clip, () => underTurn(seqOf(project), [clip], () => change(clip, project)))) !== false;
+  return reframed(project, clip, () => change(clip, project)) !== false;
 };
 
 /** One step that changes a clip. When it does nothing since its lane or that of its sound is locked, a notice tells. */
@@ -32,6 +36,6 @@ export const commitOnOthers = (id: string, action: string, change: (other: Clip,
   const example = clipById(sequence, id);
   if (!example || mainTrack(sequence).locked) return false;
   const others = mainTrack(sequence).clips.filter((clip) => clip.id !== id);
-  for (const other of others) change(other, example);
+  for (const other of others) reframed(project, other, () => change(other, example));
   return others.length > 0;
 }, (sequence) => [mainTrack(sequence)]);

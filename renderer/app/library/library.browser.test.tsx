@@ -5,12 +5,15 @@ import type { Project } from '../../../src/core/model/project';
 import type { Answers, PretendedMain } from '../../bridge/testing';
 import { pretendMain } from '../../bridge/testing';
 import { addressOf } from '../../media/testing/files';
+import { newEffect } from '../../model/effects/effects';
+import { setFitChoice, setShape } from '../../model/simple/fit';
 import { FX } from '../../model/simple/fx';
 import { mainTrack, seqOf, textTracks, voiceTrack } from '../../model/simple/lanes';
 import { getLook } from '../../model/simple/look';
 import { newProject } from '../../model/simple/project';
 import { lanesOf, testFilm, testItem } from '../../model/simple/testFilm';
 import { setTransition, transitionIdOf } from '../../model/simple/transitions';
+import { createMask } from '../../render/masks/mask';
 import { clearPage, show } from '../../ui/testing';
 import { importPaths } from '../editing/importPaths';
 import { simpleStore } from '../store/simpleStore';
@@ -253,4 +256,17 @@ test('looks and effects go to the selected clip, and from there to all', async (
   simpleStore.set({ library: 'filters', selection: [main()[0]!.id] });
   await button('Apply to all clips').click();
   expect(simpleStore.get().undoLabel).toBeUndefined();
+});
+
+test('masks stay on their pictures when all clips get the background of one', async () => {
+  const project = testFilm(100, 100);
+  setShape(project, 1080, 1080, '1:1');
+  setFitChoice(project, 'fill');
+  mainTrack(seqOf(project)).clips[1]!.effects.push({ ...newEffect('gaussian-blur'), masks: [createMask('ellipse', [[0.34, 0.34], [0.66, 0.66]])] });
+  open('filters', project);
+  simpleStore.set({ selection: [main()[0]!.id] });
+  await radio('Effects').click();
+  await option('Blur background').click();
+  await button('Apply to all clips').click();
+  expect(main()[1]!.effects.at(-1)!.masks![0]!.points.flat()).toEqual([0.41, 0.41, 0.59, 0.59].map((place) => expect.closeTo(place, 6)));
 });

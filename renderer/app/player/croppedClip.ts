@@ -1,6 +1,8 @@
 import type { Clip } from '../../../src/core/model/clip';
+import { deepCopy } from '../../../src/core/model/copy';
 import type { Project } from '../../../src/core/model/project';
 import { seqOf } from '../../model/simple/lanes';
+import { underMasks } from '../../model/simple/masks';
 import { itemOf } from '../../model/time/shownClip';
 import { placedClip } from '../../model/timeline/lookup';
 import type { SimpleState } from '../store/state';
@@ -19,13 +21,14 @@ export function croppedClip({ crop, project, selection }: Pick<SimpleState, 'cro
 const PLACING = new Set(['crop', 'motion', 'horizontal-flip', 'vertical-flip']);
 
 /** The film with one clip's whole picture in the frame, as it lies under the crop box. */
-export function withWholePicture(project: Project, { id }: Clip): Project {
+export function withWholePicture(project: Project, cropped: Clip): Project {
   const sequence = seqOf(project);
-  const videoTracks = sequence.videoTracks.map((track) => (!track.clips.some((clip) => clip.id === id) ? track : {
-    ...track,
-    clips: track.clips.map((clip) => (clip.id !== id ? clip : {
-      ...clip, frameScaling: undefined, effects: clip.effects.filter(({ effectId }) => !PLACING.has(effectId)),
-    })),
-  }));
+  const whole = deepCopy(cropped);
+  underMasks(project, [whole], () => {
+    delete whole.frameScaling;
+    whole.effects = whole.effects.filter(({ effectId }) => !PLACING.has(effectId));
+  });
+  const videoTracks = sequence.videoTracks.map((track) => (track.clips.some(({ id }) => id === whole.id)
+    ? { ...track, clips: track.clips.map((clip) => (clip.id === whole.id ? whole : clip)) } : track));
   return { ...project, sequences: { ...project.sequences, [sequence.id]: { ...sequence, videoTracks } } };
 }

@@ -7,6 +7,8 @@ import type { Rational } from '../../../src/core/time/rational';
 import { convertFrames } from '../../../src/core/time/rational';
 import { clipAtRate } from '../editing/clipAtRate';
 import { canShow } from '../editing/clipboard';
+import type { FrameSize } from '../frameGraph/frameShape';
+import { frameSize } from '../frameGraph/frameShape';
 import { itemOf } from '../time/shownClip';
 import { putClips } from '../timeline/cutting';
 import type { PlacedClip } from '../timeline/lookup';
@@ -17,6 +19,7 @@ import { handOn } from './joints';
 import {
   addInOrder, freeStart, LANES, mainIndexAt, mainTrack, musicTrack, overlayTrack, seqOf, soundTrack, textLaneFor, voiceTrack,
 } from './lanes';
+import { bringMasks } from './masks';
 import type { SoundCut } from './soundCuts';
 import { copySoundCuts, soundCutsOf } from './soundCuts';
 import { addSound, landing } from './soundRoom';
@@ -38,6 +41,8 @@ export interface CopiedClips {
   clips: CopiedClip[];
   /** Of the film that they were copied from: it counts their frames. */
   timebase: Rational;
+  /** Of that film too: masks are measured by it. */
+  frame: FrameSize;
   /** Paths of the files that they show, by the items of their project. */
   files: ReadonlyMap<string, string>;
   titles: CopiedTitles;
@@ -143,6 +148,7 @@ export function copyClips(project: Project, ids: readonly string[]): CopiedClips
       linked: sounds.map((sound) => deepCopy(sound.clip)),
     })),
     timebase: { ...sequence.settings.timebase },
+    frame: frameSize(sequence.settings),
     files: new Map(chosen.flatMap(({ clip: { itemId = '' } }) => {
       const path = itemOf(project, itemId)?.media?.path;
       return path ? [[itemId, path]] : [];
@@ -178,6 +184,7 @@ export function pasteClips(project: Project, copied: CopiedClips, frame: number)
       if (lane === 'main') {
         if (mainTrack(sequence).locked) return [];
         const copy = copyAt(clip, start);
+        bringMasks(project, sequence, [copy], copied.frame);
         putClips(mainTrack(sequence), at++, copy);
         const copiedSounds = addSounds(sequence, copy, clip, linked, homeOf(voiceTrack(sequence)));
         for (const [i, { id }] of linked.entries()) copySoundCuts(soundCuts, id, copiedSounds[i]!, copied.soundCuts);
@@ -189,6 +196,7 @@ export function pasteClips(project: Project, copied: CopiedClips, frame: number)
       if (track.locked) return [];
       const place = landing(sequence, track, start, clip.duration);
       const copy = copyAt(clip, place.start);
+      bringMasks(project, sequence, [copy], copied.frame);
       addInOrder(place.lane, copy);
       addSounds(sequence, copy, clip, linked, homeOf(soundTrack(sequence)));
       return copy.id;

@@ -10,12 +10,15 @@ import { fullFrame } from '../frameGraph/frameShape';
 import { sourcePlacement } from '../frameGraph/layout';
 import { placeInPicture } from '../frameGraph/placement';
 import { addItem } from './addItem';
+import { clipById } from './clips';
+import { copyClips, pasteClips } from './copies';
 import { setCrop } from './crop';
 import { effect, NAMES, placeEffect } from './effects';
 import { setClipFit, setFitChoice, setShape } from './fit';
 import { setFrame } from './frame';
 import { seqOf } from './lanes';
 import { underAllMasks, underMasks } from './masks';
+import { toMain, toOverlay } from './move';
 import { newProject } from './project';
 import { testItem } from './testFilm';
 
@@ -131,6 +134,24 @@ test('the soft edge of a mask and its expansion grow with the picture', () => {
   Object.assign(mask, { feather: 20, expansion: 30 });
   onClip(() => setFrame(clip, { zoom: 200 }))(project, clip);
   expect([mask.feather, mask.expansion]).toEqual([40, 60]);
+});
+
+test('a mask stays on a picture that comes back from its corner into the film', () => {
+  const { project, clip, mask } = maskedFilm();
+  const id = clip.id;
+  toOverlay(project, id);
+  const [placed] = seqOf(project).videoTracks[1]!.clips;
+  placed!.effects = [newEffect('motion', NAMES.pip, { scale: 50, position: [0.25, 0.25] }), ...placed!.effects];
+  toMain(project, id);
+  expect(mask.points.flat()).toEqual([0.2, 0.4, 0.6, 1.2].map((place) => expect.closeTo(place, 6)));
+});
+
+test('a mask stays on a picture that is pasted into a film of another shape', () => {
+  const { project, clip } = maskedFilm();
+  const copied = copyClips(project, [clip.id]);
+  setShape(project, 1080, 1920, '9:16');
+  const [pasted] = pasteClips(project, copied, 0);
+  expect(clipById(seqOf(project), pasted!)!.effects).toMatchObject(clip.effects.map(({ masks }) => ({ masks })));
 });
 
 test('a mask stays on a film inside this one that gets another shape', () => {

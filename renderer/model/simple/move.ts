@@ -9,6 +9,7 @@ import { arrange } from './arrange';
 import { linked, roleOnTrack } from './clips';
 import { setGreenScreen } from './greenScreen';
 import { addInOrder, freeStart, LANES, mainIndexAt, mainTrack, overlayTrack, seqOf, soundTrack, voiceTrack } from './lanes';
+import { underMasks } from './masks';
 import { setPip } from './pip';
 import { addSound, landing } from './soundRoom';
 
@@ -116,7 +117,7 @@ export function toMain(project: Project, id: string): boolean {
     if (!placed || roleOnTrack(project, placed.track, placed.clip) !== 'overlay') return false;
     const clip = [mainTrack(sequence), placed.track].some(isLocked) ? undefined : takeClip(placed.track, id);
     if (!clip) return false;
-    setPip(sequence, clip, { corner: 'full', entrance: 'none' });
+    underMasks(project, [clip], () => setPip(sequence, clip, { corner: 'full', entrance: 'none' }));
     delete clip.movriPip;
     setGreenScreen(clip, { on: false });
     moveSounds(sequence, clip, voiceTrack(sequence));

@@ -1,0 +1,98 @@
+import fc from 'fast-check';
+import { afterAll, expect, test } from 'vitest';
+import type { Clip } from '../../../src/core/model/clip';
+import type { Project } from '../../../src/core/model/project';
+import { animated, newEffect, setParams } from '../../model/effects/effects';
+import { buildFrameGraph } from '../../model/frameGraph/buildFrameGraph';
+import { addItem } from '../../model/simple/addItem';
+import { clipById } from '../../model/simple/clips';
+import { setCrop } from '../../model/simple/crop';
+import { effect, NAMES } from '../../model/simple/effects';
+import { setClipFit, setShape } from '../../model/simple/fit';
+import { setFrame, turnPicture } from '../../model/simple/frame';
+import { seqOf } from '../../model/simple/lanes';
+import { toMain, toOverlay } from '../../model/simple/move';
+import { normalise } from '../../model/simple/normalise';
+import { setPip } from '../../model/simple/pip';
+import { newProject, SHAPES } from '../../model/simple/project';
+import { testItem } from '../../model/simple/testFilm';
+import { applyEdit } from '../../model/store/edit';
+import { GpuCompositor } from '../../render/compositor';
+import { createMask } from '../../render/masks/mask';
+import { options, picture } from '../../render/testing/graphs';
+import { onClip } from './clipSteps';
+
+const compositor = new GpuCompositor(new OffscreenCanvas(16, 16));
+afterAll(() => compositor.dispose());
+
+/** Grey, with a red name that nobody may read. */
+const filmed = picture(192, 108, (x, y) => (x >= 110 && x < 130 && y >= 30 && y < 42 ? [255, 0, 0, 255] : [90, 90, 90, 255]));
+
+const TIMES = [0, 4, 10, 20, 60, 99];
+
+type Box = [left: number, top: number, right: number, bottom: number];
+
+/** The red part of the film at each time of a clip, in fractions of the frame. Nothing where no red is seen. */
+const redParts = (project: Project, id: string): (Box | undefined)[] => TIMES.map((time) => {
+  const graph = buildFrameGraph(project, seqOf(project), clipById(seqOf(project), id)!.start + time, { scale: 0.1 });
+  compositor.render(graph, options({ a: filmed }, { project }));
+  if (compositor.lastError !== null) throw new Error(compositor.lastError);
+  const pixels = compositor.readPixels();
+  const red = Array.from({ length: pixels.length / 4 }, (_, at) => at).filter((at) => pixels[at * 4]! > pixels[at * 4 + 1]! + 60);
+  const across = red.map((at) => (at % graph.width + 0.5) / graph.width);
+  const down = red.map((at) => (Math.floor(at / graph.width) + 0.5) / graph.height);
+  return red.length > 0 ? [Math.min(...across), Math.min(...down), Math.max(...across), Math.max(...down)] : undefined;
+});
+
+type Change = (clip: Clip, project: Project) => unknown;
+
+const turned = fc.integer({ min: -45, max: 45 });
+const place = fc.integer({ min: 20, max: 80 }).map((percent) => percent / 100);
+const CHANGES: Record<string, fc.Arbitrary<Change>> = {
+  crop: fc.tuple(...[50, 25, 30, 50].map((max) => fc.nat(max))).map(([left, top, right, bottom]) => (clip) => setCrop(clip, { left: left!, top: top!, right: right!, bottom: bottom! })),
+  zoom: fc.integer({ min: 50, max: 250 }).map((zoom) => (clip) => setFrame(clip, { zoom })),
+  move: fc.tuple(place, place).map(([x, y]) => (clip) => setFrame(clip, { x, y })),
+  straighten: turned.map((rotation) => (clip) => setFrame(clip, { rotation })),
+  turn: fc.constantFrom(90, -90).map((by) => (clip) => turnPicture(clip, by, 16 / 9)),
+  mirror: fc.boolean().map((flipH) => (clip) => setFrame(clip, { flipH })),
+  fit: fc.constantFrom('fit' as const, 'fill' as const).map((fit) => (clip) => setClipFit(clip, fit)),
+  corner: fc.tuple(fc.constantFrom('tl' as const, 'br' as const, 'full' as const), fc.constantFrom('none' as const, 'slide' as const, 'pop' as const))
+    .map(([corner, entrance]) => (clip, project) => setPip(seqOf(project), clip, { corner, entrance, size: 40 })),
+  steady: turned.map((rotation) => (clip) => setParams(effect(clip, 'warp-stabilizer'), {
+    correctionScale: 115, correctionRotation: rotation / 10, offsetX: animated([0, -0.03], [40, 0.04]), offsetY: 0.02,
+  })),
+  follow: place.map((x) => (clip) => {
+    setClipFit(clip, 'fill');
+    const motion = effect(clip, 'motion');
+    motion.name = NAMES.follow;
+    setParams(motion, { position: animated([0, [0.5, 0.5]], [60, [x, 0.5]]) });
+  }),
+};
+
+const step: fc.Arbitrary<[string, (project: Project, id: string) => unknown]> = fc.oneof(
+  ...Object.entries(CHANGES).map(([name, change]) => change.map((run): [string, (project: Project, id: string) => unknown] => [name, (project, id) => onClip(id, run)(project)])),
+  fc.constantFrom(...Object.entries(SHAPES)).map(([shape, { frameWidth, frameHeight }]): [string, (project: Project) => unknown] => (
+    [shape, (project) => setShape(project, frameWidth, frameHeight, shape as keyof typeof SHAPES)])),
+  fc.constant<[string, (project: Project, id: string) => unknown]>(['on top', toOverlay]),
+  fc.constant<[string, (project: Project, id: string) => unknown]>(['back into the film', toMain]),
+);
+
+test('whatever becomes of a picture, a name that a mask hides stays hidden', () => {
+  const kinds = fc.constantFrom('rectangle' as const, 'ellipse' as const);
+  fc.assert(fc.property(kinds, fc.array(step, { maxLength: 2 }), fc.array(step, { minLength: 1, maxLength: 4 }), (kind, before, after) => {
+    let project = newProject('Film', '16:9');
+    const { id } = addItem(project, testItem(project, 'a', { length: 100 }))[0]!;
+    const runAll = (steps: typeof before) => { for (const [, run] of steps) project = applyEdit(project, (draft) => { run(draft, id); }, normalise) ?? project; };
+    runAll(before);
+    const parts = redParts(project, id);
+    // Nobody hides what lies outside the frame.
+    fc.pre(parts.every((part) => part && Math.min(part[0], part[1], 1 - part[2], 1 - part[3]) > 0.01));
+    const [left, top, right, bottom] = [0, 1, 2, 3].map((side) => (side < 2 ? Math.min : Math.max)(...parts.map((part) => part![side]!))) as Box;
+    const mask = createMask(kind, [[1.5 * left - right / 2 - 0.02, 1.5 * top - bottom / 2 - 0.02], [1.5 * right - left / 2 + 0.02, 1.5 * bottom - top / 2 + 0.02]]);
+    project = applyEdit(project, (draft) => { clipById(seqOf(draft), id)!.effects.push({ ...newEffect('alpha-adjust', undefined, { opacity: 0 }), masks: [mask] }); })!;
+    const hidden = TIMES.map(() => undefined);
+    expect(redParts(project, id)).toEqual(hidden);
+    runAll(after);
+    expect(redParts(project, id), [...before, ['mask'], ...after].map(([done]) => done).join(', ')).toEqual(hidden);
+  }), { numRuns: 150, seed: 3 });
+});
