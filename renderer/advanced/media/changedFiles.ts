@@ -1,6 +1,7 @@
 import { LARGEST_LOOK_FILE } from '../../../src/core/color/lookFile';
 import { faultIn } from '../../bridge/faults';
 import { invokeMain } from '../../bridge/invoke';
+import { measuringPhotos } from '../../media/reading/photoSizes';
 import { followingFiles } from '../../media/reading/replacedFiles';
 import { lutFile, registerLutFile } from '../../render/files/lutFiles';
 import { otherFilesOf } from '../../render/files/projectFiles';
@@ -24,6 +25,8 @@ async function readTable(path: string): Promise<void> {
 async function followFiles(): Promise<void> {
   const { session } = projectCheckpoint();
   const { project } = getState();
+  const measure = await measuringPhotos(project);
+  if (measure && projectCheckpoint().session === session) touchProject(measure);
   const media = Object.values(project.items).flatMap((item) => [item.media?.path ?? [], item.proxyPath ?? []].flat());
   const files = [...media, ...otherFilesOf(project)];
   const changed = files.length > 0 ? await invokeMain<string[]>('media:changed', [...new Set(files)]) : [];

@@ -6,11 +6,14 @@ import { rational } from '../../../src/core/time/rational';
 import type { Answers, PretendedMain } from '../../bridge/testing';
 import { pretendMain } from '../../bridge/testing';
 import { addressOf } from '../../media/testing/files';
+import { newEffect } from '../../model/effects/effects';
 import { addItem } from '../../model/simple/addItem';
+import { setShape } from '../../model/simple/fit';
 import { filmLength, mainTrack, seqOf, textTracks } from '../../model/simple/lanes';
 import { toOverlay } from '../../model/simple/move';
 import { newProject } from '../../model/simple/project';
 import { layout, testFilm, testItem } from '../../model/simple/testFilm';
+import { createMask } from '../../render/masks/mask';
 import { clearPage, drag, pointOn, show } from '../../ui/testing';
 import { addToTimeline } from '../editing/addToTimeline';
 import { importPaths } from '../editing/importPaths';
@@ -533,4 +536,18 @@ test('whoever finds one lost film finds those of its folder, and none of the sam
   await expect.poll(() => simpleStore.get().missing).toEqual(['/card 2/0001.mp4']);
   expect(lost.map((path) => simpleStore.get().project!.items[path]!.media!.path))
     .toEqual(['/disk/0001.mp4', '/disk/0002.mp4', '/card 2/0001.mp4', '/disk/0003.mp4']);
+});
+
+test('a mask stays on a photo, whose size the project did not know, when the film gets another shape', async () => {
+  const canvas = Object.assign(document.createElement('canvas'), { width: 30, height: 20 });
+  pretendMain({ ...ANSWERS, 'media:url': () => canvas.toDataURL() });
+  const project = newProject('Film', '16:9');
+  const [photo] = addItem(project, testItem(project, 'photo', { length: 0 }));
+  // A fifth and four fifths of the photo.
+  photo!.effects.push({ ...newEffect('gaussian-blur'), masks: [createMask('rectangle', [[0.246875, 0.2], [0.753125, 0.8]])] });
+  open(project);
+  await expect.poll(() => simpleStore.get().project!.items.photo!.media!.video!.width).toBe(30);
+  expect(simpleStore.get()).toMatchObject({ dirty: false, undoLabel: undefined });
+  simpleStore.commit('Change shape', (draft) => setShape(draft, 1080, 1920, '9:16'));
+  expect(mainTrack(film()).clips[0]!.effects.at(-1)!.masks![0]!.points.flat()).toEqual([0.2, 0.3875, 0.8, 0.6125].map((place) => expect.closeTo(place, 6)));
 });

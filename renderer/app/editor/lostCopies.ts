@@ -1,5 +1,6 @@
 import type { Project } from '../../../src/core/model/project';
 import { followingCopies } from '../../media/reading/lostCopies';
+import { measuringPhotos } from '../../media/reading/photoSizes';
 import { followingFiles } from '../../media/reading/replacedFiles';
 import { applyEdit } from '../../model/store/edit';
 import { simpleStore } from '../store/simpleStore';
@@ -22,3 +23,5 @@ export const followCopies = (absent: ReadonlySet<string>): Promise<void> => foll
 /** Takes over the shape and the length of files in whose places others were put. `changed`: those that were written anew meanwhile. */
 export const followReplacedFiles = (changed: readonly string[]): Promise<void> =>
   follow((project) => followingFiles(project, changed));
+
+export const measurePhotos = (): Promise<void> => follow(measuringPhotos);

@@ -8,7 +8,7 @@ import { forgetFilmMedia } from '../player/filmMedia';
 import { getPreview, unreadFiles } from '../player/preview';
 import { simpleStore } from '../store/simpleStore';
 import { useStore } from '../store/useStore';
-import { followCopies, followReplacedFiles } from './lostCopies';
+import { followCopies, followReplacedFiles, measurePhotos } from './lostCopies';
 
 /** Files that are there, but give the picture nothing. */
 export const damagedFiles = createStore<{ paths: readonly string[] }>({ paths: [] });
@@ -38,6 +38,7 @@ export function useMissingFiles(): void {
         getPreview()?.lookAgain();
       }
       await followReplacedFiles(changed);
+      await measurePhotos();
       if (!shown) return;
       // Photos that only a copy can show wait for it.
       damagedFiles.set({ paths: unreadFiles.get().paths.filter((path) => !absent.includes(path) && !isForeignPhoto(path)) });

@@ -169,6 +169,10 @@ const maskedClips = (project: Project): PlacedClip[] => Object.values(forReading
     return maskedEffects(clip).length > 0 ? { sequence, clip: sequence.videoTracks[track]!.clips[at]! } : [];
   }))));
 
+/** The clips on whose pictures masks lie. */
+export const maskedPictures = (project: Project): Clip[] =>
+  maskedClips(project).flatMap(({ sequence, clip }) => pictureUnder(project, sequence, clip) ?? []);
+
 function keepMasks<Result>(project: Project, placed: readonly PlacedClip[], change: () => Result): Result {
   const masked = placed.flatMap(({ sequence, clip }) => maskedEffects(clip).map((effect) => (
     { sequence, clip, id: effect.id, before: lyingUnder(project, sequence, clip, effect) })));
