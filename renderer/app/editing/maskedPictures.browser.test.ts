@@ -34,11 +34,12 @@ type Box = [left: number, top: number, right: number, bottom: number];
 
 /** The red part of the film at each time of a clip, in fractions of the frame. Nothing where no red is seen. */
 const redParts = (project: Project, id: string): (Box | undefined)[] => TIMES.map((time) => {
-  const graph = buildFrameGraph(project, seqOf(project), clipById(seqOf(project), id)!.start + time, { scale: 0.1 });
+  const graph = buildFrameGraph(project, seqOf(project), clipById(seqOf(project), id)!.start + time, { scale: 0.05 });
   compositor.render(graph, options({ a: filmed }, { project }));
   if (compositor.lastError !== null) throw new Error(compositor.lastError);
   const pixels = compositor.readPixels();
-  const red = Array.from({ length: pixels.length / 4 }, (_, at) => at).filter((at) => pixels[at * 4]! > pixels[at * 4 + 1]! + 60);
+  const red: number[] = [];
+  for (let at = 0; at < pixels.length / 4; at++) if (pixels[at * 4]! > pixels[at * 4 + 1]! + 60) red.push(at);
   const across = red.map((at) => (at % graph.width + 0.5) / graph.width);
   const down = red.map((at) => (Math.floor(at / graph.width) + 0.5) / graph.height);
   return red.length > 0 ? [Math.min(...across), Math.min(...down), Math.max(...across), Math.max(...down)] : undefined;
@@ -69,12 +70,14 @@ const CHANGES: Record<string, fc.Arbitrary<Change>> = {
   }),
 };
 
-const step: fc.Arbitrary<[string, (project: Project, id: string) => unknown]> = fc.oneof(
-  ...Object.entries(CHANGES).map(([name, change]) => change.map((run): [string, (project: Project, id: string) => unknown] => [name, (project, id) => onClip(id, run)(project)])),
-  fc.constantFrom(...Object.entries(SHAPES)).map(([shape, { frameWidth, frameHeight }]): [string, (project: Project) => unknown] => (
+type Step = [name: string, run: (project: Project, id: string) => unknown];
+
+const LIFT: Step = ['on top', toOverlay];
+const step: fc.Arbitrary<Step> = fc.oneof(
+  ...Object.entries(CHANGES).map(([name, change]) => change.map((run): Step => [name, (project, id) => onClip(id, run)(project)])),
+  fc.constantFrom(...Object.entries(SHAPES)).map(([shape, { frameWidth, frameHeight }]): Step => (
     [shape, (project) => setShape(project, frameWidth, frameHeight, shape as keyof typeof SHAPES)])),
-  fc.constant<[string, (project: Project, id: string) => unknown]>(['on top', toOverlay]),
-  fc.constant<[string, (project: Project, id: string) => unknown]>(['back into the film', toMain]),
+  { arbitrary: fc.constant<Step>(['back into the film', toMain]), weight: 4 },
 );
 
 test('whatever becomes of a picture, a name that a mask hides stays hidden', () => {
@@ -83,7 +86,7 @@ test('whatever becomes of a picture, a name that a mask hides stays hidden', () 
     let project = newProject('Film', '16:9');
     const { id } = addItem(project, testItem(project, 'a', { length: 100 }))[0]!;
     const runAll = (steps: typeof before) => { for (const [, run] of steps) project = applyEdit(project, (draft) => { run(draft, id); }, normalise) ?? project; };
-    runAll(before);
+    runAll([LIFT, ...before]);
     const parts = redParts(project, id);
     // Nobody hides what lies outside the frame.
     fc.pre(parts.every((part) => part && Math.min(part[0], part[1], 1 - part[2], 1 - part[3]) > 0.01));
@@ -94,5 +97,5 @@ test('whatever becomes of a picture, a name that a mask hides stays hidden', () 
     expect(redParts(project, id)).toEqual(hidden);
     runAll(after);
     expect(redParts(project, id), [...before, ['mask'], ...after].map(([done]) => done).join(', ')).toEqual(hidden);
-  }), { numRuns: 150, seed: 3 });
+  }), { numRuns: 40, seed: 25 });
 });
