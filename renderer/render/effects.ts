@@ -3,7 +3,6 @@ import type { EffectInstance } from '../../src/core/model/effects';
 import type { FrameSource } from '../../src/core/model/frameGraph';
 import { evalNumberParam, evalStringParam } from '../../src/core/model/keyframes';
 import { rational } from '../../src/core/time/rational';
-import { BLURS } from '../model/effects/blurs';
 import { stepBack } from '../model/frameGraph/effects';
 import type { Pass, Picture } from './gpu/painter';
 import { copyPass, switchUniform, uniform } from './gpu/painter';
@@ -65,12 +64,17 @@ const reduced = (shape: FrameShape, factor: number): FrameShape => {
   return { ...shape, width: part(shape.width), height: part(shape.height), scale: shape.scale / factor };
 };
 
+/** The settings that blur the whole picture, with their values where none is stored. */
+const RADII: Record<string, [id: string, standard: number]> = {
+  'gaussian-blur': ['blurriness', 0], 'bokeh-blur': ['blurRadius', 10], 'vr-blur': ['blurriness', 0],
+};
+
 /**
  * The size at which an effect is drawn. A blur leaves nothing finer than its radius, so a wide one is drawn small: it
  * looks the same and takes a fraction of the time.
  */
 function drawnShape({ effectId, params }: EffectInstance, time: number, shape: FrameShape): FrameShape {
-  const setting = BLURS[effectId];
+  const setting = RADII[effectId];
   if (!setting || evalStringParam(params.dimensions, time, 'both') !== 'both') return shape;
   const factor = Math.min(16, Math.floor(evalNumberParam(params[setting[0]], time, setting[1]) * shape.scale / 6));
   return factor < 2 ? shape : reduced(shape, factor);

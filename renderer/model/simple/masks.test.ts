@@ -3,6 +3,7 @@ import type { StoredParam } from '../../../src/core/model/animation';
 import type { Clip } from '../../../src/core/model/clip';
 import { deepCopy } from '../../../src/core/model/copy';
 import type { EffectInstance, Mask } from '../../../src/core/model/effects';
+import { evalNumberParam } from '../../../src/core/model/keyframes';
 import type { Project } from '../../../src/core/model/project';
 import { createMask, maskPointsAt } from '../../render/masks/mask';
 import { animated, newEffect, setParams } from '../effects/effects';
@@ -50,6 +51,24 @@ test.each<[string, (project: Project, clip: Clip) => void, [number, number][]]>(
   clip!.effects.push({ ...newEffect('gaussian-blur'), masks: [mask] });
   change(project, clip!);
   expect(mask.points).toEqual(corners.map((corner) => corner.map((place) => expect.closeTo(place, 6))));
+});
+
+test.each<[string, (project: Project) => void, number, [number, number]]>([
+  ['upright and filled', (project) => { setShape(project, 1080, 1920, '9:16'); setFitChoice(project, 'fill'); }, 16 / 9, [10 * SMALL, 10]],
+  ['upright and seen whole', (project) => setShape(project, 1080, 1920, '9:16'), 9 / 16, [10, 10 / SMALL]],
+  ['seen in more pixels', (project) => setShape(project, 3840, 2160, '16:9'), 2, [10, 10]],
+  ['upright and back', (project) => { setShape(project, 1080, 1920, '9:16'); setFitChoice(project, 'fill'); setShape(project, 1920, 1080, '16:9'); }, 1, [10, 10]],
+])('a face is as unrecognisable as before in a picture that is %s', (_, change, growth, blocks) => {
+  const project = newProject('Film', '16:9');
+  const [clip] = addItem(project, testItem(project, 'a'));
+  const mask = { ...createMask('ellipse'), feather: 10, expansion: 20 };
+  const blur = { ...newEffect('gaussian-blur', undefined, { blurriness: animated([0, 60], [10, 30]) }), masks: [mask] };
+  const mosaic = { ...newEffect('mosaic'), masks: [createMask('ellipse')] };
+  clip!.effects.push(blur, mosaic);
+  change(project);
+  const valuesAt = (time: number) => [evalNumberParam(blur.params.blurriness, time), mask.feather, mask.expansion];
+  expect([valuesAt(0), valuesAt(10)]).toEqual([60, 30].map((blurriness) => [blurriness, 10, 20].map((pixels) => expect.closeTo(pixels * growth, 6))));
+  expect(['horizontalBlocks', 'verticalBlocks'].map((id) => evalNumberParam(mosaic.params[id], 0))).toEqual(blocks.map((count) => expect.closeTo(count, 6)));
 });
 
 test('a mask stays on a picture that moves to follow the action, in another shape and once it is seen whole', () => {

@@ -1,5 +1,5 @@
 import { current, freeze, isDraft } from 'immer';
-import type { Keyframe, ParamValue, StoredParam } from '../../../src/core/model/animation';
+import type { Keyframe, StoredParam } from '../../../src/core/model/animation';
 import type { Clip } from '../../../src/core/model/clip';
 import { deepCopy } from '../../../src/core/model/copy';
 import type { EffectInstance, Mask } from '../../../src/core/model/effects';
@@ -7,7 +7,7 @@ import type { LayerSide } from '../../../src/core/model/frameGraph';
 import { interpolateKeyframes, isAnimatedParam } from '../../../src/core/model/keyframes';
 import type { Project } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
-import { BLURS } from '../effects/blurs';
+import { blurAsBefore } from '../effects/blurring';
 import { isSame } from '../effects/effects';
 import { heldEffect } from '../effects/heldEffect';
 import { isMeasured } from '../effects/measured';
@@ -124,24 +124,6 @@ function outline({ kind, points }: Mask): Place[] {
   });
 }
 
-/** A number of an effect so many times as large, at all times. */
-function scaled(param: StoredParam, factor: number): StoredParam {
-  const times = (value: ParamValue) => (typeof value === 'number' ? value * factor : value);
-  return isAnimatedParam(param)
-    ? { ...param, value: times(param.value), keyframes: param.keyframes.map((key) => ({ ...key, value: times(key.value) })) } : times(param);
-}
-
-/** Lets an effect blur a picture as much that is so many times as large: a name in larger letters can be read again. */
-function keepStrength({ effectId, params }: EffectInstance, enlarged: number, before: FrameShape, now: FrameShape): void {
-  const [blur, standard] = BLURS[effectId] ?? [];
-  if (blur !== undefined) params[blur] = scaled(params[blur] ?? standard!, enlarged);
-  if (effectId !== 'mosaic') return;
-  // Its blocks are counted along the frame.
-  for (const [id, side] of [['horizontalBlocks', 'width'], ['verticalBlocks', 'height']] as const) {
-    params[id] = scaled(params[id] ?? 10, now[side] / before[side] / enlarged);
-  }
-}
-
 /** Moves the masks of an effect with the picture that they lie on. They have one size, and so that of the time at which they have to cover most. */
 function carryMasks(effect: EffectInstance, before: Lying | undefined, now: Lying | undefined): void {
   if (!before || !now || !isCarried(before, now)) return;
@@ -159,7 +141,7 @@ function carryMasks(effect: EffectInstance, before: Lying | undefined, now: Lyin
   if (!isMoving && isSamePassage(bring, ([x, y]) => [x, y]) && Math.abs(enlarged - 1) < 1e-6) return;
   const isFollowing = [before, now].some(({ side }) => side.effects.some((other) => isMeasured(other)));
 
-  keepStrength(effect, enlarged, before.frame, now.frame);
+  blurAsBefore(effect, enlarged, now.frame.width / before.frame.width, now.frame.height / before.frame.height);
   for (const mask of drawnMasks(effect)) {
     const offset = freeze(deepCopy(mask.keyframes?.offset ?? []), true);
     const middle = [0, 1].map((axis) => mask.points.reduce((sum, point) => sum + point[axis]!, 0) / mask.points.length) as [number, number];
