@@ -26,7 +26,7 @@ import { fitClipEdit } from './fitClip';
 import { mergeClips } from './mergeClips';
 import { duplicateItems, moveItems, removeItems } from './projectItems';
 import { replaceClips, restoreUnrendered } from './replaceClips';
-import { framesLater, setItemMedia, setItemRate } from './setItemMedia';
+import { beginLater, framesLater, setItemMedia, setItemRate } from './setItemMedia';
 import { overwriteEdit } from './sourceEdit';
 import type { SynchronizeOptions } from './synchronizeClips';
 import { synchronizeClips } from './synchronizeClips';
@@ -280,6 +280,20 @@ test('a merged clip keeps its length and its place in it when its picture gets a
   setItemMedia(project, item.id, shorter);
   expect(project.items[item.id]).toMatchObject({ durationFrames: 250, media: { durationSeconds: 6 } });
   expect(sequence.videoTracks.at(-1)!.clips[0]).toMatchObject({ inPoint: 100, sourceDuration: 250 });
+});
+
+test('in a file that begins later, clips show the same pictures with the same mattes, and markers stay where they were set', () => {
+  const matte = { file: '/person.matte', rate: 25, start: 3, count: 50, width: 8, height: 8 };
+  const cutOut = newEffect('ruzudod', undefined, {});
+  cutOut.masks = [{ id: 'm', name: '', kind: 'matte', points: [], feather: 0, opacity: 100, expansion: 0, inverted: false, matte }];
+  const context = testTimeline({ V1: [clip('a', 0, 10, { itemId: 'film', inPoint: 80, sourceDuration: 200, effects: [cutOut] })] });
+  addFilm(context, 'film', 400, 50, { markers: [createMarker({ start: 60 })] });
+  const { project, sequence } = context;
+  const seen = () => [sequence.videoTracks[0]!.clips[0]!.inPoint, sequence.videoTracks[0]!.clips[0]!.effects[0]!.masks![0]!.matte!.start, project.items.film!.markers![0]!.start];
+  beginLater(project, 'film', 100);
+  expect(seen()).toEqual([30, 1, -40]);
+  beginLater(project, 'film', -100);
+  expect(seen()).toEqual([80, 3, 60]);
 });
 
 test('clips that were cut before their item is read at another rate begin with the same picture, and hold the same one', () => {

@@ -3,11 +3,12 @@ import type { MediaInfo } from '../../../src/core/model/media';
 import type { Project } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
 import type { Rational } from '../../../src/core/time/rational';
-import { framesToSeconds, rateFactor, secondsToFrames } from '../../../src/core/time/rational';
+import { rateFactor, secondsToFrames } from '../../../src/core/time/rational';
 import { retime } from '../effects/measured';
 import { framesOf, isStill } from '../media/media';
 import { setSourceStart, sourceStart } from '../time/clipSpeed';
-import { fileSpeed, sourceRate } from '../time/itemTime';
+import { fileSeconds, fileSpeed, sourceRate } from '../time/itemTime';
+import { shiftSource } from '../time/shiftSource';
 import { playedSpan, rampPosition, rampTime } from '../time/speedRamp';
 import { allTracks } from '../timeline/lookup';
 import { startTimecode } from '../timeline/multicamSequence';
@@ -60,29 +61,32 @@ export function setItemMedia(project: Project, itemId: string, media: MediaInfo)
 }
 
 /**
- * By how many of its frames a file begins later than the one that an item had, if its timecode says that it holds what the item's
- * clips show: a trimmed copy, or the file of a timeline from elsewhere that counts by timecode. 0 where it tells nothing.
+ * By how many of its frames a file begins later than the one that an item had, if timecode tells that both hold parts of the same
+ * recording, as a trimmed copy does. Clips of a timeline from elsewhere may count from midnight on. 0 where it tells nothing.
  */
 export function framesLater(project: Project, itemId: string, media: MediaInfo): number {
   const item = project.items[itemId];
-  const before = item?.media;
-  if (!before?.startTimecode || !media.startTimecode || isStill(item!) || item!.sequenceId !== undefined) return 0;
-  const { interpret: _, ...asRecorded } = { ...item!, media };
+  if (!item?.media?.startTimecode || !media.startTimecode || isStill(item) || item.sequenceId !== undefined) return 0;
+  const before = item.media;
+  const { interpret: _, ...asRecorded } = { ...item, media };
   const rate = itemRate(project, asRecorded);
-  const clock = (text: string) => startTimecode({ ...asRecorded, media: { ...media, startTimecode: text } }, rate);
-  const [was, is] = [clock(before.startTimecode), clock(media.startTimecode)];
+  const clockOf = ({ startTimecode: text }: MediaInfo) => startTimecode({ ...asRecorded, media: { ...media, startTimecode: text } }, rate);
+  const lengthOf = ({ durationSeconds }: MediaInfo) => secondsToFrames(durationSeconds, rate);
+  const [was, is, lengthBefore, length] = [clockOf(before), clockOf(media), lengthOf(before), lengthOf(media)];
   // A copy of the same length holds the same from its first frame on.
-  if (before.fingerprint && Math.abs(before.durationSeconds - media.durationSeconds) < framesToSeconds(1.5, rate)) return 0;
-  const later = is - was;
-  const length = secondsToFrames(media.durationSeconds, rate);
-  // Where 0 stands for no timecode, only what lies beyond the file's end can have been counted by timecode.
-  const isInside = (from: number, to: number) => from < later + length && to > later && (was > 0 || from >= length);
-  const isShown = Object.values(forReading(project.sequences)).some((sequence) => {
-    const factor = rateFactor(sequence.settings.timebase, itemRate(project, { ...item!, media }));
-    return allTracks(sequence).some(({ clips }) => clips.some((clip) => (
-      clip.itemId === itemId && isInside(sourceStart(clip) * factor, (sourceStart(clip) + playedSpan(clip)) * factor))));
+  if (before.fingerprint && Math.abs(lengthBefore - length) <= 1) return 0;
+  // 0 also stands where nobody has looked for a timecode, as in the simple editor's imports: these tell no date either.
+  const isRead = was > 0 || before.createdAt !== undefined;
+  if (isRead && is < was + lengthBefore && was < is + length) return is - was;
+  const shown = Object.values(forReading(project.sequences)).flatMap((sequence) => {
+    const factor = rateFactor(sequence.settings.timebase, itemRate(project, { ...item, media }));
+    const clips = allTracks(sequence).flatMap((track) => track.clips.filter((clip) => clip.itemId === itemId));
+    return clips.map((clip) => [sourceStart(clip) * factor, (sourceStart(clip) + playedSpan(clip)) * factor] as const);
   });
-  return isShown || (item!.kind === 'subclip' && isInside(item!.subclipIn ?? 0, item!.subclipOut ?? 0)) ? later : 0;
+  if (item.kind === 'subclip') shown.push([item.subclipIn ?? 0, item.subclipOut ?? 0]);
+  // Only what lies beyond the end can't have been counted from the first frame on.
+  const end = Math.max(lengthBefore, length);
+  return shown.some(([from, to]) => from >= end && from < is + length && to > is) ? is : 0;
 }
 
 /** Lets whatever counts an item's frames show the same pictures in a file that begins so many frames later. */
@@ -90,20 +94,17 @@ export function beginLater(project: Project, itemId: string, frames: number): vo
   const item = project.items[itemId];
   if (!item) return;
   const rate = itemRate(project, item);
-  const earlier = (frame: number) => Math.max(0, frame - frames);
   if (item.subclipIn != null && item.subclipOut != null) {
-    item.subclipIn = earlier(item.subclipIn);
-    item.subclipOut = Math.max(item.subclipIn + 1, earlier(item.subclipOut));
+    item.subclipIn = Math.max(0, item.subclipIn - frames);
+    item.subclipOut = Math.max(item.subclipIn + 1, item.subclipOut - frames);
     item.durationFrames = item.subclipOut - item.subclipIn;
     // Its clips may end where it does.
     if (item.media) setItemMedia(project, itemId, item.media);
   }
-  if (item.markers) item.markers = forReading(item.markers).map((marker) => ({ ...marker, start: earlier(marker.start) }));
-  changeClips(project, itemId, ({ settings: { timebase } }) => (clip) => {
-    const shift = frames * rateFactor(rate, timebase);
-    setSourceStart(clip, sourceStart(clip) - shift);
-    if (clip.frameHold) clip.frameHold = { ...clip.frameHold, frame: Math.max(0, clip.frameHold.frame - shift) };
-  });
+  // Those of a part that was cut off are back with the whole file.
+  if (item.markers) item.markers = forReading(item.markers).map((marker) => ({ ...marker, start: marker.start - frames }));
+  const seconds = fileSeconds(item, frames, rate);
+  changeClips(project, itemId, ({ settings: { timebase } }) => (clip) => shiftSource(clip, -frames * rateFactor(rate, timebase), -seconds));
 }
 
 /**

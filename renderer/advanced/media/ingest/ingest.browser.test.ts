@@ -223,6 +223,8 @@ test.each<[string, Partial<MediaInfo>, number, Partial<MediaInfo>, number]>([
   ['a timeline that counts from the first frame', { startTimecode: '00:00:00:00', durationSeconds: 0 }, 30, { startTimecode: '00:00:01:00' }, 30],
   ['what was noted before it was there', { startTimecode: '01:00:01:00', durationSeconds: 2.1 }, 5, { startTimecode: '01:00:00:00' }, 30],
   ['a shorter copy', { startTimecode: '01:00:00:00', durationSeconds: 9, fingerprint: '1' }, 30, { startTimecode: '01:00:01:00' }, 5],
+  ['a shorter copy of a camera’s first take', { startTimecode: '00:00:00:00', durationSeconds: 9, fingerprint: '1', createdAt: '2026-01-01' }, 30, { startTimecode: '00:00:01:00' }, 5],
+  ['a film of the simple editor that was cut shorter', { startTimecode: '00:00:00:00', durationSeconds: 9, fingerprint: '1' }, 60, { startTimecode: '00:00:01:00' }, 60],
   ['a longer original', { startTimecode: '01:00:01:00', durationSeconds: 1, fingerprint: '1' }, 5, { startTimecode: '01:00:00:00' }, 30],
   ['a copy with another timecode', { startTimecode: '01:00:00:00', durationSeconds: 2.1, fingerprint: '1' }, 30, { startTimecode: '01:00:01:00' }, 30],
   ['a copy without timecode', { startTimecode: '01:00:00:00', durationSeconds: 9, fingerprint: '1' }, 30, {}, 30],
@@ -238,6 +240,30 @@ test.each<[string, Partial<MediaInfo>, number, Partial<MediaInfo>, number]>([
   await relinkItem('film');
   const { project } = getState();
   expect(project.sequences[project.activeSequenceId!]!.videoTracks[0]!.clips[0]!.inPoint).toBe(expected);
+});
+
+test.each<[string, Partial<MediaInfo>, number, Partial<MediaInfo>]>([
+  ['an earlier shot', { startTimecode: '01:00:00:00', durationSeconds: 60, fingerprint: '1' }, 375, { startTimecode: '00:59:50:00', durationSeconds: 5 }],
+  ['a copy without that part', { startTimecode: '01:00:00:00', durationSeconds: 60, fingerprint: '1' }, 30, { startTimecode: '01:00:05:00', durationSeconds: 3 }],
+  ['another shot for a timeline that counts by timecode', { startTimecode: '00:00:00:00', durationSeconds: 0 }, 90_030, { startTimecode: '02:00:00:00', durationSeconds: 5 }],
+])('whoever first took a wrong file for a lost one sees the same pictures again once the right one is found: %s', async (_what, before, inPoint, wrong) => {
+  const right = { startTimecode: '01:00:00:00', durationSeconds: 60 };
+  main = openForTest(getState().project, {
+    ...answers, 'sx:dialog.open': () => [main.payloads('sx:media.probe').length === 0 ? '/b/wrong.mp4' : '/b/right.mp4'],
+    'sx:media.probe': ([path]: [string]) => infoOf(path, path.includes('wrong') ? wrong : right),
+  });
+  mutate('Timeline', (project) => {
+    project.items.film = { id: 'film', kind: 'media', name: 'film', parentId: null, createdAt: 0, media: infoOf('/a/film.mp4', before) };
+    const sequence = project.sequences[project.activeSequenceId!]!;
+    sequence.settings.timebase = RATE;
+    sequence.videoTracks[0]!.clips = [testClip(0, 10, { itemId: 'film', inPoint })];
+  });
+  for (const name of ['wrong', 'right']) {
+    await relinkItem('film');
+    expect(getState().project.items.film!.media!.path).toBe(`/b/${name}.mp4`);
+  }
+  const { project } = getState();
+  expect(project.sequences[project.activeSequenceId!]!.videoTracks[0]!.clips[0]!.inPoint).toBe(inPoint % 90_000);
 });
 
 test('a file that got another name is found for its subclips, too', async () => {
