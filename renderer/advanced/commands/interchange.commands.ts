@@ -4,7 +4,7 @@ import { SoundMixer } from '../../audio/soundMixer';
 import { folderOf, openMediaUrl } from '../../bridge/files';
 import { hostErrorMessage } from '../../bridge/host';
 import { invokeMain } from '../../bridge/invoke';
-import { relinkFile } from '../../media/reading/replacedFiles';
+import { linkFile } from '../../media/reading/replacedFiles';
 import { soundReader } from '../../media/reading/soundService';
 import { makeItemsOffline } from '../../model/housekeeping/offlineItems';
 import type { FileFilter } from '../core/host/hostApi';
@@ -78,7 +78,7 @@ async function readFiles(paths: readonly string[]): Promise<number> {
       for (const item of Object.values(project.items)) {
         if (!item.media || !files.has(item.media.path)) continue;
         const file = files.get(item.media.path);
-        if (file) relinkFile(project, item.id, file);
+        if (file) linkFile(project, item.id, file);
         else makeItemsOffline(project, [item.id]);
       }
     });

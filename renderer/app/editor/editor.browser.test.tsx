@@ -13,6 +13,7 @@ import { filmLength, mainTrack, seqOf, textTracks } from '../../model/simple/lan
 import { toOverlay } from '../../model/simple/move';
 import { newProject } from '../../model/simple/project';
 import { layout, testFilm, testItem } from '../../model/simple/testFilm';
+import { testClip } from '../../model/timeline/testTimeline';
 import { createMask } from '../../render/masks/mask';
 import { clearPage, drag, pointOn, show } from '../../ui/testing';
 import { addToTimeline } from '../editing/addToTimeline';
@@ -524,18 +525,30 @@ test('Space at the film\'s end stops a recording that goes on there', async () =
   vi.restoreAllMocks();
 });
 
-test('whoever finds one lost film finds those of its folder, and none of the same name on another card', async () => {
-  const lost = ['/card 1/0001.mp4', '/card 1/0002.mp4', '/card 2/0001.mp4', '/card 2/0003.mp4'];
-  main = pretendMain({ ...ANSWERS, 'dialog:locate': () => '/disk/0001.mp4' });
+test('whoever finds one lost film finds those of its folder, and of other cards only the very same', async () => {
+  const lost = ['/card 1/0001.mp4', '/card 1/0002.mp4', '/card 2/0001.mp4', '/card 2/0003.mp4', '/card 2/0004.mp4'];
+  // Of the first card's, the film shows only some. One was trimmed.
+  const there = new Map([['/disk/0001.mp4', lost[0]!], ['/disk/0002.mp4', 'trimmed'], ['/disk/0003.mp4', '/card 1/0003.mp4'], ['/disk/0004.mp4', lost[4]!]]);
+  main = pretendMain({
+    ...ANSWERS, 'dialog:locate': () => '/disk/0001.mp4', 'media:fingerprint': (paths: string[]) => paths.map((path) => there.get(path) ?? null),
+    'sx:media.probe': ([path]: [string]) => ({ ...testItem(newProject('', '16:9'), path).media!, path, startTimecode: '01:00:00:00' }),
+    'media:url': () => addressOf('numbered.mp4'),
+  });
   const project = testFilm();
-  for (const path of lost) testItem(project, path).media!.path = path;
+  for (const path of lost) Object.assign(testItem(project, path).media!, { path, fingerprint: path });
+  // As in a timeline from elsewhere that counts by timecode.
+  const { media, ...unseen } = testItem(project, 'unseen');
+  project.items.unseen = { ...unseen, offline: true, media: { ...media!, path: '/card 1/0002.mp4', durationSeconds: 0, startTimecode: '00:00:00:00', video: undefined } };
+  mainTrack(seqOf(project)).clips = [testClip(0, 10, { itemId: 'unseen', inPoint: 108_030 })];
   simpleStore.open(project, '/films/film.movrivid');
   simpleStore.set({ missing: lost });
   show(<FindMissingDialog open onClose={() => undefined} />);
   await page.getByRole('button', { name: 'Find…' }).first().click();
-  await expect.poll(() => simpleStore.get().missing).toEqual(['/card 2/0001.mp4']);
+  await expect.poll(() => simpleStore.get().missing).toEqual(['/card 2/0001.mp4', '/card 2/0003.mp4']);
   expect(lost.map((path) => simpleStore.get().project!.items[path]!.media!.path))
-    .toEqual(['/disk/0001.mp4', '/disk/0002.mp4', '/card 2/0001.mp4', '/disk/0003.mp4']);
+    .toEqual(['/disk/0001.mp4', '/disk/0002.mp4', '/card 2/0001.mp4', '/card 2/0003.mp4', '/disk/0004.mp4']);
+  expect(simpleStore.get().project!.items[lost[1]!]!.media!.fingerprint).toBe('trimmed');
+  expect([simpleStore.get().project!.items.unseen!.media!.video?.height, mainTrack(film()).clips[0]!.inPoint]).toEqual([1080, 30]);
 });
 
 test('a mask stays on a photo, whose size the project did not know, when the film gets another shape', async () => {

@@ -1,15 +1,15 @@
-import type { Project } from '../../../src/core/model/project';
+import type { Project, ProjectItem } from '../../../src/core/model/project';
 import { invokeMain } from '../../bridge/invoke';
 import { beginLater, framesLater, setItemMedia } from '../../model/editing/setItemMedia';
 import { usualLabel } from '../../model/timeline/items';
 import { setProxy } from './lostCopies';
 import type { MediaFile } from './readMediaFile';
-import { readMediaFile } from './readMediaFile';
+import { readMediaFile, readMediaFiles } from './readMediaFile';
 
-/** Gives an item a file that was just read. Its proxy stays as long as it is the same footage. False for an item that is gone. */
-export function linkFile(project: Project, itemId: string, { media, proxyPath }: MediaFile): boolean {
+/** Gives an item another file that was just read. Its clips begin at the same frames of that, and its proxy stays with the same footage. */
+export function replaceFile(project: Project, itemId: string, { media, proxyPath }: MediaFile): void {
   const item = project.items[itemId];
-  if (!item) return false;
+  if (!item) return;
   const before = item.media?.fingerprint;
   const isOther = before !== undefined && before !== media.fingerprint;
   setItemMedia(project, itemId, { ...media });
@@ -18,20 +18,42 @@ export function linkFile(project: Project, itemId: string, { media, proxyPath }:
   if (proxy) setProxy(item, proxy);
   else delete item.proxyPath;
   if (isOther) delete item.absentProxy;
-  return true;
 }
 
-/** The same for a file that holds what the item showed before: its clips show the same pictures, wherever in the file they lie by timecode. */
-export function relinkFile(project: Project, itemId: string, file: MediaFile): boolean {
+/**
+ * The same for a file that holds what the item showed before: its clips show the same pictures, wherever in the file they lie by
+ * timecode. False for an item that is gone.
+ */
+export function linkFile(project: Project, itemId: string, file: MediaFile): boolean {
   const item = project.items[itemId];
   if (!item) return false;
   const frames = framesLater(project, itemId, file.media);
   const hasUsualLabel = item.label === usualLabel(project.settings, item);
-  linkFile(project, itemId, file);
+  replaceFile(project, itemId, file);
   if (frames !== 0) beginLater(project, itemId, frames);
   // Only now it may be known whether the file has pictures.
   if (hasUsualLabel) item.label = usualLabel(project.settings, item);
   return true;
+}
+
+/**
+ * How items get files that were found, by the paths where those were, unless they are the very files that the project knows: items
+ * may have come in without theirs, as with a timeline from elsewhere, or find trimmed copies.
+ */
+export async function linkingFound(items: readonly ProjectItem[], found: ReadonlyMap<string, string>): Promise<(draft: Project) => void> {
+  const places = items.flatMap((item) => {
+    const path = found.get(item.media?.path ?? '');
+    return path === undefined ? [] : [{ item, path }];
+  });
+  const fingerprints = await invokeMain<(string | null)[]>('media:fingerprint', places.map(({ path }) => path));
+  const unknown = places.filter(({ item }, i) => item.offline || item.media?.fingerprint !== fingerprints[i]);
+  const files = await readMediaFiles([...new Set(unknown.map(({ path }) => path))]);
+  return (draft) => {
+    for (const { item: { id }, path } of unknown) {
+      const file = files.get(path);
+      if (file) linkFile(draft, id, file);
+    }
+  };
 }
 
 /**

@@ -1,7 +1,7 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { ProjectItem } from '../../../../src/core/model/project';
 import { hostErrorMessage } from '../../../bridge/host';
-import { linkFile } from '../../../media/reading/replacedFiles';
+import { replaceFile } from '../../../media/reading/replacedFiles';
 import { showsFile } from '../../../model/editing/sourceItem';
 import { formDialog } from '../../controls';
 import { workOn } from '../../core/commands/laterWork';
@@ -32,7 +32,7 @@ const replaceFootage = ({ item: { id, name }, path, keepsFileTimecode, takesFile
     // It shows what was there before.
     delete item.proxyPath;
     delete item.absentProxy;
-    linkFile(project, id, file);
+    replaceFile(project, id, file);
     const { startTimecode: _before, ...interpret } = item.interpret ?? {};
     item.interpret = keepsFileTimecode ? interpret : { ...interpret, startTimecode: '00:00:00:00' };
     if (takesFileName) item.name = file.media.fileName;

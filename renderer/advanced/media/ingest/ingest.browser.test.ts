@@ -314,6 +314,22 @@ test('a refresh finds what has changed, gone and come back', async () => {
   expect(await refresh('')).toEqual(['Refreshed 2 files', false, false]);
 });
 
+test('clips that count by timecode show their pictures once a refresh finds their file', async () => {
+  mutate('Timeline', (project) => {
+    const media = infoOf('/a/film.mp4', { startTimecode: '00:00:00:00', durationSeconds: 0 });
+    project.items.film = { id: 'film', kind: 'media', name: 'film', parentId: null, createdAt: 0, media, offline: true };
+    const sequence = project.sequences[project.activeSequenceId!]!;
+    sequence.settings.timebase = RATE;
+    sequence.videoTracks[0]!.clips = [testClip(0, 10, { itemId: 'film', inPoint: 90_030 })];
+  });
+  openForTest(getState().project, {
+    ...answers, 'sx:media.releaseDecoders': () => null, 'sx:media.probe': ([path]: [string]) => infoOf(path, { startTimecode: '01:00:00:00' }),
+  });
+  await refreshCommands['file.refreshAllProjects'].run();
+  const { project } = getState();
+  expect(project.sequences[project.activeSequenceId!]!.videoTracks[0]!.clips[0]!.inPoint).toBe(30);
+});
+
 test('photos that the simple editor left to be prepared are seen once their film is opened here, which changes nothing of it', async () => {
   const jobs: Record<string, unknown> = { 'media.job.start': { job: 1 }, 'media.job.status': { state: 'done', output: '/copies/photo.jpg', bytes: 1 } };
   openForTest(createProject('Other', '/scratch'), {

@@ -2,7 +2,7 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Project } from '../../../../src/core/model/project';
 import { hostErrorMessage } from '../../../bridge/host';
 import { setProxy } from '../../../media/reading/lostCopies';
-import { relinkFile } from '../../../media/reading/replacedFiles';
+import { linkFile, linkingFound } from '../../../media/reading/replacedFiles';
 import { withOtherFiles } from '../../../model/housekeeping/namedFiles';
 import { isMissing } from '../../../model/housekeeping/offlineItems';
 import { filesBeside } from '../../../model/saving/filesBeside';
@@ -12,7 +12,7 @@ import { host } from '../../core/host/hostAdapter';
 import { setStatus, toast } from '../../core/store/notices';
 import { getState } from '../../core/store/store';
 import type { MediaFile } from '../../../media/reading/readMediaFile';
-import { readMediaFile, readMediaFiles } from '../../../media/reading/readMediaFile';
+import { readMediaFile } from '../../../media/reading/readMediaFile';
 
 /** The other items that lost the same file as this one: its subclips and copies. */
 function othersOfLostFile(itemId: string): string[] {
@@ -37,20 +37,14 @@ export const relinkItem = (itemId: string): Promise<void> => workOn('relinkItem'
   const { items } = getState().project;
   const beside = await filesBeside(getState().project, path, items[itemId]?.media?.path);
   const others = othersOfLostFile(itemId);
-  // What came in without its files, as with a timeline from elsewhere, isn't known yet.
-  const offline = Object.values(items).flatMap(({ id, media, offline: isOffline }) => {
-    const found = isOffline && media && id !== itemId ? beside.get(media.path) : undefined;
-    return found === undefined ? [] : [[id, found] as const];
-  });
-  const unread = new Set(offline.map(([, found]) => found));
-  if (unread.size > 0) setStatus(t('Importing {paths} file(s)…', { paths: unread.size }), true);
-  const files = await readMediaFiles([...unread]);
-  if (unread.size > 0) setStatus(t('Ready'));
+  if (beside.size > 0) setStatus(t('Importing {paths} file(s)…', { paths: beside.size }), true);
+  const linkFound = await linkingFound(Object.values(items).filter(({ id }) => id !== itemId), beside);
+  if (beside.size > 0) setStatus(t('Ready'));
   const link = (project: Project) => {
     if (beside.size > 0) Object.assign(project, withOtherFiles(forReading(project), beside));
-    for (const [id, found] of offline) if (files.get(found)) relinkFile(project, id, files.get(found)!);
-    for (const id of others) relinkFile(project, id, file);
-    return relinkFile(project, itemId, file);
+    linkFound(project);
+    for (const id of others) linkFile(project, id, file);
+    return linkFile(project, itemId, file);
   };
   if (place.mutate(t('Link Media'), link)) toast('success', t('Media relinked.'));
 });

@@ -3,60 +3,53 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import { baseName, folderOf } from '../../../bridge/files';
 import { hostErrorMessage } from '../../../bridge/host';
 import { invokeMain } from '../../../bridge/invoke';
+import { linkingFound } from '../../../media/reading/replacedFiles';
 import { Button, Dialog, Icon } from '../../../ui';
 import { simpleStore } from '../../store/simpleStore';
 import { useStore } from '../../store/useStore';
 
-/** Old path → new path. */
-type FoundFiles = Record<string, string>;
-
-function relink(found: FoundFiles): void {
+/** Lets the film play files that were found, by the paths where they were. False when another one was opened meanwhile. */
+async function relink(found: ReadonlyMap<string, string>, opening: number): Promise<boolean> {
+  const linkFound = await linkingFound(Object.values(simpleStore.get().project?.items ?? {}), found);
+  if (simpleStore.opening !== opening) return false;
   simpleStore.commit(t('Find missing files'), (project) => {
     for (const { media } of Object.values(project.items)) {
-      const path = media && Object.hasOwn(found, media.path) ? found[media.path] : undefined;
+      const path = found.get(media?.path ?? '');
       if (path) Object.assign(media!, { path, fileName: baseName(path) });
     }
+    linkFound(project);
   });
-  simpleStore.set({ missing: simpleStore.get().missing.filter((path) => !Object.hasOwn(found, path)) });
+  simpleStore.set({ missing: simpleStore.get().missing.filter((path) => !found.has(path)) });
+  return true;
 }
+
+const fingerprintOf = (path: string): string | undefined =>
+  Object.values(simpleStore.get().project?.items ?? {}).find(({ media }) => media?.path === path)?.media?.fingerprint;
 
 /** Asks for one file and looks for the others beside it. */
 async function findFile(path: string): Promise<void> {
   const { opening } = simpleStore;
   const chosen = await invokeMain<string | null>('dialog:locate', path);
   if (!chosen) return;
-  const { missing } = simpleStore.get();
-  // Cameras count alike: of several files with one name, only those that lay together are meant.
-  const others = missing.filter((other) => other !== path
-    && (folderOf(other) === folderOf(path) || missing.every((third) => third === other || baseName(third) !== baseName(other))));
-  const candidates = new Map(others.map((other) => [folderOf(chosen) + baseName(other), other]));
-  const absent = new Set(await invokeMain<string[]>('media:missing', [...candidates.keys()]));
-  if (simpleStore.opening !== opening) return;
-  const beside = [...candidates].filter(([candidate]) => !absent.has(candidate)).map(([candidate, other]) => [other, candidate]);
-  const found: FoundFiles = { [path]: chosen, ...Object.fromEntries(beside) as FoundFiles };
-  relink(found);
-  const n = Object.keys(found).length;
-  if (n > 1) simpleStore.toast('info', t('{n} files were found in the same folder.', { n }));
+  const others = simpleStore.get().missing.filter((other) => other !== path);
+  const places = others.map((other) => folderOf(chosen) + baseName(other));
+  const fingerprints = await invokeMain<(string | null)[]>('media:fingerprint', places);
+  // Cameras count alike: of what lay elsewhere, only the very same file is meant.
+  const isMeant = (other: string, i: number) => fingerprints[i] != null && (folderOf(other) === folderOf(path) || fingerprints[i] === fingerprintOf(other));
+  const beside = others.flatMap((other, i) => (isMeant(other, i) ? [[other, places[i]!] as const] : []));
+  const found = new Map([...beside, [path, chosen]]);
+  if (await relink(found, opening) && found.size > 1) simpleStore.toast('info', t('{n} files were found in the same folder.', { n: found.size }));
 }
 
 async function searchFolder(): Promise<void> {
   const { opening } = simpleStore;
   const folder = await invokeMain<string | null>('dialog:folder', null);
-  const { project, missing } = simpleStore.get();
-  if (!folder || !project) return;
-  const items = Object.values(project.items);
-  const wanted = missing.map((path) => ({
-    path, fingerprint: items.find(({ media }) => media?.path === path)?.media?.fingerprint ?? null,
-  }));
-  const found = await invokeMain<FoundFiles>('media:search', { folder, wanted });
+  if (!folder || simpleStore.opening !== opening) return;
+  const wanted = simpleStore.get().missing.map((path) => ({ path, fingerprint: fingerprintOf(path) ?? null }));
+  const found = new Map(Object.entries(await invokeMain<Record<string, string>>('media:search', { folder, wanted })));
   if (simpleStore.opening !== opening) return;
-  const n = Object.keys(found).length;
-  if (n === 0) {
-    simpleStore.toast('info', t('None of the missing files are in that folder.'));
-    return;
-  }
-  relink(found);
-  simpleStore.toast('info', t('{n, plural, one {# file found} other {# files found}}.', { n }));
+  if (found.size === 0) simpleStore.toast('info', t('None of the missing files are in that folder.'));
+  else if (await relink(found, opening)) simpleStore.toast('info', t('{n, plural, one {# file found} other {# files found}}.', { n: found.size }));
 }
 
 export function FindMissingDialog({ open, onClose }: { open: boolean; onClose(): void }) {
