@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useState } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import { faultIn } from '../../bridge/faults';
-import { writesEnded } from '../../model/saving/writes';
+import { soon, writesEnded } from '../../model/saving/writes';
 import { fitChoiceOf, misfits, setFitChoice, setShape } from '../../model/simple/fit';
 import { filmLength, seqOf } from '../../model/simple/lanes';
 import { PanelGap, Toast } from '../../ui';
@@ -74,7 +74,7 @@ export function SimpleEditor({ onUpdates }: { onUpdates(): void }) {
   const ask = useMemo(() => async () => {
     stopPlayback();
     await keepVoice();
-    await Promise.race([writesEnded(), new Promise((resolve) => { setTimeout(resolve, SAVE_MS); })]);
+    await soon(writesEnded(), SAVE_MS);
     return !simpleStore.get().dirty || new Promise<boolean>((answer) => setLeaving(() => answer));
   }, []);
   const back = useMemo(() => () => {

@@ -183,3 +183,22 @@ test('what failed beside a save is told, and the film counts as saved', async ()
   change();
   expect([await saver.save(), open?.dirty, warnings, complaints]).toEqual([true, false, ['no version'], []]);
 });
+
+test('work is copied while the disk of its file doesn\'t answer, and the copy goes once it holds nothing more than that', async () => {
+  let answer = () => {};
+  answers['project:save'] = () => new Promise((done) => { answer = () => done({}); });
+  change();
+  const saved = saver.save();
+  change();
+  await seconds(60);
+  expect(named('project:autosave').at(-1)).toMatchObject({ key: 'film', text: 'Film++' });
+  answer();
+  expect([await saved, open?.dirty]).toEqual([true, true]);
+  // In the next pause it doesn't answer again.
+  await seconds(60);
+  expect(named('project:save').at(-1)).toMatchObject({ text: 'Film++' });
+  expect(requests.at(-1)).toMatchObject(['project:autosave', { text: 'Film++' }]);
+  answer();
+  await seconds(1);
+  expect([open?.dirty, requests.at(-1)?.[0]]).toEqual([false, 'project:discardAutosave']);
+});

@@ -11,7 +11,8 @@ import type { HandedProject } from './editor';
 import { journalEntryText, projectFileText } from './projectFileText';
 import { projectMeta } from './projectMeta';
 import { toText } from './projectText';
-import { inOrder, writesEnded } from './writes';
+import { discardRecoveryCopy } from './recoveryCopies';
+import { inOrder, inOwnOrder, soon, writesEnded } from './writes';
 
 const LEAST_DELAY_SECONDS = 10;
 
@@ -73,6 +74,8 @@ export class ProjectSaver<Taken extends OpenProject = OpenProject> {
   private lastChange = 0;
   /** The opening whose file somebody else changed, from the question about it until the person saves. */
   private undecided: number | undefined;
+  /** How many recovery copies were asked for. */
+  private copies = 0;
   /** Why the file and the copy can't be written, as the person was told. Asking for a save begins anew. */
   private readonly told = new Map<'file' | 'copy', string>();
 
@@ -112,7 +115,8 @@ export class ProjectSaver<Taken extends OpenProject = OpenProject> {
     return this.store(saveAs, { version: keepVersion, replace: saveAs });
   }
 
-  private async store(saveAs: boolean, options: WriteOptions): Promise<boolean> {
+  /** With `onlySoon`, what a disk doesn't take soon counts as not written, though it may be in the end. */
+  private async store(saveAs: boolean, options: WriteOptions, onlySoon = false): Promise<boolean> {
     const asked = this.editor.takeProject();
     if (!asked) return false;
     try {
@@ -121,7 +125,8 @@ export class ProjectSaver<Taken extends OpenProject = OpenProject> {
       const taken = this.editor.takeProject();
       if (!path || taken?.opening !== asked.opening) return false;
       try {
-        await this.putAway(() => this.write(taken, path, options));
+        const written = this.putAway(() => inOrder(() => this.write(taken, path, options))).then(() => true);
+        if (!await (onlySoon ? soon(written) : written)) return false;
       } catch (error) {
         if (error instanceof ChangedElsewhere) return await this.decide(taken, options);
         throw error;
@@ -185,7 +190,7 @@ export class ProjectSaver<Taken extends OpenProject = OpenProject> {
   private async putSomewhere(): Promise<void> {
     const open = this.editor.takeProject();
     if (!open?.dirty) return;
-    if (open.path && this.undecided !== open.opening && await this.store(false, { version: false, replace: false })) return;
+    if (open.path && this.undecided !== open.opening && await this.store(false, { version: false, replace: false }, true)) return;
     await this.keepCopy(open);
   }
 
@@ -196,22 +201,23 @@ export class ProjectSaver<Taken extends OpenProject = OpenProject> {
 
   private async keep(): Promise<void> {
     // A save under way may put the work away, or give it another file.
-    await writesEnded();
+    const isFree = await soon(writesEnded().then(() => true));
     const open = this.editor.takeProject();
     if (!open?.dirty) return;
     const { savesInPauses } = this.editor;
-    if (savesInPauses && performance.now() - this.lastChange >= ProjectSaver.delay) return this.putSomewhere();
+    if (isFree && savesInPauses && performance.now() - this.lastChange >= ProjectSaver.delay) return this.putSomewhere();
     await this.keepCopy(open);
-    // The file waits for a pause.
-    if (savesInPauses && open.path) this.wake(this.unkeptSince ?? this.lastChange);
+    // The file waits for a pause, or for its disk.
+    if (savesInPauses && open.path) this.wake(isFree ? this.unkeptSince ?? this.lastChange : performance.now());
   }
 
   private async keepCopy(taken: Taken): Promise<void> {
     const { project, path, key } = taken;
+    this.copies++;
     try {
-      await this.putAway(async () => invokeMain('project:autosave', {
+      await this.putAway(() => inOwnOrder(async () => invokeMain('project:autosave', {
         key, text: await this.texts.journalEntryText(project, path, ProjectSaver.version),
-      }));
+      })));
       this.told.delete('copy');
       this.editor.copyKept(taken);
     } catch (error) {
@@ -225,7 +231,7 @@ export class ProjectSaver<Taken extends OpenProject = OpenProject> {
     const since = this.unkeptSince;
     this.unkeptSince = undefined;
     try {
-      await inOrder(write);
+      await write();
     } catch (error) {
       this.unkeptSince = since ?? this.unkeptSince;
       throw error;
@@ -235,6 +241,7 @@ export class ProjectSaver<Taken extends OpenProject = OpenProject> {
   private async write(taken: Taken, path: string, options: WriteOptions): Promise<void> {
     const name = (path !== taken.path && projectNameOf(path)) || taken.project.name;
     const project = underName(taken.project, name);
+    const { copies } = this;
     const { changedElsewhere, warning } = await invokeMain<{ changedElsewhere?: boolean; warning?: string }>('project:save', {
       path,
       text: await this.texts.projectFileText(project, ProjectSaver.version),
@@ -245,6 +252,9 @@ export class ProjectSaver<Taken extends OpenProject = OpenProject> {
     if (changedElsewhere) throw new ChangedElsewhere();
     if (warning) this.editor.warn(warning);
     this.editor.projectSaved(taken, { path, key: journalKey(path), name });
+    // A copy that was made since, as the disk took long, may hold nothing more.
+    const open = this.copies === copies ? null : this.editor.takeProject();
+    if (open?.opening === taken.opening && !open.dirty) void discardRecoveryCopy(taken.key).catch(faultIn('project:discardAutosave'));
   }
 
   /** A project without a picture in the list is better than one that isn't saved. */
