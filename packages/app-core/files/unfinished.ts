@@ -2,6 +2,7 @@ import { createHash, randomBytes } from 'node:crypto';
 import { existsSync, readdirSync } from 'node:fs';
 import { mkdir, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
 import path from 'node:path';
+import { factsOf } from '../media/mediaDisks';
 
 /**
  * Files that are being written, wherever they are. What a kill or a power cut leaves of them is removed at the next start:
@@ -59,7 +60,7 @@ export async function removeUnfinished(): Promise<void> {
   for (const note of readdirSync(notes).map((name) => path.join(notes!, name))) {
     const file = await readFile(note, 'utf8').catch(() => '');
     // Its drive may be back at another start.
-    if (file && !await stat(path.dirname(file)).catch(() => null)) continue;
+    if (file && !await factsOf(path.dirname(file))) continue;
     await removeLeftover(file);
     await rm(note, { force: true });
   }

@@ -72,7 +72,7 @@ class KnownMedia {
   }
 
   private async lookAt(file: string, attempt: number): Promise<Known> {
-    const facts = await askMediaDisk(() => stat(file)).catch(() => null);
+    const facts = await askMediaDisk(file, () => stat(file)).catch(() => null);
     const stamp = [facts?.ino, facts?.size, facts?.mtimeMs, facts?.ctimeMs].join();
     const before = this.files.get(file);
     if (facts && before?.stamp === stamp && (before.failures.size === 0 || attempt <= before.attempt)) return before;

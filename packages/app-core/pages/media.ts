@@ -44,7 +44,7 @@ export class MediaFiles {
   /** The file's address for the window, or null when the path names no file. */
   async mediaUrl(file: unknown): Promise<string | null> {
     if (typeof file !== 'string' || !path.isAbsolute(file)) return null;
-    if (!(await askMediaDisk(() => stat(file)).catch(() => null))?.isFile()) return null;
+    if (!(await askMediaDisk(file, () => stat(file)).catch(() => null))?.isFile()) return null;
     let token = this.tokens.get(file);
     if (!token) {
       token = randomBytes(16).toString('hex');
@@ -67,7 +67,7 @@ export class MediaFiles {
       reply.writeHead(404).end();
       return true;
     }
-    const { size } = await askMediaDisk(() => stat(file));
+    const { size } = await askMediaDisk(file, () => stat(file));
     const range = rangeOf(request.headers.range, size);
     const { first, last } = range ?? { first: 0, last: size - 1 };
     if (range && (first > last || first >= size)) {

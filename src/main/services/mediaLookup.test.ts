@@ -77,7 +77,7 @@ test('nothing is missing on a disk that doesn\'t answer, and nobody waits for it
     for (const answer of answers) answer();
   });
   // As many as are asked at once.
-  for (let i = 0; i < 3; i++) void askMediaDisk(() => new Promise<void>((answer) => { answers.push(answer); }));
+  for (let i = 0; i < 2; i++) void askMediaDisk('/film.mp4', () => new Promise<void>((answer) => { answers.push(answer); }));
   const missing = ask('media:missing', ['/gone.mp4', '/lost.mp4']);
   await vi.advanceTimersByTimeAsync(5000);
   expect(await missing).toEqual([]);

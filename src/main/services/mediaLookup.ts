@@ -40,7 +40,7 @@ export function mediaLookupServices({ desktop }: MainContext): RequestHandlers {
     'media:search': searchMedia,
     'media:fingerprint': async (paths) => {
       const fingerprints: (string | null)[] = [];
-      for (const file of listOf(paths)) fingerprints.push(await askMediaDisk(() => fingerprintOf(file)));
+      for (const file of listOf(paths)) fingerprints.push(await askMediaDisk(textOf(file), () => fingerprintOf(file)));
       return fingerprints;
     },
     'media:missing': (paths) => missingOf(listOf(paths)),

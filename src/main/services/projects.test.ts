@@ -1,8 +1,10 @@
 import { execFile, execFileSync } from 'node:child_process';
 import { existsSync, linkSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
+import { open } from 'node:fs/promises';
 import path from 'node:path';
 import { promisify } from 'node:util';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { askMediaDisk } from '../../../packages/app-core/media/mediaDisks';
 import type { TextBytes } from '../../../packages/desktop-shell/wire';
 import { journalKey, shortJournalKey } from '../../core/project/journalKey';
 import { folderIdOf } from './backups';
@@ -151,13 +153,17 @@ test('work is kept while the disk of its project doesn\'t answer, and outlives w
   const file = context.at('far.movrivid');
   const key = journalKey(file);
   // Whoever reads a pipe waits for its other end.
-  execFileSync('mkfifo', [file]);
+  const media = context.at('far.mp4');
+  execFileSync('mkfifo', [file, media]);
+  const takes = [1, 2, 3, 4].map(() => askMediaDisk(media, async () => (await open(media)).close()));
   await ask('project:autosave', { key, text: JSON.stringify({ path: file, name: 'first' }) });
   const saved = ask('project:save', { path: file, text: text('far'), key });
   const later = JSON.stringify({ path: file, name: 'later' });
   const kept = await Promise.race([ask('project:autosave', { key, text: later }), new Promise((late) => { setTimeout(late, 2000, 'late'); })]);
   await promisify(execFile)('sh', ['-c', ': > "$1"', 'sh', file]);
   await saved;
+  await using _other = await open(media, 'r+');
+  await Promise.all(takes);
   expect([kept, readFileSync(file, 'utf8'), await ask('project:recoverable', file)]).toMatchObject([true, text('far'), [{ text: later }]]);
   await ask('project:save', { path: file, text: text('far'), key });
   expect(await ask('project:recoverable', file)).toEqual([]);

@@ -26,16 +26,16 @@ test('a disk that doesn\'t answer leaves threads for others, however often it is
     answer();
     context.dispose();
   });
-  const film = '/silent/4.mp4';
   for (const n of [1, 2, 3, 4]) await addExport(context.folders, { path: `/silent/${n}.mp4` });
   const handlers = { ...mediaLookupServices(context), ...exportListServices(context) };
   const exported = handlers['exports:list']!(null);
-  await vi.waitFor(() => expect(stat).toHaveBeenCalledWith(film));
-  const looks = [1, 2, 3].flatMap(() => [
+  await vi.waitFor(() => expect(stat).toHaveBeenCalledWith('/silent/4.mp4'));
+  const looks = [1, 2, 3].map((n) => `/silent/${n}.mp4`).flatMap((film) => [
     handlers['media:missing']!([film]), handlers['media:changed']!([film]), handlers['media:replaced']!([[film, '1:ab']]),
   ]);
   let isPlayed = false;
-  void askMediaDisk(async () => { isPlayed = true; });
+  // There is always another disk.
+  void askMediaDisk('/dev/film.mp4', async () => { isPlayed = true; });
   await vi.advanceTimersByTimeAsync(5000);
   expect(isPlayed).toBe(true);
   expect(await exported).toHaveLength(4);

@@ -5,9 +5,10 @@ import { atomicWrite } from '../../../../packages/app-core/files/atomicWrite';
 import { copyContent } from '../../../../packages/app-core/files/copyContent';
 import { makeFile, replaceFile } from '../../../../packages/app-core/files/partialFile';
 import { inTurn } from '../../../../packages/app-core/files/turns';
+import { askMediaDisk, factsOf } from '../../../../packages/app-core/media/mediaDisks';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { reasonOf } from '../../router';
-import { exists, fieldsOf, isAbsolutePath, isSameFile } from '../../services/checks';
+import { fieldsOf, isAbsolutePath, isSameFile } from '../../services/checks';
 import type { HostService } from '../hostRequests';
 import { absolutePath } from '../hostRequests';
 
@@ -66,8 +67,9 @@ export const mediaFileServices = (): Record<string, HostService> => ({
   'media.deleteFile': async (file) => isAbsolutePath(file) && rm(file, { force: true }).then(() => true, () => false),
   'media.makeDirectory': async (folder) => { await mkdir(absolutePath(folder), { recursive: true }); },
   'media.stamp': async (file) => {
-    const { size, mtimeMs } = await stat(absolutePath(file));
+    const place = absolutePath(file);
+    const { size, mtimeMs } = await askMediaDisk(place, () => stat(place));
     return createHash('sha256').update(`${String(file)} ${size} ${mtimeMs}`).digest('hex').slice(0, 32);
   },
-  'media.exists': async (file) => typeof file === 'string' && exists(file),
+  'media.exists': async (file) => typeof file === 'string' && Boolean(await factsOf(file)),
 });
