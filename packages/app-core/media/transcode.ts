@@ -2,6 +2,8 @@ import { t } from '../i18n/translator';
 import { formatById } from '../../../src/core/export/exportFormats';
 import type { ExportSettings } from '../../../src/core/export/exportSettings';
 import type { AudioStreamInfo } from '../../../src/core/model/media';
+import { secondsToFrames } from '../../../src/core/time/rational';
+import { framesToTimecode, parseTimecode } from '../../../src/core/time/timecode';
 import { sdrTableFolder } from './colorTables';
 import { decoderArgs, evenFrames, openAt } from './decodeArgs';
 import { withLocalEncoders } from './encoders';
@@ -14,6 +16,16 @@ import { runFfmpeg } from './programs';
 export interface Trim {
   startSeconds: number;
   durationSeconds: number;
+  /** Where the timecode of the file begins, if it has one. */
+  startTimecode?: string;
+}
+
+/** The part begins later than its file, whose timecode FFmpeg would give it. */
+function timecodeArgs({ startSeconds, startTimecode = '' }: Trim, { video: { frameRate } }: PictureSource): string[] {
+  // Sound recorders write thousandths of a second. Films have none of these.
+  if (!/[:;]\d\d$/.test(startTimecode)) return [];
+  const start = parseTimecode(startTimecode, frameRate) + secondsToFrames(startSeconds, frameRate);
+  return ['-timecode', framesToTimecode(start, frameRate, startTimecode.includes(';'))];
 }
 
 function pictureArgs(source: PictureSource, settings: Partial<ExportSettings>, start?: string): string[] {
@@ -78,6 +90,7 @@ export function buildTranscodeArgs(
   return [
     '-hide_banner', '-y', ...source ? decoderArgs(source.video) : [], ...input, ...trim ? ['-t', trim.durationSeconds.toFixed(6)] : [],
     ...kind === 'audio' ? ['-vn'] : source ? pictureArgs(source, settings, opened?.start) : [], ...supportsAudio ? sound : [],
+    ...kind !== 'audio' && trim && source ? timecodeArgs(trim, source) : [],
     outputPath,
   ];
 }
