@@ -43,21 +43,29 @@ function tellImporting(files: number, opening: number): () => void {
   };
 }
 
-/** Brings files, and what folders hold, into the open project as one step. Answers the new items. */
-export async function importPaths(paths: readonly string[]): Promise<ProjectItem[]> {
+interface Imported {
+  /** The files that were meant, also those that the project had already. */
+  files: readonly string[];
+  /** The new items. */
+  added: ProjectItem[];
+}
+
+const NOTHING: Imported = { files: [], added: [] };
+
+async function importFiles(paths: readonly string[]): Promise<Imported> {
   const { project } = simpleStore.get();
-  if (!project || paths.length === 0) return [];
+  if (!project || paths.length === 0) return NOTHING;
   const { opening } = simpleStore;
   let end = () => {};
   try {
     const files = await invokeMain<string[]>('media:expand', paths);
     if (files.length === 0) {
       simpleStore.toast('info', t('There are no videos, photos or sound files there.'));
-      return [];
+      return NOTHING;
     }
     end = tellImporting(files.length, opening);
     const { added, failed } = await readMedia(project, files, mediaSource);
-    if (simpleStore.opening !== opening) return [];
+    if (simpleStore.opening !== opening) return NOTHING;
     const unreadable = failed.map(({ path }) => path);
     if (unreadable.length) tellUnreadable(unreadable);
     for (const item of added) item.name = builtInNames.get(item.media?.path ?? '') ?? item.name;
@@ -69,19 +77,21 @@ export async function importPaths(paths: readonly string[]): Promise<ProjectItem
     const items = simpleStore.get().project?.items;
     const imported = fresh.flatMap((id) => items?.[id] ?? []);
     void lookAtPhotos(imported, unreadable);
-    return imported;
+    return { files, added: imported };
   } catch (error) {
     simpleStore.toast('error', t('The files could not be imported: {reason}', { reason: hostErrorMessage(error) }));
-    return [];
+    return NOTHING;
   } finally {
     end();
   }
 }
 
-/** The items of files that are meant for the film, in the order of the paths. Only what the project doesn't have yet is imported. */
+/** Brings files, and what folders hold, into the open project as one step. Answers the new items. */
+export const importPaths = async (paths: readonly string[]): Promise<ProjectItem[]> => (await importFiles(paths)).added;
+
+/** The items of files, and of what folders hold, in their order. Only what the project doesn't have yet is imported. */
 export async function itemsOfFiles(paths: readonly string[]): Promise<ProjectItem[]> {
-  const known = new Map(Object.values(simpleStore.get().project?.items ?? {}).flatMap((item) => (item.media ? [[item.media.path, item]] : [])));
-  const added = await importPaths(paths.filter((path) => !known.has(path)));
-  for (const item of added) known.set(item.media?.path ?? item.id, item);
-  return [...new Set([...paths.flatMap((path) => known.get(path) ?? []), ...added])];
+  const { files } = await importFiles(paths);
+  const items = new Map(Object.values(simpleStore.get().project?.items ?? {}).flatMap((item) => (item.media ? [[item.media.path, item]] : [])));
+  return [...new Set(files)].flatMap((path) => items.get(path) ?? []);
 }

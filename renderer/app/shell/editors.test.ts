@@ -104,6 +104,7 @@ test('leaving stores the film that is in front, and its exports go on', async ()
 });
 
 test('files that the project has already come into the film as often as they are dropped', async () => {
+  pretendMain({ 'media:expand': (paths: string[]) => paths });
   simpleStore.open(testFilm(100, 60), null);
   const names = () => mainTrack(seqOf(simpleStore.get().project!)).clips.map(({ name }) => name);
   const [a, b] = Object.values(simpleStore.get().project!.items).flatMap(({ media }) => (media ? [media.path] : []));

@@ -110,11 +110,12 @@ test('Split cuts the selected clip, or the film where the playhead has moved on'
   expect(main()).toBe('a 0-50, a 50-100@50, b 100-130, b 130-160@30, c 160-200');
 });
 
-test('files that are dropped on a lane are selected, so that Delete takes them and not what was selected before', async () => {
-  open(testFilm(100, 50, 70));
+test('what a dropped folder holds comes into the film, also what the project has, and is selected, so that Delete takes that', async () => {
+  open(testFilm(100, 50, 70), { 'media:expand': () => ['/media/a.mp4', '/media/b.mp4'] });
   simpleStore.set({ selection: [mainTrack(film()).clips[2]!.id] });
   const lane = lanesOf(film()).find(({ kind }) => kind === 'main')!;
-  await dropFiles(['/media/a.mp4', '/media/b.mp4'], { lane, frame: 0 });
+  await dropFiles(['/media'], { lane, frame: 0 });
+  expect(main()).toBe('a 0-100, b 100-150, a 150-250, b 250-300, c 300-370');
   expect(selectedNames()).toEqual([boxes()[0]!.ariaLabel, boxes()[1]!.ariaLabel]);
 });
 
