@@ -6,6 +6,7 @@ import { seqOf } from '../../model/simple/lanes';
 import type { TitlePlace } from '../../model/simple/titles/simpleTitle';
 import { getTitle, paceOf, placeTitle } from '../../model/simple/titles/simpleTitle';
 import { clipEnd, findClip } from '../../model/timeline/lookup';
+import type { Box } from '../../render/overlay/canvas';
 import { arrowMovement, useDrag } from '../../ui';
 import type { ClipChange } from '../editing/clipSteps';
 import { commitOnClip, onClip } from '../editing/clipSteps';
@@ -15,6 +16,13 @@ import { previewEdit, usePreviewedFilm } from './preview';
 /** In fractions of the picture, both ways together: less is a press, not a move. */
 const LEAST_MOVE = 0.002;
 const SMALLEST = 0.1;
+/** Pixels. Between the corners of a smaller frame, nobody could take hold of a small title to move it, nor read it. */
+const LEAST_FRAME = 40;
+
+function frameAround({ x, y, w, h }: Box) {
+  const [width, height] = [Math.max(w, LEAST_FRAME), Math.max(h, LEAST_FRAME)];
+  return { left: x - (width - w) / 2, top: y - (height - h) / 2, width, height };
+}
 
 interface HandlesProps {
   project: Project;
@@ -70,7 +78,7 @@ export function PictureHandles({ project, clip, frame, width, height }: HandlesP
     <div
       className="player-handles" role="group" aria-label={t('Place on the picture, moved by the arrow keys')} tabIndex={0}
       onPointerDown={move} onKeyDown={moveByKey}
-      style={{ left: box.x, top: box.y, width: box.w, height: box.h }}
+      style={frameAround(box)}
     >
       {[0, 1, 2, 3].map((corner) => <b key={corner} data-corner={corner} onPointerDown={resize} />)}
     </div>

@@ -12,6 +12,7 @@ import { getCrop } from '../../model/simple/crop';
 import { seqOf } from '../../model/simple/lanes';
 import { newProject } from '../../model/simple/project';
 import { addText, getText } from '../../model/simple/titles/simpleText';
+import { placeTitle } from '../../model/simple/titles/simpleTitle';
 import { createLayer } from '../../model/titles/graphic';
 import { findClip } from '../../model/timeline/lookup';
 import { takeKeys, walkTo } from '../../ui';
@@ -22,6 +23,7 @@ import { simpleStore } from '../store/simpleStore';
 import { Player } from './Player';
 import { filmMixer } from './filmMedia';
 import { previewPixels } from './Player';
+import { titleBox } from './drawnTitles';
 import { previewCanvas, previewEdit } from './preview';
 import { scrubTo, seek, togglePlay } from './transport';
 
@@ -225,6 +227,18 @@ test('a title is picked on the picture, moved and resized', async () => {
   await userEvent.keyboard('{Shift>}{ArrowRight}{/Shift}');
   stopListening();
   expect(text().x).toBeCloseTo(x + 20 / width, 3);
+});
+
+test('a small title is moved by wherever it is taken', async () => {
+  simpleStore.commit('Small', (film) => placeTitle(film, findClip(seqOf(film), title.id)!, { scale: 12 }));
+  seek(40);
+  simpleStore.set({ selection: [title.id] });
+  await expect.poll(() => corner(0)).not.toBeNull();
+  const { x, y, width, height } = picture().getBoundingClientRect();
+  const box = titleBox(project(), findClip(seqOf(project()), title.id)!, 40, width, height)!;
+  const before = text();
+  await drag({ x: x + box.x + 1, y: y + box.y + 1 }, { x: x + box.x + 31, y: y + box.y + 1 });
+  expect([simpleStore.get().undoLabel, text().scale]).toEqual(['Move', before.scale]);
 });
 
 test('a text that is pinned, animated or lies on a shape follows the hand, in a frame of another shape too', async () => {
