@@ -5,7 +5,7 @@ import type { Sequence } from '../../../src/core/model/sequence';
 import { framesToSeconds, secondsToFrames } from '../../../src/core/time/rational';
 import { nestedSequenceOf } from '../../model/frameGraph/revisions';
 import { allClips, clipById, frames } from '../../model/simple/clips';
-import { extraVoiceTracks, newTextLane, seqOf, voiceTrack } from '../../model/simple/lanes';
+import { extraVoiceTracks, isLaneMuted, newTextLane, seqOf, voiceTrack } from '../../model/simple/lanes';
 import { addText } from '../../model/simple/titles/simpleText';
 import { itemOf } from '../../model/time/shownClip';
 import { forReading } from '../../model/timeline/reading';
@@ -94,7 +94,8 @@ function voicesIn(project: Project, sequence: Sequence, clip: Clip, from = 0, to
 /** Who may be heard in the film, lane by lane. */
 function voicesOf(project: Project): Voice[] {
   const sequence = seqOf(project);
-  return [voiceTrack(sequence), ...extraVoiceTracks(sequence)].flatMap(({ clips }) => clips).flatMap((clip) => voicesIn(project, sequence, clip));
+  return [voiceTrack(sequence), ...extraVoiceTracks(sequence)]
+    .flatMap((lane) => (isLaneMuted(sequence, lane) ? [] : lane.clips)).flatMap((clip) => voicesIn(project, sequence, clip));
 }
 
 /** Where a voice's words are heard in a sequence as it is now. */

@@ -6,9 +6,10 @@ import { rational } from '../../../src/core/time/rational';
 import * as mediaReaders from '../../media/reading/mediaReaders';
 import { measure } from '../../media/analysis/measure';
 import { mediaReaderFor } from '../../media/reading/mediaReaders';
+import { addVoiceOver } from '../../model/simple/addItem';
 import { split } from '../../model/simple/cut';
 import { NAMES } from '../../model/simple/effects';
-import { mainTrack, seqOf, voiceTrack } from '../../model/simple/lanes';
+import { mainTrack, muteLane, seqOf, voiceTrack } from '../../model/simple/lanes';
 import { setSpeed } from '../../model/simple/length';
 import { lanesOf, testFilm } from '../../model/simple/testFilm';
 import { detachAudio } from '../../model/simple/volume';
@@ -187,6 +188,17 @@ test('a clip that is cut while it is listened to gets all of its captions', asyn
   simpleStore.commit('Split', (project) => split(project, 60).length > 0);
   expect(await ended(making)).toBe(2);
   expect(seqOf(film()).videoTracks.at(-1)!.clips.map(({ name, start, duration }) => [name, start, duration])).toEqual([['At 1', 30, 30], ['At 3', 90, 30]]);
+});
+
+test('who speaks over a silenced lane gets captions of that speech alone', async () => {
+  simpleStore.commit('Narration', (project) => {
+    const sequence = seqOf(project);
+    muteLane(sequence, voiceTrack(sequence), true);
+    addVoiceOver(project, project.items[mainTrack(sequence).clips[1]!.itemId!]!, 60);
+  });
+  statuses.push({ state: 'done', result: { segments: [{ start: 0, end: 1, text: 'Narrated' }] } });
+  expect(await ended(captionsFromSpeech('cap-clean', 'en', () => undefined, () => false))).toBe(1);
+  expect(seqOf(film()).videoTracks.at(-1)!.clips.map(({ name, start }) => [name, start])).toEqual([['Narrated', 60]]);
 });
 
 test('what is said in a scene of its own is heard as far as the film plays it, and written where it is heard', async () => {
