@@ -196,10 +196,11 @@ export async function paste(): Promise<void> {
   const { project, playhead } = simpleStore.get();
   if (!project) return;
   const clips = copiesFor(project, copied);
-  if (commitAndSelect(t('Paste'), (draft) => pasteClips(draft, clips, playhead))) return;
-  if (clips.clips.every(({ clip }) => !itemOf(project, clip.itemId))) {
+  const isPasted = commitAndSelect(t('Paste'), (draft) => pasteClips(draft, clips, playhead));
+  // Titles come along without a file.
+  if (clips.clips.some(({ clip: { itemId = '' } }) => !clips.titles.has(itemId) && !itemOf(project, itemId))) {
     simpleStore.toast('info', t('These clips are of another project. Import their files into this one to use them here.'));
-  } else if (allTracks(seqOf(project)).some(({ locked }) => locked)) {
+  } else if (!isPasted && allTracks(seqOf(project)).some(({ locked }) => locked)) {
     tellLocked();
   }
 }

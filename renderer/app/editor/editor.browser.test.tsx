@@ -13,6 +13,7 @@ import { filmLength, mainTrack, seqOf, textTracks } from '../../model/simple/lan
 import { toOverlay } from '../../model/simple/move';
 import { newProject } from '../../model/simple/project';
 import { layout, testFilm, testItem } from '../../model/simple/testFilm';
+import { addText } from '../../model/simple/titles/simpleText';
 import { testClip } from '../../model/timeline/testTimeline';
 import { createMask } from '../../render/masks/mask';
 import { clearPage, drag, pointOn, show } from '../../ui/testing';
@@ -112,7 +113,10 @@ test('every key does what the list of shortcuts says', async () => {
 
 test('clips that are pasted into another project, which lacks their files, say so, and come once it has them', async () => {
   open(testFilm(100, 100));
-  simpleStore.set({ selection: [clipId(1)] });
+  let title = '';
+  simpleStore.commit('Add text', (project) => { title = addText(project, 'title-clean', 0).id; });
+  // A title comes along without a file.
+  simpleStore.set({ selection: [clipId(1), title] });
   await userEvent.keyboard('{Control>}c{/Control}');
   const other = testFilm(100);
   simpleStore.open(other, '/films/other.movrivid');
@@ -125,7 +129,7 @@ test('clips that are pasted into another project, which lacks their files, say s
 });
 
 test('a file that the film has already comes in again when it is pasted', async () => {
-  main = pretendMain({ ...ANSWERS, 'clipboard:files': () => ['/media/a.mp4'] });
+  main = pretendMain({ ...ANSWERS, 'clipboard:files': () => ['/media/a.mp4'], 'media:expand': (paths: string[]) => paths });
   open(testFilm(100));
   await userEvent.keyboard('{Control>}v{/Control}');
   await expect.poll(lane).toBe('a 0-100, a 100-200');
