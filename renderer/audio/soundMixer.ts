@@ -3,6 +3,7 @@ import type { Project } from '../../src/core/model/project';
 import type { Sequence, Track } from '../../src/core/model/sequence';
 import { reportFault } from '../bridge/faults';
 import { baseName } from '../bridge/files';
+import { hostErrorMessage } from '../bridge/host';
 import { soundRevision } from '../model/frameGraph/revisions';
 import { soundOfCamera } from '../model/timeline/multicamSound';
 import type { Reach } from './effects/reach';
@@ -201,8 +202,7 @@ export class SoundMixer {
     try {
       return await this.read(request);
     } catch (error) {
-      const reason = error instanceof Error ? error.message : String(error);
-      throw new Error(t("The sound of {file} can't be read: {reason}", { file: baseName(path), reason }));
+      throw new Error(t("The sound of {file} can't be read: {reason}", { file: baseName(path), reason: hostErrorMessage(error) }));
     }
   }
 }

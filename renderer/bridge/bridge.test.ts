@@ -15,6 +15,7 @@ test.each([
   ["Error invoking remote method 'sx:media.probe': Error: not an absolute path", 'not an absolute path'],
   ["Error invoking remote method 'sx:info': gone", 'gone'],
   ["Then: Error invoking remote method 'a': b", "Then: Error invoking remote method 'a': b"],
+  ['Failed to fetch', 'The file or its folder is not there any more. Is its disk still connected?'],
 ])('%s reads %s', (message, shown) => expect(hostErrorMessage(new Error(message))).toBe(shown));
 
 afterEach(() => {

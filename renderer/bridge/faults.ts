@@ -26,7 +26,7 @@ export const faultIn = <Instead = undefined>(what: string, instead?: Instead) =>
 };
 
 /** What a request for a file that is gone ends with. */
-const NO_ANSWER = 'Failed to fetch';
+export const NO_ANSWER = 'Failed to fetch';
 
 /** The same where a damaged or missing file may be the cause, which is no fault: reports only what no file brings about. */
 export function reportMistake(what: string, error: unknown): void {

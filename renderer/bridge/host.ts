@@ -1,3 +1,6 @@
+import { t } from '../../packages/app-core/i18n/translator';
+import { NO_ANSWER } from './faults';
+
 /**
  * The advanced editor reaches its host services through one object that its root installs here. Rooms below it read the
  * object without knowing who made it.
@@ -35,8 +38,9 @@ export function hostAccess<Services extends Host>(): Services {
 
 export const host = hostAccess<Record<string, unknown>>();
 
-/** The message of an error without what a transport put before it. */
+/** The message of an error as a person reads it: without what a transport put before it, and in words for a file that is gone. */
 export function hostErrorMessage(error: unknown): string {
   const message = error instanceof Error ? error.message : String(error);
+  if (message === NO_ANSWER) return t('The file or its folder is not there any more. Is its disk still connected?');
   return message.replace(/^Error invoking remote method '[^']*': (?:Error: )?/, '');
 }

@@ -2,17 +2,16 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import type { MediaInfo } from '../../../src/core/model/media';
 import type { Project } from '../../../src/core/model/project';
 import { baseName } from '../../bridge/files';
+import { hostErrorMessage } from '../../bridge/host';
 import { isStill } from '../../model/media/media';
 import { openProjectFiles } from '../../render/files/projectFiles';
 import { loadFonts } from '../../render/overlay/fonts';
 import type { SourceFrameCache } from '../frames/sourceFrameCache';
 import { withOriginals } from './editingCopies';
 
-const reasonOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
-
 async function checkFile({ path }: MediaInfo, frames: SourceFrameCache): Promise<void> {
   await frames.reader(path).catch((error: unknown) => {
-    throw new Error(t("{file} can't be opened: {reason}", { file: baseName(path), reason: reasonOf(error) }));
+    throw new Error(t("{file} can't be opened: {reason}", { file: baseName(path), reason: hostErrorMessage(error) }));
   });
 }
 
