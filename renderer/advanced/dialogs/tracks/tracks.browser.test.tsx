@@ -37,6 +37,16 @@ test('tracks are added before or after the others, within reason, and deleted wi
   expect([undo(), undo(), names()]).toEqual(['Delete Tracks', 'Add Tracks', 'Titles V2 A1 A2']);
 });
 
+test('a camera\'s picture is told from its sound of the same name', async () => {
+  await showDialog('sequence.deleteTracks', (film) => {
+    const { videoTracks, audioTracks } = film.sequences[film.activeSequenceId!]!;
+    for (const track of [videoTracks[1]!, audioTracks[1]!]) Object.assign(track, { name: 'Camera 2', clips: [] });
+  });
+  await userEvent.click(page.getByRole('group', { name: 'Audio tracks' }).getByRole('checkbox', { name: 'Camera 2 (empty)' }));
+  await userEvent.keyboard('{Enter}');
+  expect(names()).toBe('V1 Camera 2 A1');
+});
+
 test('a track is never without a name', async () => {
   await showDialog(({ trackId }) => openDialog('rename-track', { trackId }));
   await userEvent.keyboard('  ');

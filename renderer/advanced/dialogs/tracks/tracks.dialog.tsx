@@ -1,11 +1,11 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { CaptionTrack } from '../../../../src/core/model/captions';
-import type { Track } from '../../../../src/core/model/sequence';
+import type { Sequence, Track } from '../../../../src/core/model/sequence';
 import { allTracks, trackById } from '../../../model/timeline/lookup';
 import type { TrackAddRequest, TrackPlacement } from '../../../model/timeline/tracks';
 import { addTracks, deleteTracks } from '../../../model/timeline/tracks';
 import { Button } from '../../../ui';
-import type { Option } from '../../controls';
+import type { FormRow, Option } from '../../controls';
 import { formDialog } from '../../controls';
 import type { DialogViews } from '../../core/registry/dialogs';
 import { activeSequence } from '../../core/store/edits';
@@ -15,19 +15,27 @@ const PLACEMENTS: readonly Option<TrackPlacement>[] = [
   { value: 'after-last', label: t('After Last Track') }, { value: 'before-first', label: t('Before First Track') },
 ];
 
+type AnyTrack = Track | CaptionTrack;
+
 interface Deletion {
-  tracks: readonly (Track | CaptionTrack)[];
+  sequence: Sequence;
   trackIds: string[];
 }
 
-const isEmpty = (track: Track | CaptionTrack): boolean => ('cues' in track ? track.cues : track.clips).length === 0;
+const isEmpty = (track: AnyTrack): boolean => ('cues' in track ? track.cues : track.clips).length === 0;
 
-function contentsOf(track: Track | CaptionTrack): string {
+function contentsOf(track: AnyTrack): string {
   if (isEmpty(track)) return t('(empty)');
   if ('cues' in track) return `(${captionCount(track)})`;
   const count = track.clips.length;
   return t('({count} clip{value})', { count, value: count === 1 ? '' : 's' });
 }
+
+/** Tracks of one kind: a camera's picture and its sound have the same name. */
+const tracksToTick = (label: string, tracks: readonly AnyTrack[]): FormRow<Deletion> => ({
+  control: 'several', field: 'trackIds', label, shown: () => tracks.length > 0,
+  options: tracks.map((track) => ({ value: track.id, label: `${track.name} ${contentsOf(track)}` })),
+});
 
 export default {
   'add-tracks': formDialog<Required<TrackAddRequest>>({
@@ -64,18 +72,17 @@ export default {
     title: t('Delete Tracks'),
     values() {
       const sequence = activeSequence();
-      return sequence ? { tracks: [...allTracks(sequence), ...sequence.captionTracks], trackIds: [] } : t('Open a sequence first.');
+      return sequence ? { sequence, trackIds: [] } : t('Open a sequence first.');
     },
-    rows: ({ tracks }) => [
-      {
-        control: 'several', field: 'trackIds', label: t('Tracks'), hideLabel: true,
-        options: tracks.map((track) => ({ value: track.id, label: `${track.name} ${contentsOf(track)}` })),
-      },
+    rows: ({ sequence: { videoTracks, audioTracks, captionTracks } }) => [
+      tracksToTick(t('Video tracks'), videoTracks),
+      tracksToTick(t('Audio tracks'), audioTracks),
+      tracksToTick(t('Captions'), captionTracks),
       null,
       {
-        draw: (values, change) => (
+        draw: ({ sequence }, change) => (
           <>
-            <Button size="sm" onClick={() => change({ trackIds: values.tracks.filter(isEmpty).map(({ id }) => id) })}>{t('Select empty tracks')}</Button>
+            <Button size="sm" onClick={() => change({ trackIds: [...allTracks(sequence), ...sequence.captionTracks].filter(isEmpty).map(({ id }) => id) })}>{t('Select empty tracks')}</Button>
             <Button size="sm" onClick={() => change({ trackIds: [] })}>{t('Clear{selection}', { selection: null })}</Button>
           </>
         ),
