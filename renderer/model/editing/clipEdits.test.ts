@@ -155,6 +155,14 @@ test('a replaced clip keeps its place and forgets its old source; a restored one
   expect(restoreUnrendered(context, ['r', 'a']).created).toMatchObject([{ id: 'r', itemId: 'new', inPoint: 100, sourceDuration: 200 }]);
 });
 
+test('a replaced clip goes from its item\'s colour to the new one\'s, and keeps one of its own', () => {
+  const context = testTimeline({ V1: [clip('a', 0, 50, { itemId: 'old', label: 'forest' }), clip('b', 50, 100, { itemId: 'old', label: 'rose' })] });
+  addFilm(context, 'old', 100, 25, { label: 'forest' });
+  addFilm(context, 'new', 100, 25, { label: 'iris' });
+  replaceClips(context, ['a', 'b'], 'new');
+  expect(context.sequence.videoTracks[0]!.clips.map(({ label }) => label)).toEqual(['iris', 'rose']);
+});
+
 test('a clip that is replaced by several cameras can switch between them', () => {
   const context = testTimeline({ V1: [clip('a', 0, 50)], A1: [clip('s', 0, 50, { kind: 'audio' })] });
   for (const id of ['one', 'two']) addFilm(context, id, 100);

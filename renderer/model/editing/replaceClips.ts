@@ -12,7 +12,7 @@ import { hasSpeedRamp } from '../time/speedRamp';
 import { trimToSource } from '../timeline/cutting';
 import type { EditContext, EditResult } from '../timeline/edit';
 import { editResult, sequenceTimebase } from '../timeline/edit';
-import { containsSequence } from '../timeline/items';
+import { containsSequence, labelOver } from '../timeline/items';
 import type { PlacedClip } from '../timeline/lookup';
 import { clipEnd, openClips } from '../timeline/lookup';
 import { takeCameras } from '../timeline/multicamSound';
@@ -24,10 +24,11 @@ import { clipSourceRange } from './sourceEdit';
 
 /** Lets a clip show another item; what it kept of the old one goes. */
 export function showItem({ project, ...context }: EditContext, clip: Clip, item: ProjectItem): void {
+  clip.label = labelOver(project, clip, item.label);
   clip.itemId = item.id;
   clip.sourceDuration = itemSourceFrames(project, item, sequenceTimebase({ project, ...context }));
   clip.nestedSequenceId = item.sequenceId;
-  for (const key of ['sourceDuration', 'nestedSequenceId'] as const) if (clip[key] === undefined) delete clip[key];
+  for (const key of ['label', 'sourceDuration', 'nestedSequenceId'] as const) if (clip[key] === undefined) delete clip[key];
   for (const key of ['renderedFrom', 'renderedShift', 'whole'] as const) delete clip[key];
 }
 

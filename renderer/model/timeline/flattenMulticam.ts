@@ -11,11 +11,12 @@ import { setSourceStart } from '../time/clipSpeed';
 import type { SourceMoment } from '../time/moment';
 import { momentOf, shownFrame, standingPosition } from '../time/moment';
 import type { ShownClip } from '../time/shownClip';
-import { shownClip } from '../time/shownClip';
+import { itemOf, shownClip } from '../time/shownClip';
 import { hasSpeedRamp, TIME_REMAPPING } from '../time/speedRamp';
 import { continueEffects, sortClips, splitClipAt } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
+import { labelOver } from './items';
 import { linkPartners, relinkPieces } from './links';
 import { clipEnd, openClips, placedClip } from './lookup';
 import { multicamAngleAt } from './multicamAngles';
@@ -75,7 +76,7 @@ function runAlong(clip: Clip, positions: readonly number[]): number {
 }
 
 /** An ordinary clip that shows what the multi-camera clip showed during a take. */
-function clipOfTake(sequence: Sequence, multicam: Clip, { start, end, angle, shown, path }: Take): Clip {
+function clipOfTake(project: Project, sequence: Sequence, multicam: Clip, { start, end, angle, shown, path }: Take): Clip {
   const camera = shown.clip;
   const isItself = camera === multicam;
   const rate = isItself ? camera.speed.rate : camera.speed.rate * multicam.speed.rate;
@@ -85,6 +86,7 @@ function clipOfTake(sequence: Sequence, multicam: Clip, { start, end, angle, sho
     id: newId('clip'),
     itemId: camera.itemId,
     name: isItself ? `${multicam.name} [${angle + 1}]` : camera.name,
+    label: labelOver(project, multicam, camera.label ?? itemOf(project, camera.itemId)?.label),
     start,
     duration: end - start,
     gainDb: isItself ? camera.gainDb : camera.gainDb + multicam.gainDb,
@@ -115,7 +117,7 @@ function clipOfTake(sequence: Sequence, multicam: Clip, { start, end, angle, sho
 
 /** Ordinary clips of the cameras that a multi-camera clip shows, one after the other. */
 export const cameraClips = (project: Project, sequence: Sequence, clip: Clip): Clip[] =>
-  takesOf(project, sequence, clip).map((take) => clipOfTake(sequence, clip, take));
+  takesOf(project, sequence, clip).map((take) => clipOfTake(project, sequence, clip, take));
 
 /** Replaces a multi-camera clip by ordinary clips of the cameras that it shows. */
 export function flattenMulticam(context: EditContext, clipId: string): EditResult {

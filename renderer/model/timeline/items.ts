@@ -1,9 +1,11 @@
+import type { Clip } from '../../../src/core/model/clip';
 import { newId } from '../../../src/core/model/ids';
 import type { ItemKind, Project, ProjectItem, ProjectSettings } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
 import type { Rational } from '../../../src/core/time/rational';
 import { convertFrames, secondsToFrames } from '../../../src/core/time/rational';
 import { sourceRate } from '../time/itemTime';
+import { itemOf } from '../time/shownClip';
 import type { EditContext } from './edit';
 import { sequenceDuration } from './lookup';
 import { forReading } from './reading';
@@ -33,6 +35,10 @@ export function usualLabel({ labelDefaults }: Pick<ProjectSettings, 'labelDefaul
   if (kind === 'media' && !media?.video) return labelDefaults.audio;
   return (labelDefaults as Partial<Record<ItemKind, string>>)[kind];
 }
+
+/** The label of a clip that will show something else, which has one too: the clip's own stays, that of its item goes with it. */
+export const labelOver = (project: Project, { label, itemId }: Clip, other: string | undefined): string | undefined =>
+  (label === itemOf(project, itemId)?.label ? other : label);
 
 /** Files an item in a bin, the root bin unless another is named. */
 export function addItemToBin({ project }: Pick<EditContext, 'project'>, item: ProjectItem, binId: string = project.rootBinId): void {

@@ -313,6 +313,19 @@ test('a flattened multi-camera clip shows what it showed', () => {
   expect(flattenMulticam(context, 'gone').created).toEqual([]);
 });
 
+test('a flattened multi-camera clip has its cameras\' colours, unless it was given one', () => {
+  const { project, sequence: source } = cameras({ syncPoint: 'in-points' }, { label: 'iris' }, { label: 'mango' });
+  const item = Object.values(project.items).find(({ sequenceId }) => sequenceId === source.id)!;
+  const colours = (label: string | undefined) => {
+    const multi = clip('multi', 0, 80, { itemId: item.id, label });
+    enableMulticam(multi, 2);
+    const context = { project, sequence: testTimeline({ V1: [multi] }).sequence };
+    switchCameraAngle(context, 'multi', 45, 1);
+    return flattenMulticam(context, 'multi').created.map((created) => created.label);
+  };
+  expect([colours(item.label), colours('rose')]).toEqual([['iris', 'mango'], ['rose', 'rose']]);
+});
+
 test('a dissolve into a multi-camera clip fits the first camera that is left when that is flattened', () => {
   const { project, sequence: source } = cameras({ syncPoint: 'in-points' }, {}, {});
   const item = Object.values(project.items).find(({ sequenceId }) => sequenceId === source.id)!;
