@@ -15,6 +15,9 @@ import { movedWorkArea } from './drags/useWorkArea';
 import { frameAt } from './geometry';
 import type { Block, Lane } from './picture/blocks';
 import { cameraTakes } from './picture/blocks';
+import { Words } from './picture/words';
+import type { Writing } from './picture/writeBlocks';
+import { writeBlocks } from './picture/writeBlocks';
 import { addKey } from './keyframes/edits';
 import { keyLanesOf } from './keyframes/lanes';
 import { rowsOf } from './rows';
@@ -59,6 +62,16 @@ test('the cuts between cameras are seen on their clip, and none from a camera to
   const block = { clip, words: 'Talk [MC 1]', box: { left: 0, right: 100, top: 0, bottom: 9 } } as Block;
   const takes = cameraTakes({ view: { scale: 1, scroll: 0 }, ratio: 1 } as Lane, block);
   expect(takes.map(({ words, box: { left, right } }) => [words, left, right])).toEqual([['Talk [MC 1]', 0, 30], ['MC 3', 30, 70], ['MC 2', 70, 100]]);
+});
+
+test('a camera\'s number is read also where its part of the clip is narrow', () => {
+  const written: string[] = [];
+  const context = { measureText: ({ length }: string) => ({ width: 6 * length }), fillRect: () => undefined, fillText: (text: string) => written.push(text) };
+  const clip = createClip({ duration: 220, multicam: { angle: 0, angleCount: 3, switches: [{ time: 0, angle: 0 }, { time: 100, angle: 2 }, { time: 125, angle: 1 }, { time: 210, angle: 2 }] } });
+  const block = { clip, tone: {}, words: 'Talk [MC 1]', box: { left: 0, right: 220, top: 0, bottom: 9 } } as Block;
+  const writing = { context, words: new Words(context as unknown as CanvasRenderingContext2D), ratio: 1 } as unknown as Writing;
+  writeBlocks(writing, cameraTakes({ view: { scale: 1, scroll: 0 }, ratio: 1 } as Lane, block), []);
+  expect(written).toEqual(['Talk [MC 1]', '3', 'MC 2']);
 });
 
 test('a nested clip sounds as the clips inside it, at its own pace', () => {

@@ -15,6 +15,8 @@ export interface Block {
   box: Box;
   tone: Tone;
   words: string;
+  /** Stands for words that don't fit. */
+  brief?: string;
   /** Before the words. */
   icon?: EditorIconName;
   /** Absent for transitions and captions. */
@@ -74,7 +76,8 @@ export function cameraTakes({ view, ratio }: Lane, block: Block): Block[] {
   const edgeAt = (time: number) => Math.max(box.left, Math.min(box.right, Math.round(placeOf(view, clip.start + time) * ratio)));
   return switches.flatMap(({ time, angle }, at) => {
     const [left, right] = [edgeAt(time), edgeAt(switches[at + 1]?.time ?? clip.duration)];
-    return right > left ? { ...block, box: { ...box, left, right }, words: at === 0 ? block.words : `MC ${angle + 1}` } : [];
+    const named = at === 0 ? {} : { words: `MC ${angle + 1}`, brief: String(angle + 1) };
+    return right > left ? { ...block, ...named, box: { ...box, left, right } } : [];
   });
 }
 

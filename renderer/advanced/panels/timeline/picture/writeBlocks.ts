@@ -20,7 +20,7 @@ const ICON = 12;
 const GROUND = 0.8;
 
 /** Writes on a box, between its edges or what lies over them, and in sight for as long as the box is. */
-function write({ context, words, icons, ratio }: Writing, { box, tone, words: all, icon }: Block, over: readonly Block[]): void {
+function write({ context, words, icons, ratio }: Writing, { box, tone, words: all, brief = all, icon }: Block, over: readonly Block[]): void {
   const [line, padding, margin] = [LINE, PADDING, MARGIN].map((pixels) => pixels * ratio) as [number, number, number];
   const covering = over.filter((other) => other.box.left < box.right && other.box.right > box.left);
   const edges = { left: Math.max(0, box.left), right: box.right };
@@ -31,7 +31,8 @@ function write({ context, words, icons, ratio }: Writing, { box, tone, words: al
   const left = edges.left + margin;
   const drawing = icon && edges.right - left > 2 * line ? icons.get(icon, tone.text) : undefined;
   const size = drawing ? ICON * ratio + padding : 0;
-  const text = words.cut(all, edges.right - left - margin - 2 * padding - size);
+  const room = edges.right - left - margin - 2 * padding - size;
+  const text = words.cut(words.width(all) > room ? brief : all, room);
   if (!text && !drawing) return;
   const top = Math.min(box.top + 2 * ratio, Math.round((box.top + box.bottom - line) / 2));
   context.globalAlpha = GROUND;
