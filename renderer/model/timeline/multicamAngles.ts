@@ -41,6 +41,18 @@ export function multicamFrom(multicam: MulticamInfo, offset: number): MulticamIn
   return { ...multicam, angle: first.angle, switches: [{ time: 0, angle: first.angle }, ...moved.filter((other) => other.time > 0 && other !== first)] };
 }
 
+/**
+ * The cameras of a clip whose sequence has other tracks now; `from` and `to` hold their ids. Each switch stays with its camera,
+ * and one whose camera has gone shows the next.
+ */
+export function camerasOn(multicam: MulticamInfo, from: readonly string[], to: readonly string[]): MulticamInfo {
+  const now = (angle: number) => {
+    const left = from.slice(angle).find((id) => to.includes(id));
+    return left === undefined ? Math.max(0, to.length - 1) : to.indexOf(left);
+  };
+  return { ...multicam, angle: now(multicam.angle), angleCount: to.length, switches: multicam.switches.map(({ time, angle }) => ({ time, angle: now(angle) })) };
+}
+
 /** Lets each camera switch of a clip stay with its picture at another speed. To be called before that changes. */
 export function stretchSwitches(clip: Clip, { rate, reverse }: Pick<ClipSpeed, 'rate' | 'reverse'>): void {
   if (!clip.multicam) return;

@@ -7,18 +7,25 @@ import { sourceStart } from '../time/clipSpeed';
 import { SLACK } from '../time/moment';
 import { playedSpan } from '../time/speedRamp';
 import { allTracks, sequenceDuration } from './lookup';
+import { camerasOn } from './multicamAngles';
 import { onPlainTracks } from './plainTracks';
 
 /** Whether clips that show the sequence have another length to take from. */
 const hasOtherLength = (was: Sequence | undefined, is: Sequence): boolean => was !== undefined && was !== is
   && (was.settings.timebase !== is.settings.timebase || sequenceDuration(was) !== sequenceDuration(is));
 
+const cameraIds = ({ videoTracks }: Sequence): string[] => videoTracks.map(({ id }) => id);
+
+const hasOtherCameras = (was: Sequence | undefined, is: Sequence): boolean => was !== undefined && was.videoTracks !== is.videoTracks
+  && cameraIds(was).join() !== cameraIds(is).join();
+
 /**
- * The project after an edit, in which clips that show a sequence can be made as long as that is now. They keep the length that
- * they have, also where nothing is left to see.
+ * The project after an edit, in which clips that show a sequence can be made as long as that is now, and switch between the cameras
+ * that it has now. They keep the length that they have, also where nothing is left to see.
  */
 export function fitNestedClips(before: Project, after: Project): Project {
-  const changed = new Map(Object.values(after.sequences).filter((is) => hasOtherLength(before.sequences[is.id], is)).map((is) => [is.id, is]));
+  const isOther = (is: Sequence) => [hasOtherLength, hasOtherCameras].some((differs) => differs(before.sequences[is.id], is));
+  const changed = new Map(Object.values(after.sequences).filter(isOther).map((is) => [is.id, is]));
   const showsOne = ({ nestedSequenceId }: Clip) => nestedSequenceId !== undefined && changed.has(nestedSequenceId);
   const around = changed.size === 0 ? [] : Object.values(after.sequences).filter((sequence) => allTracks(sequence).some(({ clips }) => clips.some(showsOne)));
   if (around.length === 0) return after;
@@ -27,8 +34,10 @@ export function fitNestedClips(before: Project, after: Project): Project {
       onPlainTracks(sequences[id]!, (plain) => {
         for (const clip of allTracks(plain).flatMap(({ clips }) => clips.filter(showsOne))) {
           const nested = changed.get(clip.nestedSequenceId!)!;
+          const was = before.sequences[nested.id]!;
           const played = clip.frameHold ? 0 : Math.ceil(sourceStart(clip) + playedSpan(clip) - SLACK);
           clip.sourceDuration = Math.max(played, convertFrames(sequenceDuration(nested), nested.settings.timebase, timebase));
+          if (clip.multicam && hasOtherCameras(was, nested)) clip.multicam = camerasOn(clip.multicam, cameraIds(was), cameraIds(nested));
         }
       });
     }

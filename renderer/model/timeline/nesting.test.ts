@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import type { CaptionTrack } from '../../../src/core/model/captions';
 import type { Clip } from '../../../src/core/model/clip';
 import { evalParam } from '../../../src/core/model/keyframes';
+import type { Sequence } from '../../../src/core/model/sequence';
 import { rational } from '../../../src/core/time/rational';
 import { animated, newEffect } from '../effects/effects';
 import { buildFrameGraph } from '../frameGraph/buildFrameGraph';
@@ -324,6 +325,25 @@ test('a flattened multi-camera clip has its cameras\' colours, unless it was giv
     return flattenMulticam(context, 'multi').created.map((created) => created.label);
   };
   expect([colours(item.label), colours('rose')]).toEqual([['iris', 'mango'], ['rose', 'rose']]);
+});
+
+test('each switch stays with its camera when others come and go, and those can be switched to', () => {
+  const { project: film, sequence: source } = cameras({ syncPoint: 'in-points' }, {}, {}, {});
+  const item = Object.values(film.items).find(({ sequenceId }) => sequenceId === source.id)!;
+  const multi = clip('multi', 0, 80, { itemId: item.id, nestedSequenceId: source.id });
+  enableMulticam(multi, 3);
+  const { sequence } = testTimeline({ V1: [multi] });
+  switchCameraAngle({ project: film, sequence }, 'multi', 20, 1);
+  switchCameraAngle({ project: film, sequence }, 'multi', 40, 2);
+  let project = freeze({ ...film, sequences: { ...film.sequences, [sequence.id]: sequence } }, true);
+  const edit = (change: (cameras: Sequence) => void) => {
+    project = fitNestedClips(project, applyEdit(project, ({ sequences }) => { change(sequences[source.id]!); })!);
+    const { angleCount, switches } = project.sequences[sequence.id]!.videoTracks[0]!.clips[0]!.multicam!;
+    return [angleCount, ...switches.map(({ angle }) => angle)];
+  };
+  expect(edit((cameras) => addTracks(cameras, { video: 1 }))).toEqual([4, 0, 1, 2]);
+  expect(edit((cameras) => addTracks(cameras, { video: 1, videoPlacement: 'before-first' }))).toEqual([5, 1, 2, 3]);
+  expect(edit((cameras) => deleteTracks(cameras, [cameras.videoTracks[0]!.id, cameras.videoTracks[2]!.id]))).toEqual([3, 0, 1, 1]);
 });
 
 test('a dissolve into a multi-camera clip fits the first camera that is left when that is flattened', () => {

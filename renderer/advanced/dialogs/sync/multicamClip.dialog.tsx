@@ -34,7 +34,10 @@ export default {
       const camerasOf = ({ itemId = '' }: Clip) => sequences[items[itemId]?.sequenceId ?? ''];
       // Sound goes on as the cameras' sequence mixes it, and cameras that were switched already stay so.
       const chosen = clips.filter((clip) => (clip.kind === 'audio' ? camerasOf(clip)?.switchesSound : camerasOf(clip)) && clip.multicam?.angleCount !== angles);
-      for (const clip of chosen) enableMulticam(clip, angles);
+      for (const clip of chosen) {
+        if (clip.multicam) clip.multicam.angleCount = angles;
+        else enableMulticam(clip, angles);
+      }
       return chosen.length > 0;
     },
   }),

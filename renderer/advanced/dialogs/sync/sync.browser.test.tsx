@@ -67,7 +67,15 @@ test('a multi-camera clip is switched, and becomes a clip for each switch', asyn
   // As after a press on its sound, which is linked to it.
   setSelection({ clipIds: ['V1 0', 'A1 0'], focusedClipId: 'A1 0' });
   await dispatch('multicam.selectCamera2');
-  expect(cut().videoTracks[0]!.clips[0]!.multicam!.switches.at(-1)!.angle).toBe(1);
+  const cameras = () => cut().videoTracks[0]!.clips[0]!.multicam!;
+  expect(cameras().switches.at(-1)!.angle).toBe(1);
+  // A film that doesn't know of a later camera yet keeps its cuts when it gets to know.
+  mutate('Setup', (_, sequence) => { sequence!.videoTracks[0]!.clips[0]!.multicam!.angleCount = 1; });
+  const { switches } = cameras();
+  setSelection({ clipIds: ['V1 0'], focusedClipId: 'V1 0' });
+  await dispatch('clip.multiCamera.enable');
+  await confirm();
+  expect(cameras()).toMatchObject({ angleCount: 2, switches });
   // One that a cut left behind the clip's end.
   mutate('Setup', (_, sequence) => { sequence!.videoTracks[0]!.clips[0]!.multicam!.switches.push({ time: 9999, angle: 0 }); });
   const others = cut().videoTracks[0]!.clips.length - 1;
