@@ -13,7 +13,7 @@ export interface ExportHooks {
   renderFrame(frame: number): Promise<Readable | FileStretch | null>;
   /** The titles and captions of a frame, one behind the other. */
   renderTitles(frame: number): Promise<Readable | undefined>;
-  /** The next bytes of a WAV file with the sound of the range; nothing behind the last. */
+  /** The next piece of a WAV file with the sound of the range: its header, then a second at a time. Nothing behind the last. */
   renderAudio(): Promise<Readable | undefined>;
   // Each writes a file and answers its path, or nothing when there is nothing to write:
   writeCaptions(file: string): Promise<string | undefined>;

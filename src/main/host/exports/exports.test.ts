@@ -225,6 +225,19 @@ test.concurrent.for([2, 1])('a sound of %i channels gets just the loudness that 
   expect((await loudnessAt(-3)).truePeak).toBeLessThan(-5.5);
 });
 
+test.concurrent.for(['wav', 'h264'])('%s: a long sound that is mixed before its loudness is known moves the progress on', async (format, running) => {
+  const studio = new Studio(running);
+  const seen: number[] = [];
+  const answer = ({ kind }: HostRequest) => void (kind === 'audio' && seen.push(studio.jobs[0]?.progress ?? 0));
+  const loudnessNormalization = { enabled: true, targetLufs: -23, truePeakDb: -1 };
+  await studio.exported({ ...applyFormat(defaultExportSettings(), format), width: SIZE[0], height: SIZE[1], effects: { loudnessNormalization } }, { length: 250, answer });
+  // The header, ten seconds, and the end.
+  expect(seen).toHaveLength(12);
+  expect(seen).toEqual(seen.toSorted((one, other) => one - other));
+  expect(new Set(seen).size).toBeGreaterThan(9);
+  expect(seen.at(-1)).toBeCloseTo(format === 'wav' ? 0.9 : 0.2, 1);
+});
+
 /** What another program calls the formats' codecs. */
 const CODECS: Readonly<Record<string, string>> = {
   h264: 'h264', hevc: 'hevc', prores: 'prores', dnxhr: 'dnxhd', 'mxf-op1a': 'dnxhd', webm: 'vp9', gif: 'gif', 'png-sequence': 'png', 'tiff-sequence': 'tiff', 'jpeg-sequence': 'mjpeg',

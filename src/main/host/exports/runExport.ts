@@ -3,7 +3,7 @@ import path from 'node:path';
 import { copyContent } from '../../../../packages/app-core/files/copyContent';
 import { pictureBytes } from '../../../../packages/app-core/media/decodeArgs';
 import { withLocalEncoders } from '../../../../packages/app-core/media/encoders';
-import { hasSound } from '../../../core/export/exportFormats';
+import { hasPicture, hasSound } from '../../../core/export/exportFormats';
 import type { ExportJob } from '../../../core/export/exportJob';
 import type { ExportSettings } from '../../../core/export/exportSettings';
 import { convertFrames, framesToSeconds } from '../../../core/time/rational';
@@ -24,6 +24,8 @@ import { workable } from './workable';
 /** Frames between two reports. */
 const REPORTED = 5;
 const LINES_KEPT = 200;
+/** What mixing takes of an export whose sound is mixed before anything is encoded. */
+const MIXING = { withPictures: 0.2, alone: 0.9 };
 
 /** Runs one export to its end. Never fails: how it went stands in the job. The signal cancels it. */
 export const runExport = (
@@ -36,6 +38,8 @@ class ExportRun {
   private readonly pictures: number;
   /** The last lines of FFmpeg that count no frames. */
   private readonly said: string[] = [];
+  /** The share of the work that is done before the encoder begins. */
+  private ahead = 0;
 
   constructor(
     private readonly job: ExportJob, private readonly hooks: ExportHooks, private readonly spawn: typeof spawnFfmpeg,
@@ -78,7 +82,7 @@ class ExportRun {
     const isLevelled = hasSound(settings) && effects.loudnessNormalization?.enabled === true;
     // How loud a sound is, is known once all of it is mixed. Otherwise it is mixed while the pictures are drawn.
     const audioPath = isLevelled ? at('audio.wav') : hasSound(settings) ? SOUND_PIPE : undefined;
-    if (isLevelled) await writeFile(at('audio.wav'), this.mixedSound());
+    if (isLevelled) await writeFile(at('audio.wav'), this.mixedAhead());
     // Those that are burnt in stand in the pictures.
     const captionFile = captions.mode === 'sidecar' || captions.mode === 'embed' ? await hooks.writeCaptions(at('captions')) : undefined;
     return {
@@ -124,14 +128,30 @@ class ExportRun {
   }
 
   private hear(line: string): void {
-    const { job: { progress: before }, pictures, settings } = this;
+    const { pictures, settings } = this;
     const progress = parseFfmpegProgress(line, pictures) ?? parseSoundProgress(line, framesToSeconds(pictures, settings.frameRate));
-    if (progress !== undefined) this.report({ status: 'encoding', progress: Math.max(progress, before) });
+    if (progress !== undefined) this.report({ status: 'encoding', progress: this.progressAt(progress) });
     else if (line.trim()) this.said.splice(0, this.said.push(line.trim()) - LINES_KEPT);
   }
 
-  private async* mixedSound(): AsyncGenerator<Uint8Array> {
-    for (let piece; (piece = await this.hooks.renderAudio());) yield* piece;
+  /** How far the job is once a share of the film is encoded. It never goes back. */
+  private progressAt(encoded: number): number {
+    return Math.max(this.job.progress, this.ahead + (1 - this.ahead) * encoded);
+  }
+
+  private async* mixedSound(onPiece?: () => void): AsyncGenerator<Uint8Array> {
+    for (let piece; (piece = await this.hooks.renderAudio()); onPiece?.()) yield* piece;
+  }
+
+  /** The same before anything is encoded, which takes minutes for a long film. */
+  private mixedAhead(): AsyncGenerator<Uint8Array> {
+    const { job: { startFrame, endFrame }, film, settings } = this;
+    const pieces = 1 + Math.ceil(framesToSeconds(endFrame - startFrame, film.timebase));
+    const mixing = hasPicture(settings) ? MIXING.withPictures : MIXING.alone;
+    return this.mixedSound(() => {
+      this.ahead = Math.min(mixing, this.ahead + mixing / pieces);
+      this.report({ progress: this.ahead });
+    });
   }
 
   private async feedSound(input: ProgramInput): Promise<void> {
@@ -147,7 +167,7 @@ class ExportRun {
     let done = 0;
     const count = () => {
       done++;
-      Object.assign(job, { progress: Math.max(done / total, job.progress), fps: done / Math.max(0.001, (performance.now() - begun) / 1000) });
+      Object.assign(job, { progress: this.progressAt(done / total), fps: done / Math.max(0.001, (performance.now() - begun) / 1000) });
       if (done % REPORTED === 0) this.report({});
     };
     const coming = new FilmPictures(hooks, this.film, job.startFrame, job.endFrame, this.signal);
