@@ -51,6 +51,14 @@ test.each([
   await expectUsable(panel);
 });
 
+test('a submix that is added is in sight, however many tracks there are', async () => {
+  open((sequence) => { addTracks(sequence, { audio: 7 }); });
+  await showPanel('audio-track-mixer', 600, 500);
+  await page.getByRole('button', { name: 'Add Submix' }).click();
+  const placeOf = (name: string) => page.getByRole('group', { name, exact: true }).element().getBoundingClientRect();
+  expect(placeOf('Submix 3').right).toBeLessThanOrEqual(placeOf('Master').left + 1);
+});
+
 test('slots are filled where they are chosen, and close up when one is emptied', async () => {
   open(({ audioTracks: [first] }) => { first!.inserts = ['highpass', 'lowpass', 'dynamics', 'delay'].map((id) => newEffect(id)); });
   await showPanel('audio-track-mixer', 800, 500);

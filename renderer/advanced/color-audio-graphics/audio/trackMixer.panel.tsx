@@ -1,5 +1,6 @@
 import { memo, useRef } from 'react';
 import type { CSSProperties } from 'react';
+import { flushSync } from 'react-dom';
 import { t, translateValue } from '../../../../packages/app-core/i18n/translator';
 import type { AutomationMode, ChannelLayout, MasterBus, Sequence, Submix, Track } from '../../../../src/core/model/sequence';
 import { AUTOMATION_MODES, isAutomationWriteMode } from '../../../audio/mix/automation';
@@ -81,6 +82,12 @@ const SubmixStrip = memo(({ submix: { id, name, volumeDb, pan } }: { submix: Sub
 
 const changeMaster = (values: Partial<MasterBus>): void => adjustProject((_, sequence) => { if (sequence) Object.assign(sequence.master, values); });
 
+/** Adds a submix behind all other strips, and scrolls there: the tracks may fill the mixer. */
+function addSubmix(mixer: Element): void {
+  flushSync(() => adjustProject((_, sequence) => { if (sequence) addTracks(sequence, { submix: 1 }); }));
+  mixer.scrollLeft = mixer.scrollWidth;
+}
+
 const MasterStrip = memo(({ master: { channelLayout, volumeDb = 0 } }: { master: MasterBus }) => (
   <Strip
     name={t('Master')} kind="master" head={(
@@ -92,7 +99,7 @@ const MasterStrip = memo(({ master: { channelLayout, volumeDb = 0 } }: { master:
   >
     <VerticalFader label={t('Master volume')} value={volumeDb} onChange={(level) => changeMaster({ volumeDb: level })} />
     <StripMeter isLive />
-    <Button size="sm" className="mixer-output" onClick={() => adjustProject((_, sequence) => { if (sequence) addTracks(sequence, { submix: 1 }); })}>
+    <Button size="sm" className="mixer-output" onClick={({ currentTarget }) => addSubmix(currentTarget.closest('.mixer')!)}>
       {t('Add Submix')}
     </Button>
   </Strip>
