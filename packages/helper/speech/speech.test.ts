@@ -64,6 +64,8 @@ ready.each([
   const { segments } = await captionSpeech(readSpeechJobSpec({ path: speech, start: 0, seconds: 60 }), { signal: new AbortController().signal, report: () => {} });
   expect(segments[0]!.start).toBeLessThan(1);
   expect(segments.at(-1)!.start).toBeCloseTo(5, 0);
+  const { stderr } = await run('ffmpeg', ['-hide_banner', '-t', String(segments[0]!.end), '-i', speech, '-af', `atrim=${segments[0]!.start},astats`, '-f', 'null', '-']);
+  expect(segments[0]!.level).toBeCloseTo(Number(/RMS level dB: (\S+)/.exec(stderr)?.[1]), -0.5);
 });
 
 ready('other languages are refused, and a silent film has no captions', async () => {

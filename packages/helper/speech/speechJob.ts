@@ -1,4 +1,5 @@
-import { stat } from 'node:fs/promises';
+import type { FileHandle } from 'node:fs/promises';
+import { open, stat } from 'node:fs/promises';
 import path from 'node:path';
 import { MessageError } from '../../app-core/i18n/messageError';
 import { markMessage } from '../../app-core/i18n/translator';
@@ -33,8 +34,21 @@ export function readSpeechJobSpec(params: Params): SpeechJobSpec {
   };
 }
 
+/** Something said, and how loud it is in its file, in dB: several microphones may hear the same person. */
+type HeardSegment = CaptionSegment & { level: number };
+
+const FULL_SCALE = 2 ** 15;
+
+/** How loud a stretch of raw sound is. */
+async function levelOf(sound: FileHandle, { start, end }: CaptionSegment): Promise<number> {
+  const samples = new Int16Array(Math.max(1, Math.round((end - start) * SPEECH_RATE)));
+  await sound.read({ buffer: samples, position: 2 * Math.round(start * SPEECH_RATE) });
+  const power = samples.reduce((sum, sample) => sum + (sample / FULL_SCALE) ** 2, 0) / samples.length;
+  return 10 * Math.log10(Math.max(1e-12, power));
+}
+
 /** Writes down what is said in a stretch of a film. Times are in seconds of the film, progress in percent. */
-export async function captionSpeech(spec: SpeechJobSpec, { signal, report }: JobControl): Promise<{ segments: CaptionSegment[] }> {
+export async function captionSpeech(spec: SpeechJobSpec, { signal, report }: JobControl): Promise<{ segments: HeardSegment[] }> {
   if (!hasRecogniser()) throw new MessageError(markMessage('Captions need the packages pocketsphinx and pocketsphinx-en-us'));
   if (!/^(auto|en\b)/.test(spec.language)) throw new MessageError(markMessage('Only English speech can become captions'));
   return withTemporaryFolder(async (folder) => {
@@ -49,7 +63,15 @@ export async function captionSpeech(spec: SpeechJobSpec, { signal, report }: Job
     const pieces = piecesBetween(pausesIn(said, length), length);
     let heard = 0;
     const words = await recognise(folder, 'sound', pieces, signal, () => report(100 * ++heard / pieces.length));
-    const timed = words.map((word) => ({ ...word, start: word.start + spec.start, end: word.end + spec.start }));
-    return { segments: captionsOf(timed, spec.maxChars) };
+    const segments: HeardSegment[] = [];
+    const file = await open(sound);
+    try {
+      for (const segment of captionsOf(words, spec.maxChars)) {
+        segments.push({ ...segment, start: segment.start + spec.start, end: segment.end + spec.start, level: await levelOf(file, segment) });
+      }
+    } finally {
+      await file.close();
+    }
+    return { segments };
   });
 }

@@ -21,11 +21,16 @@ const SHORTEST = 0.8;
 /** Seconds by which a part of a clip may reach beyond it. */
 const ROUNDING = 0.05;
 
+/** dB by which whoever speaks into one microphone is quieter in another: some are set louder than others. */
+const OVERHEARD = 12;
+
 /** Something said, in seconds of its file. */
 interface Segment {
   start: number;
   end: number;
   text: string;
+  /** dB, in its file. */
+  level: number;
 }
 
 /** Frames of the film. */
@@ -34,6 +39,9 @@ export interface CaptionCue {
   end: number;
   text: string;
 }
+
+/** With its level in its file, in dB. */
+type HeardCue = CaptionCue & Pick<Segment, 'level'>;
 
 export interface MergedCue {
   at: number;
@@ -56,6 +64,15 @@ export function mergeCaptionSegments(cues: readonly CaptionCue[], shortest: numb
   return kept.map(({ at, end, text }, i) => {
     const room = (kept[i + 1]?.at ?? Infinity) - at;
     return { at, len: Math.max(1, Math.min(room, Math.max(shortest, end - at))), text };
+  });
+}
+
+/** Leaves out what microphones hear of people who speak into another one at the time. */
+export function withoutOverheard(cues: readonly HeardCue[]): HeardCue[] {
+  return cues.filter(({ at, end, level }) => {
+    const louder = cues.filter((other) => other.level > level + OVERHEARD);
+    const covered = louder.reduce((sum, other) => sum + Math.max(0, Math.min(end, other.end) - Math.max(at, other.at)), 0);
+    return covered <= (end - at) / 2;
   });
 }
 
@@ -99,17 +116,17 @@ function voicesOf(project: Project): Voice[] {
 }
 
 /** Where a voice's words are heard in a sequence as it is now. */
-function cuesOf(project: Project, sequence: Sequence, [id, ...within]: readonly string[], segments: readonly Segment[]): CaptionCue[] {
+function cuesOf(project: Project, sequence: Sequence, [id, ...within]: readonly string[], segments: readonly Segment[]): HeardCue[] {
   const clip = clipById(sequence, id!);
   if (!clip) return [];
   const nested = within.length > 0 ? nestedIn(project, clip) : undefined;
   if (within.length > 0 && !nested) return [];
-  const said = nested ? cuesOf(project, nested, within, segments).map(({ at, end, text }) => (
-    { start: framesToSeconds(at, nested.settings.timebase), end: framesToSeconds(end, nested.settings.timebase), text })) : segments;
+  const said = nested ? cuesOf(project, nested, within, segments).map(({ at, end, ...cue }) => (
+    { ...cue, start: framesToSeconds(at, nested.settings.timebase), end: framesToSeconds(end, nested.settings.timebase) })) : segments;
   const perSecond = framesASecond(project, clip, sequence);
-  return said.flatMap(({ start, end, text }) => {
+  return said.flatMap(({ start, end, ...words }) => {
     const [from, to] = playedFrames(clip, perSecond, start, end);
-    const cue = { at: clip.start + Math.max(0, from), end: clip.start + Math.min(clip.duration, to), text };
+    const cue = { ...words, at: clip.start + Math.max(0, from), end: clip.start + Math.min(clip.duration, to) };
     return to > 0 && from < clip.duration ? cue : [];
   });
 }
@@ -158,10 +175,11 @@ export async function captionsFromSpeech(
   simpleStore.commit(t('Add captions'), (draft) => {
     const film = forReading(draft);
     const originOf = listenedTo(project, [...heard.keys()]);
-    const cues = mergeCaptionSegments(seqOf(film).audioTracks.flatMap(({ clips }) => clips).flatMap((clip) => {
+    const said = seqOf(film).audioTracks.flatMap(({ clips }) => clips).flatMap((clip) => {
       const origin = originOf(clip);
       return [...heard].flatMap(([{ clips: [first, ...within] }, segments]) => (first === origin ? cuesOf(film, seqOf(film), [clip.id, ...within], segments) : []));
-    }), frames(seqOf(film), SHORTEST));
+    });
+    const cues = mergeCaptionSegments(withoutOverheard(said), frames(seqOf(film), SHORTEST));
     count = cues.length;
     if (!count) return false;
     const lane = newTextLane(seqOf(draft), t('Captions')).id;

@@ -21,7 +21,7 @@ import { matteFrameAt, matteReady, openMatte } from '../../render/files/mattes';
 import { hasRemovedBackground, keepBackground, removeBackground } from './removeBackground';
 import { removeSilences } from './removeSilences';
 import { framesASecond, playedFrames, usedSpan } from './sourceSpan';
-import { captionsFromSpeech, mergeCaptionSegments } from './speechCaptions';
+import { captionsFromSpeech, mergeCaptionSegments, withoutOverheard } from './speechCaptions';
 import { runTool, stopTool } from './toolRuns';
 
 vi.mock('../../media/analysis/measure');
@@ -93,6 +93,17 @@ test.each([
   ['a lone short one', [[5, 6, 'hi']], [[5, 24, 'hi']]],
 ] as [string, [number, number, string][], [number, number, string][]][])('captions: %s', (_, cues, merged) => {
   expect(mergeCaptionSegments(cues.map(([at, end, text]) => ({ at, end, text })), 24)).toEqual(merged.map(([at, len, text]) => ({ at, len, text })));
+});
+
+test('of several microphones in a room, each has the words of its own speaker', () => {
+  const said = [
+    ['So tell me', 0, 50, -20], ['Fell me', 2, 48, -46], ['Let me', 1, 30, -40],
+    ['The map was old', 60, 120, -29], ['Them a person', 58, 118, -46],
+    // People who talk at once, and one who whispers while others are silent.
+    ['Wait', 100, 125, -20], ['Yes', 200, 220, -50],
+  ] as const;
+  const cues = said.map(([text, at, end, level]) => ({ text, at, end, level }));
+  expect(withoutOverheard(cues).map(({ text }) => text)).toEqual(['So tell me', 'The map was old', 'Wait', 'Yes']);
 });
 
 test('a background is taken out of what the clip shows, and put back', async () => {
