@@ -1,6 +1,6 @@
 import type { Clip } from '../../../src/core/model/clip';
 import type { MediaInfo } from '../../../src/core/model/media';
-import type { Project } from '../../../src/core/model/project';
+import type { Project, ProjectItem } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
 import type { Rational } from '../../../src/core/time/rational';
 import { rateFactor, secondsToFrames } from '../../../src/core/time/rational';
@@ -60,6 +60,35 @@ export function setItemMedia(project: Project, itemId: string, media: MediaInfo)
   });
 }
 
+/** Part of a recording, in frames of its timecode. */
+interface Stretch {
+  start: number;
+  length: number;
+}
+
+/** What an item's file and another hold, in frames of the other as it was recorded. */
+function stretchesOf(project: Project, item: ProjectItem, before: MediaInfo, media: MediaInfo): [was: Stretch, is: Stretch] {
+  const { interpret: _, ...asRecorded } = { ...item, media };
+  const rate = itemRate(project, asRecorded);
+  const stretchOf = ({ startTimecode: text, durationSeconds }: MediaInfo): Stretch => ({
+    start: startTimecode({ ...asRecorded, media: { ...media, startTimecode: text } }, rate), length: secondsToFrames(durationSeconds, rate),
+  });
+  return [stretchOf(before), stretchOf(media)];
+}
+
+/** To a frame, which copies may lack. */
+const isAsLong = (one: Stretch, other: Stretch): boolean => Math.abs(one.length - other.length) <= 1;
+
+const doMeet = (one: Stretch, other: Stretch): boolean => other.start < one.start + one.length && one.start < other.start + other.length;
+
+/** Whether a file may hold the footage of an item's, as the original of a small copy does: it is as long, or of the same timecode. */
+export function mayHoldFootage(project: Project, item: ProjectItem, media: MediaInfo): boolean {
+  const { media: before } = item;
+  if (!before || !before.video !== !media.video) return false;
+  const [was, is] = stretchesOf(project, item, before, media);
+  return isAsLong(was, is) || Boolean(before.startTimecode && media.startTimecode) && doMeet(was, is);
+}
+
 /**
  * By how many of its frames a file begins later than the one that an item had, if timecode tells that both hold parts of the same
  * recording, as a trimmed copy does. Clips of a timeline from elsewhere may count from midnight on. 0 where it tells nothing.
@@ -68,16 +97,12 @@ export function framesLater(project: Project, itemId: string, media: MediaInfo):
   const item = project.items[itemId];
   if (!item?.media?.startTimecode || !media.startTimecode || isStill(item) || item.sequenceId !== undefined) return 0;
   const before = item.media;
-  const { interpret: _, ...asRecorded } = { ...item, media };
-  const rate = itemRate(project, asRecorded);
-  const clockOf = ({ startTimecode: text }: MediaInfo) => startTimecode({ ...asRecorded, media: { ...media, startTimecode: text } }, rate);
-  const lengthOf = ({ durationSeconds }: MediaInfo) => secondsToFrames(durationSeconds, rate);
-  const [was, is, lengthBefore, length] = [clockOf(before), clockOf(media), lengthOf(before), lengthOf(media)];
+  const [was, is] = stretchesOf(project, item, before, media);
   // A copy of the same length holds the same from its first frame on.
-  if (before.fingerprint && Math.abs(lengthBefore - length) <= 1) return 0;
+  if (before.fingerprint && isAsLong(was, is)) return 0;
   // 0 also stands where nobody has looked for a timecode, as in the simple editor's imports: these tell no date either.
-  const isRead = was > 0 || before.createdAt !== undefined;
-  if (isRead && is < was + lengthBefore && was < is + length) return is - was;
+  const isRead = was.start > 0 || before.createdAt !== undefined;
+  if (isRead && doMeet(was, is)) return is.start - was.start;
   const shown = Object.values(forReading(project.sequences)).flatMap((sequence) => {
     const factor = rateFactor(sequence.settings.timebase, itemRate(project, { ...item, media }));
     const clips = allTracks(sequence).flatMap((track) => track.clips.filter((clip) => clip.itemId === itemId));
@@ -85,8 +110,8 @@ export function framesLater(project: Project, itemId: string, media: MediaInfo):
   });
   if (item.kind === 'subclip') shown.push([item.subclipIn ?? 0, item.subclipOut ?? 0]);
   // Only what lies beyond the end can't have been counted from the first frame on.
-  const end = Math.max(lengthBefore, length);
-  return shown.some(([from, to]) => from >= end && from < is + length && to > is) ? is : 0;
+  const end = Math.max(was.length, is.length);
+  return shown.some(([from, to]) => from >= end && from < is.start + is.length && to > is.start) ? is.start : 0;
 }
 
 /** Lets whatever counts an item's frames show the same pictures in a file that begins so many frames later. */

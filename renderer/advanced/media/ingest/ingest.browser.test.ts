@@ -57,7 +57,7 @@ beforeEach(async () => {
   project.sequences[sequence.id] = sequence;
   project.activeSequenceId = sequence.id;
   main = openForTest(project, answers);
-  set({ toasts: [] });
+  set({ toasts: [], lostFiles: new Set() });
 });
 
 test('files come in as what they are, one step each; those that can\'t be read are named', async () => {
@@ -264,6 +264,61 @@ test.each<[string, Partial<MediaInfo>, number, Partial<MediaInfo>]>([
   }
   const { project } = getState();
   expect(project.sequences[project.activeSequenceId!]!.videoTracks[0]!.clips[0]!.inPoint).toBe(inPoint % 90_000);
+});
+
+test('whoever finds the original of a small copy finds those of the others, also trimmed ones, but no other shots of the same names', async () => {
+  const copy = (name: string, fields: Partial<MediaInfo> = {}) => infoOf(`/copies/${name}.mp4`, { fingerprint: `1:${name}`, ...fields });
+  const copies = [
+    copy('A1'), copy('A2'), copy('A3', { durationSeconds: 9, startTimecode: '01:00:00:00' }), copy('A4', { durationSeconds: 9, startTimecode: '05:00:00:00' }),
+    { ...copy('A5'), path: '/other card/A5.mp4' }, { ...infoOf('/copies/A6.mp4', { durationSeconds: 0, audio: [] }), video: undefined },
+  ];
+  const originals = ['A1.mov', 'A2.xml', 'a2.MXF', 'A3.mov', 'A4.mov', 'A5.mov', 'A6.wav', 'A6.mxf'].map((name) => ({ name, path: `/originals/${name}`, directory: false, sizeBytes: 1, modifiedAt: 0 }));
+  openForTest(getState().project, {
+    ...answers, 'sx:dialog.open': () => ['/originals/A1.mov'], 'sx:media.listDirectory': () => originals,
+    'sx:media.probe': ([path]: [string]) => {
+      if (path.endsWith('.xml')) throw new Error('Invalid data');
+      return infoOf(path, /3|4/.test(path) ? { startTimecode: '01:00:01:00' } : {});
+    },
+  });
+  mutate('Copies', (project) => {
+    for (const media of copies) {
+      const id = media.fileName.slice(0, 2);
+      project.items[id] = { id, kind: 'media', name: id, parentId: null, createdAt: 0, media, offline: true };
+    }
+    const sequence = project.sequences[project.activeSequenceId!]!;
+    sequence.settings.timebase = RATE;
+    sequence.videoTracks[0]!.clips = [testClip(0, 10, { itemId: 'A3', inPoint: 30 })];
+  });
+  await relinkItem('A1');
+  const { project } = getState();
+  expect(copies.map(({ fileName }) => project.items[fileName.slice(0, 2)]!).map(({ media, offline }) => [media!.path, offline])).toEqual([
+    ['/originals/A1.mov', undefined], ['/originals/a2.MXF', undefined], ['/originals/A3.mov', undefined], ['/copies/A4.mp4', true], ['/other card/A5.mp4', true],
+    ['/originals/A6.mxf', undefined],
+  ]);
+  expect(project.sequences[project.activeSequenceId!]!.videoTracks[0]!.clips[0]!.inPoint).toBe(5);
+});
+
+test('lost files that were trimmed meanwhile go on showing the same pictures when they are found beside another', async () => {
+  const names = ['film', 'trimmed'];
+  openForTest(getState().project, {
+    ...answers, 'sx:dialog.open': () => ['/b/film.mp4'], 'media:missing': (paths: string[]) => paths.filter((path) => !path.startsWith('/b/')),
+    'media:fingerprint': (paths: string[]) => paths.map((path) => (path.includes('trimmed') ? '5:new' : '7:film')), 'media:replaced': () => ['/b/trimmed.mp4'],
+    'sx:media.probe': ([path]: [string]) => infoOf(path, path.includes('trimmed') ? { startTimecode: '01:00:01:00' } : {}),
+  });
+  mutate('Films', (project) => {
+    for (const id of names) {
+      const media = infoOf(`/a/${id}.mp4`, id === 'film' ? { fingerprint: '7:film' } : { fingerprint: '9:old', durationSeconds: 9, startTimecode: '01:00:00:00' });
+      project.items[id] = { id, kind: 'media', name: id, parentId: null, createdAt: 0, media };
+    }
+    const sequence = project.sequences[project.activeSequenceId!]!;
+    sequence.settings.timebase = RATE;
+    sequence.videoTracks[0]!.clips = [testClip(0, 10, { itemId: 'trimmed', inPoint: 30 })];
+  });
+  set({ lostFiles: new Set(['/a/film.mp4', '/a/trimmed.mp4']) });
+  await relinkItem('film');
+  const { project } = getState();
+  expect(project.items.trimmed!.media).toMatchObject({ path: '/b/trimmed.mp4', startTimecode: '01:00:01:00' });
+  expect(project.sequences[project.activeSequenceId!]!.videoTracks[0]!.clips[0]!.inPoint).toBe(5);
 });
 
 test('a file that got another name is found for its subclips, too', async () => {

@@ -1,10 +1,14 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
+import type { MediaInfo } from '../../../../src/core/model/media';
 import type { Project } from '../../../../src/core/model/project';
+import { baseName, folderOf } from '../../../bridge/files';
 import { hostErrorMessage } from '../../../bridge/host';
 import { setProxy } from '../../../media/reading/lostCopies';
 import { linkFile, linkingFound } from '../../../media/reading/replacedFiles';
+import { mayHoldFootage } from '../../../model/editing/setItemMedia';
 import { withOtherFiles } from '../../../model/housekeeping/namedFiles';
 import { isMissing } from '../../../model/housekeeping/offlineItems';
+import { kindOf } from '../../../model/media/media';
 import { filesBeside } from '../../../model/saving/filesBeside';
 import { forReading } from '../../../model/timeline/reading';
 import { workOn } from '../../core/commands/laterWork';
@@ -12,7 +16,7 @@ import { host } from '../../core/host/hostAdapter';
 import { setStatus, toast } from '../../core/store/notices';
 import { getState } from '../../core/store/store';
 import type { MediaFile } from '../../../media/reading/readMediaFile';
-import { readMediaFile } from '../../../media/reading/readMediaFile';
+import { readMediaFile, readMediaFiles } from '../../../media/reading/readMediaFile';
 
 /** The other items that lost the same file as this one: its subclips and copies. */
 function othersOfLostFile(itemId: string): string[] {
@@ -20,6 +24,40 @@ function othersOfLostFile(itemId: string): string[] {
   const path = items[itemId]?.media?.path;
   const lost = path ? Object.values(items).filter((item) => item.media?.path === path && isMissing(item, lostFiles)).map(({ id }) => id) : [];
   return lost.includes(itemId) ? lost.filter((id) => id !== itemId) : [];
+}
+
+function tellReading(paths: number): void {
+  if (paths > 0) setStatus(t('Importing {paths} file(s)…', { paths }), true);
+}
+
+/** A file's name but for its ending, by which small copies are named after their originals. */
+const stemOf = (path: string): string => baseName(path).replace(/\.[^.]*$/, '').toLowerCase();
+
+/**
+ * Who finds the original of a small copy means those of the others, too: what else was lost from the copy's folder and lies beside
+ * the original, under its name but for the ending.
+ */
+async function originalsBeside(
+  project: Project, itemId: string, original: MediaInfo, found: ReadonlyMap<string, string>,
+): Promise<[itemId: string, file: MediaFile][]> {
+  const copy = project.items[itemId]?.media;
+  if (!copy || copy.fingerprint === original.fingerprint || stemOf(copy.fileName) !== stemOf(original.path)) return [];
+  const { lostFiles } = getState();
+  const lost = Object.values(project.items).filter((item) => item.media && folderOf(item.media.path) === folderOf(copy.path)
+    && stemOf(item.media.fileName) !== stemOf(copy.fileName) && !found.has(item.media.path) && isMissing(item, lostFiles));
+  if (lost.length === 0) return [];
+  const stems = new Set(lost.map(({ media }) => stemOf(media!.fileName)));
+  const entries = await host.media.listDirectory(folderOf(original.path));
+  const paths = entries.flatMap(({ path, directory }) => (!directory && path !== original.path && stems.has(stemOf(path)) ? path : []));
+  tellReading(paths.length);
+  const files = [...(await readMediaFiles(paths)).values()];
+  return lost.flatMap((item) => {
+    const { fileName, fingerprint } = item.media!;
+    const file = files.find((other) => other && stemOf(other.media.path) === stemOf(fileName) && kindOf(other.media.path) === kindOf(fileName)
+      // Nothing but its name is sure of what was never seen, as of an imported timeline.
+      && (!fingerprint || mayHoldFootage(project, item, other.media)));
+    return file ? [[item.id, file]] : [];
+  });
 }
 
 /** Asks for the file that an item is to play, and reads what it holds. Whatever else was lost and lies beside it is found with it. */
@@ -34,15 +72,17 @@ export const relinkItem = (itemId: string): Promise<void> => workOn('relinkItem'
     if (place.isOpen()) toast('error', t('Could not read that file.'), hostErrorMessage(error));
     return;
   }
-  const { items } = getState().project;
-  const beside = await filesBeside(getState().project, path, items[itemId]?.media?.path);
+  const { project: before } = getState();
+  const beside = await filesBeside(before, path, before.items[itemId]?.media?.path);
   const others = othersOfLostFile(itemId);
-  if (beside.size > 0) setStatus(t('Importing {paths} file(s)…', { paths: beside.size }), true);
-  const linkFound = await linkingFound(Object.values(items).filter(({ id }) => id !== itemId), beside);
-  if (beside.size > 0) setStatus(t('Ready'));
+  tellReading(beside.size);
+  const linkFound = await linkingFound(Object.values(before.items).filter(({ id }) => id !== itemId), beside);
+  const originals = await originalsBeside(before, itemId, file.media, beside);
+  setStatus(t('Ready'));
   const link = (project: Project) => {
     if (beside.size > 0) Object.assign(project, withOtherFiles(forReading(project), beside));
     linkFound(project);
+    for (const [id, original] of originals) linkFile(project, id, original);
     for (const id of others) linkFile(project, id, file);
     return linkFile(project, itemId, file);
   };
