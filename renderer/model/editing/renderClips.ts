@@ -6,7 +6,6 @@ import type { Project, ProjectItem } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
 import type { Rational } from '../../../src/core/time/rational';
 import { convertFrames, secondsToFrames } from '../../../src/core/time/rational';
-import { framesToTimecode } from '../../../src/core/time/timecode';
 import { isStill } from '../media/media';
 import { cutShift, fileCut, sourceFrames } from '../time/fileCut';
 import { fileSeconds, sourceRate } from '../time/itemTime';
@@ -15,7 +14,7 @@ import { itemOf } from '../time/shownClip';
 import type { EditContext } from '../timeline/edit';
 import { addItemToBin } from '../timeline/items';
 import { allTracks, openClips } from '../timeline/lookup';
-import { parseStart } from '../timeline/multicamSequence';
+import { timecodeAt } from '../timeline/multicamSequence';
 import { createMediaItem } from './createMediaItem';
 import { showItem } from './replaceClips';
 import { setItemMedia } from './setItemMedia';
@@ -55,17 +54,6 @@ export function planRendering(project: Project, sequence: Sequence, clipIds: rea
     together.set(key, part);
   }
   return [...together.values()].map(({ item, clips }) => partOf(item, clips, sequence.settings.timebase, handles));
-}
-
-/** The timecode of one of the item's frames. */
-function timecodeAt(item: ProjectItem, frame: number, rate: Rational): string {
-  const start = item.interpret?.startTimecode ?? item.media?.startTimecode ?? '';
-  const isDrop = start.includes(';');
-  try {
-    return framesToTimecode((start ? parseStart(start, rate) : 0) + frame, rate, isDrop);
-  } catch {
-    return start;
-  }
 }
 
 /** Lets clips play a rendered part, as an item of its own. Answers how many do: not those that show something else by now. */

@@ -8,6 +8,7 @@ import { isForeignPhoto } from '../media/media';
 import { cutShift } from '../time/fileCut';
 import { fileSpeed, sourceRate } from '../time/itemTime';
 import { shiftSource } from '../time/shiftSource';
+import { timecodeAt } from '../timeline/multicamSequence';
 import { onPlainTracks } from '../timeline/plainTracks';
 import { makeItemsOffline } from './offlineItems';
 import type { ProjectManagerJob } from './projectManager';
@@ -87,6 +88,7 @@ function trimItem(item: ProjectItem, trim: Trim): void {
   const rate = sourceRate(item, frameRate);
   if (!rate) return;
   const { start, length } = inFrames(trim, rate);
+  if (item.interpret?.startTimecode) item.interpret.startTimecode = timecodeAt(item, start, rate);
   if (subclipIn != null) item.subclipIn = Math.max(0, subclipIn - start);
   if (subclipOut != null) item.subclipOut = Math.min(length, subclipOut - start);
   if (!markers) return;

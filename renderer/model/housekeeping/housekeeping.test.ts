@@ -108,7 +108,7 @@ test('the collected project shows the same pictures from its own files', () => {
   const mask = { id: 'm', name: '', kind: 'matte', points: [], feather: 0, opacity: 100, expansion: 0, inverted: false, matte } as const;
   const effects = [{ id: 'fx', effectId: 'blur', name: '', enabled: true, params: {}, masks: [{ ...mask, points: [] }] }];
   const project = projectWith([
-    { id: 'a', media: mediaAt('/1/a.mp4'), frameRate: PAL, durationFrames: 1500, proxyPath: '/proxy.mp4', markers: [50, 80].map((start) => createMarker({ start })) },
+    { id: 'a', media: mediaAt('/1/a.mp4'), frameRate: PAL, durationFrames: 1500, proxyPath: '/proxy.mp4', interpret: { startTimecode: '01:00:00:00' }, markers: [50, 80].map((start) => createMarker({ start })) },
     { id: 'part', kind: 'subclip', media: mediaAt('/1/a.mp4'), frameRate: PAL, subclipIn: 90, subclipOut: 1000 },
     { id: 'failed', media: mediaAt('/1/b.mp4') }, { id: 'unused', media: mediaAt('/1/c.mp4') },
   ], [PAL, [{ itemId: 'a', inPoint: 100, duration: 50, sourceDuration: 1500, effects }, { itemId: 'failed', inPoint: 100 }]]);
@@ -123,7 +123,7 @@ test('the collected project shows the same pictures from its own files', () => {
   expect(clip!.effects[0]!.masks![0]!.matte!.start).toBe(1);
   expect(untouched!.inPoint).toBe(100);
   expect(copy.items.a).toMatchObject({ durationFrames: 100, media: { path: '/new/a.mov', fileName: 'a.mov', container: 'mov' } });
-  expect(copy.items.a!.markers).toMatchObject([{ start: 5 }]);
+  expect(copy.items.a).toMatchObject({ interpret: { startTimecode: '01:00:03:00' }, markers: [{ start: 5 }] });
   expect(copy.items.a).not.toHaveProperty('proxyPath');
   expect(copy.items.part).toMatchObject({ subclipIn: 15, subclipOut: 100, media: { path: '/new/a.mov' } });
   // It names no file that isn't beside it.

@@ -6,7 +6,7 @@ import type { Sequence } from '../../../src/core/model/sequence';
 import { createSequence } from '../../../src/core/model/sequence';
 import type { Rational } from '../../../src/core/time/rational';
 import { convertFrames, timecodePace } from '../../../src/core/time/rational';
-import { parseFramesAs, parseTimecode } from '../../../src/core/time/timecode';
+import { framesToTimecode, parseFramesAs, parseTimecode } from '../../../src/core/time/timecode';
 import { itemOf } from '../time/shownClip';
 import { sourceRate } from '../time/itemTime';
 import type { EditContext } from './edit';
@@ -32,6 +32,17 @@ export const startText = ({ interpret, media }: ProjectItem): string => interpre
 /** Frames of a start that is written as timecode or, as of sound recorders, with thousandths of a second. */
 export const parseStart = (text: string, rate: Rational): number =>
   (/:\d+\.\d{3}$/.test(text) ? parseFramesAs(text, rate, 'ms') : parseTimecode(text, rate));
+
+/** The timecode of one of the item's frames. */
+export function timecodeAt(item: ProjectItem, frame: number, rate: Rational): string {
+  const start = startText(item);
+  const isDrop = start.includes(';');
+  try {
+    return framesToTimecode((start ? parseStart(start, rate) : 0) + frame, rate, isDrop);
+  } catch {
+    return start;
+  }
+}
 
 /** Where the item's timecode begins, in frames of the timebase; undefined without a readable one. */
 function clockOf(item: ProjectItem, timebase: Rational, ignoreHours = false): number | undefined {
