@@ -68,12 +68,12 @@ test('a copy for editing fits into its size, upright films too, and plays everyw
 
 test.each([['prores', 'mov'], ['mxf-op1a', 'mxf'], ['avi', 'avi']])('a part becomes %s with its own frames, sound and timecode', async (format, ending) => {
   const source = await knownMedia.picture(at(shot.file));
-  const trim = { startSeconds: 31 / RATE, durationSeconds: 30 / RATE, startTimecode: '10:00:01:00' };
+  const trim = { startSeconds: 31 / RATE, durationSeconds: 30 / RATE, startTimecode: '23:59:59:10' };
   const made = at(`part.${ending}`);
   await transcode(source.path, made, { format, ...format === 'mxf-op1a' && { profile: 'dnxhr_sq' } }, { source, trim, streams: (await probeMedia(source.path)).audio });
   expect(await numbersOn(made)).toEqual(Array.from({ length: 30 }, (_, frame) => 31 + frame));
   const { audio: [sound], startTimecode } = await probeMedia(made);
-  expect(startTimecode).toBe('10:00:02:01');
+  expect(startTimecode).toBe('00:00:00:11');
   expect(Math.abs(sound!.durationSeconds - 30 / RATE)).toBeLessThan(0.04);
 });
 

@@ -24,8 +24,10 @@ export interface Trim {
 function timecodeArgs({ startSeconds, startTimecode = '' }: Trim, { video: { frameRate } }: PictureSource): string[] {
   // Sound recorders write thousandths of a second. Films have none of these.
   if (!/[:;]\d\d$/.test(startTimecode)) return [];
+  const isDrop = startTimecode.includes(';');
   const start = parseTimecode(startTimecode, frameRate) + secondsToFrames(startSeconds, frameRate);
-  return ['-timecode', framesToTimecode(start, frameRate, startTimecode.includes(';'))];
+  const day = parseTimecode(isDrop ? '24:00:00;00' : '24:00:00:00', frameRate);
+  return ['-timecode', framesToTimecode(start % day, frameRate, isDrop)];
 }
 
 function pictureArgs(source: PictureSource, settings: Partial<ExportSettings>, start?: string): string[] {
