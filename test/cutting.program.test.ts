@@ -41,7 +41,7 @@ async function layScenes(): Promise<EditContext> {
   const project = newProject('Cutting', '16:9');
   const facts = {
     duration: SHOT.seconds, hasVideo: true, hasAudio: true, width: 640, height: 360, frameRate: FPS, videoCodec: 'avc', audioCodec: 'aac',
-    sampleRate: 48_000, channels: 2, decodable: true,
+    sampleRate: 48_000, channels: 2, sounds: [{ codec: 'aac', channels: 2, sampleRate: 48_000 }], decodable: true,
   };
   const file = await makeShot(home, SHOT);
   const { added: [item] } = await importMedia(project, [file], { readFacts: async () => facts, fingerprints: async () => [] });

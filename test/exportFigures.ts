@@ -23,7 +23,8 @@ const ENCODING = [
 ];
 
 const facts = (duration: number, hasVideo: boolean, width = 1920, height = 1080): MediaFacts => ({
-  duration, hasVideo, hasAudio: true, width, height, frameRate: FPS, videoCodec: 'avc', audioCodec: 'aac', sampleRate: 48_000, channels: 1, decodable: true,
+  duration, hasVideo, hasAudio: true, width, height, frameRate: FPS, videoCodec: 'avc', audioCodec: 'aac', sampleRate: 48_000, channels: 1,
+  sounds: [{ codec: 'aac', channels: 1, sampleRate: 48_000 }], decodable: true,
 });
 
 /**

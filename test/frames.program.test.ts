@@ -36,7 +36,7 @@ async function makeProject(shape: ShapeId, width: number, height: number): Promi
   const project = newProject('Frames', shape);
   const facts = {
     duration: SECONDS, hasVideo: true, hasAudio: true, width, height, videoCodec: 'avc', audioCodec: 'aac', sampleRate: 48_000, channels: 2,
-    decodable: true,
+    sounds: [{ codec: 'aac', channels: 2, sampleRate: 48_000 }], decodable: true,
   };
   const { added } = await importMedia(project, files, {
     readFacts: async (file) => ({ ...facts, frameRate: rateOf(shots[files.indexOf(file)]!) }),

@@ -66,7 +66,7 @@ export async function monitorFigures(): Promise<Figure[]> {
   try {
     const facts = {
       duration: SECONDS, hasVideo: true, hasAudio: true, width: WIDTH, height: HEIGHT, frameRate: FPS, videoCodec: 'avc', audioCodec: 'aac',
-      sampleRate: 48_000, channels: 1, decodable: true,
+      sampleRate: 48_000, channels: 1, sounds: [{ codec: 'aac', channels: 1, sampleRate: 48_000 }], decodable: true,
     };
     const files = ['testsrc2', 'mandelbrot'].map((picture) => {
       const file = path.join(program.folder, `${picture}.mp4`);

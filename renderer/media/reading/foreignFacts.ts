@@ -30,7 +30,8 @@ export function shownSize({ width, height, pixelAspect, rotation = 0 }: VideoStr
   return rotation % 180 ? { width: height, height: shown } : { width: shown, height };
 }
 
-export function foreignFacts({ video, audio: [sound], durationSeconds }: MediaInfo): MediaFacts {
+export function foreignFacts({ video, audio: sounds, durationSeconds }: MediaInfo): MediaFacts {
+  const [sound] = sounds;
   return {
     duration: durationSeconds,
     hasVideo: video !== undefined,
@@ -41,6 +42,7 @@ export function foreignFacts({ video, audio: [sound], durationSeconds }: MediaIn
     audioCodec: sound?.codec ?? null,
     sampleRate: sound?.sampleRate ?? 0,
     channels: sound?.channels ?? 0,
+    sounds: sounds.map(({ codec, channels, sampleRate }) => ({ codec, channels, sampleRate })),
     decodable: false,
   };
 }

@@ -70,6 +70,8 @@ async function lookInto(input: Input, url: string): Promise<Found> {
     audioCodec: await audio?.getCodec() ?? null,
     sampleRate: await audio?.getSampleRate() ?? 0,
     channels: await audio?.getNumberOfChannels() ?? 0,
+    sounds: await Promise.all((await input.getAudioTracks()).map(async (track) => (
+      { codec: await track.getCodec() ?? '', channels: await track.getNumberOfChannels(), sampleRate: await track.getSampleRate() }))),
     decodable: (video === null || decodesPicture) && (await audio?.canDecode() ?? true),
   };
   return { facts, decodesPicture, mayHoldMore: await mayHoldMore(input, url) };

@@ -16,6 +16,7 @@ test.each([
   ['recorded.mp4', { duration: 1.6, hasAudio: true, decodable: true }],
   ['voice.webm', { hasVideo: false, width: 0, frameRate: 30, videoCodec: null, audioCodec: 'opus', sampleRate: 48_000, channels: 1 }],
   ['hour.flac', { duration: 3600, hasVideo: false, audioCodec: 'flac', sampleRate: 8000, decodable: true }],
+  ['microphones.webm', { sounds: [{ codec: 'opus', channels: 1, sampleRate: 48_000 }, { codec: 'opus', channels: 1, sampleRate: 48_000 }] }],
   ['foreign.mp4', { hasVideo: true, decodable: false }],
   ['hdr.webm', { hasVideo: true, decodable: false }],
   ['camcorder.mp4', { duration: 7, hasVideo: true, decodable: false }],

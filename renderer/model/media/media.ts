@@ -23,6 +23,8 @@ export interface MediaFacts {
   /** Hz; 0 without sound. */
   sampleRate: number;
   channels: number;
+  /** All tracks of sound in the file's order: recordings of games have one for each voice. */
+  sounds: Pick<AudioStreamInfo, 'codec' | 'channels' | 'sampleRate'>[];
   /** Whether the window can decode every track. */
   decodable: boolean;
 }
@@ -78,17 +80,13 @@ function photoInfo(path: string): Partial<MediaInfo> {
 
 /** The cover picture of a song makes it no video. */
 function fileInfo(path: string, facts: MediaFacts): Partial<MediaInfo> {
-  const { duration: durationSeconds, decodable, width, height, channels, sampleRate } = facts;
+  const { duration: durationSeconds, decodable, width, height } = facts;
   const info: Partial<MediaInfo> = { durationSeconds, decodable };
   if (facts.hasVideo && kindOf(path) !== 'audio') {
     const frameRate = rational(Math.round((facts.frameRate || FPS) * 1000), 1000);
     info.video = { ...STREAM, index: 0, codec: facts.videoCodec ?? '', width, height, frameRate, durationSeconds };
   }
-  if (facts.hasAudio) {
-    const layout = channels === 1 ? 'mono' : 'stereo';
-    const audio: AudioStreamInfo = { index: 1, codec: facts.audioCodec ?? '', channels, sampleRate, layout, durationSeconds };
-    info.audio = [audio];
-  }
+  info.audio = facts.sounds.map((sound, i) => ({ ...sound, index: i + 1, layout: sound.channels === 1 ? 'mono' : 'stereo', durationSeconds }));
   return info;
 }
 

@@ -11,6 +11,7 @@ import { ensureFilm, nameShape, newProject, shapeOf } from './project';
 const video: MediaFacts = {
   duration: 10, hasVideo: true, hasAudio: true, width: 1920, height: 1080, frameRate: 29.97003,
   videoCodec: 'avc', audioCodec: null, sampleRate: 48_000, channels: 1, decodable: true,
+  sounds: [{ codec: '', channels: 1, sampleRate: 48_000 }, { codec: 'aac', channels: 2, sampleRate: 44_100 }],
 };
 
 const source = (facts: Record<string, Partial<MediaFacts>>): MediaSource => ({
@@ -62,14 +63,14 @@ test.each([
 test('files become items with their facts; what can\'t be read is named', async () => {
   const project = newProject('Trip', '16:9');
   const paths = ['/a/clip.mp4', 'C:\\b\\photo.png', '/a/song.mp3', '/a/gone.mov', '/a/short', '/a/clip.mp4', '/a/IMG_1.HEIC'];
-  const { added, failed } = await importMedia(project, paths, source({ '/a/clip.mp4': {}, '/a/song.mp3': {}, '/a/short': { duration: 0.01, hasAudio: false } }));
+  const { added, failed } = await importMedia(project, paths, source({ '/a/clip.mp4': {}, '/a/song.mp3': {}, '/a/short': { duration: 0.01, hasAudio: false, sounds: [] } }));
   expect(failed).toEqual([{ path: '/a/gone.mov', reason: 'cannot open /a/gone.mov' }]);
   expect(added.map(({ name, durationFrames, media }) => [name, durationFrames, media?.container, media?.sizeBytes])).toEqual([
     ['clip.mp4', 300, 'mp4', 1234], ['photo.png', 150, 'image', 0], ['song.mp3', 300, 'mp3', 1234], ['short', 1, 'short', 1234],
     ['IMG_1.HEIC', 150, 'image', 1234],
   ]);
   expect(added.map(({ media }) => media!.decodable)).toEqual([true, true, true, true, false]);
-  expect(added[0]!.media).toMatchObject({ video: { frameRate: { num: 2997, den: 100 }, codec: 'avc' }, audio: [{ layout: 'mono', codec: '' }] });
+  expect(added[0]!.media).toMatchObject({ video: { frameRate: { num: 2997, den: 100 }, codec: 'avc' }, audio: [{ layout: 'mono', codec: '' }, { layout: 'stereo', codec: 'aac' }] });
   expect([added[2]!.media!.video, added[3]!.media!.audio]).toEqual([undefined, []]);
   expect(project.items[project.rootBinId]!.children).toEqual(added.map(({ id }) => id));
   expect(added.map(isStill)).toEqual([false, true, false, false, true]);
