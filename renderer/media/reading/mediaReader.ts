@@ -1,7 +1,7 @@
 import type { EncodedPacket, Input, InputVideoTrack } from 'mediabunny';
 import { EncodedPacketSink } from 'mediabunny';
 import type { MediaInfo } from '../../../src/core/model/media';
-import { measuredRate } from '../../../src/core/time/measuredRate';
+import { measuredRate, usualRate } from '../../../src/core/time/measuredRate';
 import type { MediaFacts } from '../../model/media/media';
 import { foreignFacts, foreignInfo } from './foreignFacts';
 import { ForeignFrames } from './foreignFrames';
@@ -23,7 +23,9 @@ async function frameRateOf(track: InputVideoTrack): Promise<number> {
   for await (const { timestamp } of new EncodedPacketSink(track).packets(undefined, undefined, { metadataOnly: true })) {
     if (times.push(timestamp) === MEASURED) break;
   }
-  return measuredRate(times, averagePacketRate);
+  // Containers may round times to thousandths of a second: those of the first and the last packet, and the end of that.
+  const rounded = 1.5 / await track.getTimeResolution();
+  return usualRate(measuredRate(times, averagePacketRate), rounded * averagePacketRate / times.length);
 }
 
 /** Seconds of film through which a decoder may come to a place. */

@@ -1,3 +1,5 @@
+import { FRAME_RATE_PRESETS } from './presets';
+
 /** The last pictures that are stored: others that are shown between them may be stored behind. */
 const REORDERED = 16;
 /** By how many times longer than its neighbours a picture stands where the next one is missing. */
@@ -16,4 +18,11 @@ export function measuredRate(times: readonly number[], average: number): number 
   const usual = steps.filter((step) => step > short / LONGER && step < short * LONGER);
   const isMissing = usual.length > 0 && steps.at(-1)! >= short * LONGER;
   return isMissing ? Math.round(usual.length / usual.reduce((sum, step) => sum + step)) : average;
+}
+
+/** The usual rate for which a measured one stands that may be wrong by a share of itself. */
+export function usualRate(measured: number, error: number): number {
+  const distance = (rate: number) => Math.abs(rate - measured);
+  const nearest = FRAME_RATE_PRESETS.map(({ rate: { num, den } }) => num / den).reduce((best, rate) => (distance(rate) < distance(best) ? rate : best));
+  return distance(nearest) <= error * measured ? nearest : measured;
 }

@@ -1,6 +1,6 @@
 import Timecode from 'smpte-timecode';
 import { expect, test } from 'vitest';
-import { measuredRate } from './measuredRate';
+import { measuredRate, usualRate } from './measuredRate';
 import { FRAME_RATE_PRESETS, TIME_DISPLAY_FORMATS } from './presets';
 import type { Rational } from './rational';
 import { convertFrames, framesToSeconds, nominalFps, rational, secondsToFrames } from './rational';
@@ -38,6 +38,12 @@ test.each<[string, number, (frame: number) => boolean, number]>([
   // Each is taken a little late, and the last one is stored before those that are shown before it.
   const times = [...frames.slice(0, 116), frames[119]!].map((frame) => (frame + 0.1 * Math.abs(Math.sin(frame * frame))) / rate);
   expect(measuredRate(times, AVERAGE)).toBe(expected);
+});
+
+test.each([
+  [59.990, 0.0007, 60], [59.955, 0.0007, 60000 / 1001], [23.985, 0.0004, 24000 / 1001], [59.990, 0.00001, 59.990], [18, 0.001, 18],
+])('%f frames a second that may be wrong by a share of %f are %f', (measured, error, expected) => {
+  expect(usualRate(measured, error)).toBe(expected);
 });
 
 test('frames, seconds and other rates', () => {
