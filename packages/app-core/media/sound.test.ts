@@ -119,11 +119,14 @@ test('the usual sound of a phone\'s film is found beside its spatial one', async
   expect(heard.map(([samples]) => Math.round(pitch(samples!) / 10))).toEqual([50, 50]);
 });
 
-test('a waveform shows what was said into either of two microphones', async () => {
+test('a waveform shows what was said into either of two microphones, or into the one that is heard', async () => {
   const said = (when: string) => ['-f', 'lavfi', '-i', `aevalsrc=0.3*sin(2*PI*441*t)*${when}(t\\,1):d=2`];
   await run('ffmpeg', ['-v', 'error', ...said('lt'), ...said('gt'), '-map', '0', '-map', '1', '-c:a', 'pcm_s16le', at('microphones.mov')]);
-  const { peaks } = await generateWaveform(at('microphones.mov'));
-  expect([0, 1].map((second) => Math.max(...peaks.subarray(second * 400 + 100, second * 400 + 300)) > 0.2)).toEqual([true, true]);
+  const loudSeconds = async (channels?: number[]) => {
+    const { peaks } = await generateWaveform(at('microphones.mov'), undefined, channels);
+    return [0, 1].filter((second) => Math.max(...peaks.subarray(second * 400 + 100, second * 400 + 300)) > 0.2);
+  };
+  expect(await Promise.all([undefined, [0], [1], [1, 0]].map(loudSeconds))).toEqual([[0, 1], [0], [1], [0, 1]]);
 });
 
 test('a waveform shows how a sound swells', async () => {

@@ -25,14 +25,21 @@ export const soundFrom = (seconds: number, late: number, sampleRate: number): st
 /** Left to itself, FFmpeg takes the stream with most channels, which it may be unable to decode. */
 const mapped = (stream: Pick<SoundStream, 'index'> | undefined): string[] => (stream ? ['-map', `0:${stream.index}`] : []);
 
+/** What a clip plays that says nothing else: a stream in stereo, or two microphones that have one each. */
+const USUAL_CHANNELS: readonly number[] = [0, 1];
+
 /**
- * FFmpeg's arguments for what is heard of a file from a time on, before further filters: its first stream, or two microphones that
- * have one each.
+ * FFmpeg's arguments for what is heard of a file from a time on, before further filters: the streams that hold the channels, which
+ * are counted through all.
  */
-export async function heardSound(file: string, seconds: number, sampleRate: number, ...filters: string[]): Promise<string[]> {
-  const { audio: [first, second] } = await knownMedia.sound(file);
+export async function heardSound(
+  file: string, seconds: number, sampleRate: number, channels = USUAL_CHANNELS, ...filters: string[]
+): Promise<string[]> {
+  const { audio } = await knownMedia.sound(file);
+  const places = audio.flatMap((stream) => Array.from({ length: stream.channels }, () => stream));
+  const [first, second] = new Set(channels.map((channel) => places[channel] ?? audio[0]));
   const from = (late = 0) => soundFrom(seconds, late, sampleRate);
-  if (first?.channels !== 1 || !second) return [...mapped(first), '-af', [from(first?.late), ...filters].join()];
+  if (!first || !second) return [...mapped(first), '-af', [from(first?.late), ...filters].join()];
   // Read together, both go by the clock of the one that begins first.
   const both = from(Math.min(first.late, second.late));
   return ['-filter_complex', `[0:${first.index}]${both}[first];[0:${second.index}]${both}[second];[first][second]${['amix=normalize=0', ...filters].join()}`];
@@ -49,7 +56,8 @@ const samplesIn = (bytes: Uint8Array): Float32Array => new Float32Array(bytes.sl
 
 const WAVEFORM_RATE = 8000;
 
-export async function generateWaveform(path: string, bucketsPerSecond = 200, tools = DEFAULT_TOOLS): Promise<WaveformPeaks> {
+/** `channels`: see {@link heardSound}. */
+export async function generateWaveform(path: string, bucketsPerSecond = 200, channels = USUAL_CHANNELS, tools = DEFAULT_TOOLS): Promise<WaveformPeaks> {
   const size = Math.max(1, Math.round(WAVEFORM_RATE / bucketsPerSecond));
   const peaks: number[] = [];
   let count = 0;
@@ -64,7 +72,7 @@ export async function generateWaveform(path: string, bucketsPerSecond = 200, too
     }
     rest = bytes.subarray(samples.byteLength);
   };
-  const args = heardSound(path, 0, WAVEFORM_RATE).then((heard) => buildWaveformArgs(path, WAVEFORM_RATE, heard));
+  const args = heardSound(path, 0, WAVEFORM_RATE, channels).then((heard) => buildWaveformArgs(path, WAVEFORM_RATE, heard));
   await args.then((known) => runProgram(tools.ffmpeg, known, { take })).catch(({ message }: Error) => {
     throw new Error(t('waveform failed: {reason}', { reason: message }));
   });

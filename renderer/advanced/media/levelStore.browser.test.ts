@@ -27,6 +27,8 @@ test('a sound that was looked through is not read again before its file changes'
   expect(first.isRead).toBe(true);
   await expect.poll(() => [...files.keys()]).toEqual(['./MediaCache/Peaks/first-200.peaks']);
   expect(await look()).toEqual({ ...first, isRead: false });
+  await requestSoundLevels('voice.webm', [2]).value;
+  await expect.poll(() => [...files.keys()].at(-1)).toBe('./MediaCache/Peaks/first-2-200.peaks');
   stamp = 'second';
   expect(await look()).toEqual(first);
   // Half a file counts as none.

@@ -3,18 +3,18 @@ import { LEVELS_PER_SECOND } from '../../media/strips/soundLevels';
 import { host } from '../core/host/hostAdapter';
 import { getState } from '../core/store/store';
 
-async function fileFor(path: string): Promise<string> {
-  return `${getState().prefs.mediaCache.cacheLocation}/Peaks/${await host.media.stamp(path)}-${LEVELS_PER_SECOND}.peaks`;
+async function fileFor(path: string, channels: readonly number[] = []): Promise<string> {
+  return `${getState().prefs.mediaCache.cacheLocation}/Peaks/${[await host.media.stamp(path), ...channels, LEVELS_PER_SECOND].join('-')}.peaks`;
 }
 
 /** The media cache, where the preferences want it. */
 export const levelStore: LevelStore = {
-  async find(path) {
-    const file = await fileFor(path);
+  async find(path, channels) {
+    const file = await fileFor(path, channels);
     // The bytes may begin anywhere in what arrived.
     return await host.media.exists(file) ? new Float32Array((await host.media.readFile(file)).slice().buffer) : undefined;
   },
-  async keep(path, levels) {
-    await host.media.writeFile(await fileFor(path), new Uint8Array(levels.buffer, levels.byteOffset, levels.byteLength));
+  async keep(path, channels, levels) {
+    await host.media.writeFile(await fileFor(path, channels), new Uint8Array(levels.buffer, levels.byteOffset, levels.byteLength));
   },
 };

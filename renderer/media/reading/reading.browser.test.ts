@@ -191,6 +191,12 @@ test('peaks show what was said into either of two microphones', async () => {
   expect([...peaks.subarray(1, 9)].map((peak) => peak > 0.1)).toEqual(Array(8).fill(true));
 });
 
+test('peaks of a clip that plays one of two tracks are that one\'s', async () => {
+  const url = await addressOf('microphones.webm');
+  const tracks = await Promise.all([[0], [1]].map((channels) => readPeaks({ url, channels, peakSeconds: 0.1 })));
+  expect(tracks.map((peaks) => [2, 7].map((at) => peaks[at]! > 0.1))).toEqual([[true, false], [false, true]]);
+});
+
 test('peaks cover the whole file', async () => {
   const peaks = await readPeaks({ url: await addressOf('numbered.mp4'), peakSeconds: 0.02 });
   expect(Math.abs(peaks.length - 100)).toBeLessThanOrEqual(2);

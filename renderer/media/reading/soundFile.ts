@@ -11,6 +11,8 @@ export type SamplesQuestion = Omit<SoundRequest, 'path'> & { url: string };
 /** The loudest sample in each span of so many seconds, of the tracks that are heard. */
 export interface PeaksQuestion {
   url: string;
+  /** Those of them that a clip plays, counted through all tracks. Absent: as a clip does that says nothing else. */
+  channels?: readonly number[];
   peakSeconds: number;
 }
 
@@ -61,8 +63,8 @@ async function readSamples(input: Input, question: SamplesQuestion): Promise<Flo
 }
 
 /** Two microphones may have a track each, of which both are heard. */
-async function readPeaks(input: Input, { peakSeconds }: PeaksQuestion): Promise<Float32Array[]> {
-  const tracks = new Set((await placesOf(input, [0, 1])).map(({ track }) => track));
+async function readPeaks(input: Input, { peakSeconds, channels = [0, 1] }: PeaksQuestion): Promise<Float32Array[]> {
+  const tracks = new Set((await placesOf(input, channels)).map(({ track }) => track));
   const found: Float32Array[] = [];
   for (const track of tracks) if (await track.canDecode()) found.push(await trackPeaks(track, peakSeconds));
   const [longest, ...others] = found.sort((a, b) => b.length - a.length);
@@ -83,8 +85,8 @@ async function foreignSound(question: SoundQuestion): Promise<Float32Array[]> {
 /** Spans a second in which FFmpeg's samples are told. */
 const FOREIGN_SPANS = 200;
 
-async function foreignPeaks({ url, peakSeconds }: PeaksQuestion): Promise<Float32Array[]> {
-  const extremes = new Float32Array(await (await askForeign(url, { waveform: FOREIGN_SPANS })).arrayBuffer());
+async function foreignPeaks({ url, peakSeconds, channels }: PeaksQuestion): Promise<Float32Array[]> {
+  const extremes = new Float32Array(await (await askForeign(url, { waveform: FOREIGN_SPANS, ...channels && { channels: channels.join() } })).arrayBuffer());
   const span = 2 * FOREIGN_SPANS * peakSeconds;
   const peaks = new Float32Array(Math.ceil(extremes.length / span));
   extremes.forEach((sample, i) => {

@@ -6,7 +6,7 @@ import { useStripKey } from './drawnAnew';
 import type { Part } from './FilmStrip';
 import './strips.css';
 import type { SoundLevels } from './soundLevels';
-import { LEVELS_PER_SECOND, requestSoundLevels } from './soundLevels';
+import { levelsKey, LEVELS_PER_SECOND, requestSoundLevels } from './soundLevels';
 
 /** Pixels from one bar to the next. */
 const BAR = 3;
@@ -69,8 +69,8 @@ interface WaveformProps extends Part {
 
 /** How loud a clip is, bar by bar. Only what is in the visible part of the box is drawn. */
 export function Waveform({ path, clip, width, fps, from, to }: WaveformProps) {
-  const { inPoint, duration, speed } = clip;
-  const levels = useLoaded(useStripKey(path), () => requestSoundLevels(path));
+  const { inPoint, duration, speed, channelMap } = clip;
+  const levels = useLoaded(useStripKey(levelsKey(path, channelMap)), () => requestSoundLevels(path, channelMap));
   if (!levels) return null;
   const bars = Math.max(1, Math.floor(width / BAR));
   const start = inPoint * LEVELS_PER_SECOND / fps;

@@ -48,30 +48,37 @@ export class SoundLevels {
 
 const queue = new WorkQueue<SoundLevels>(2, { bytes: 64 << 20, sizeOf: ({ byteLength }) => byteLength });
 
+/** Source channels that a clip plays, as its `channelMap`. */
+type Channels = readonly number[] | undefined;
+
 /** Keeps the levels of files from one start to the next: reading an hour of sound takes a while. */
 export interface LevelStore {
-  find(path: string): Promise<Float32Array | undefined>;
-  keep(path: string, levels: Float32Array): Promise<unknown>;
+  find(path: string, channels: Channels): Promise<Float32Array | undefined>;
+  keep(path: string, channels: Channels, levels: Float32Array): Promise<unknown>;
 }
 
 let store: LevelStore | undefined;
 
 export const keepSoundLevelsIn = (given: LevelStore): void => { store = given; };
 
-async function levelsOf(path: string): Promise<SoundLevels | null> {
-  const kept = await store?.find(path).catch(() => undefined);
+async function levelsOf(path: string, channels: Channels): Promise<SoundLevels | null> {
+  const kept = await store?.find(path, channels).catch(() => undefined);
   if (kept?.length) return new SoundLevels(kept);
   const { facts, url } = await mediaReaderFor(path);
   if (!facts.hasAudio) return null;
-  const levels = await readPeaks({ url, peakSeconds: 1 / LEVELS_PER_SECOND });
+  const levels = await readPeaks({ url, channels, peakSeconds: 1 / LEVELS_PER_SECOND });
   if (levels.length === 0) return null;
   // Without room for them they are read again the next time.
-  void store?.keep(path, levels).catch(() => undefined);
+  void store?.keep(path, channels, levels).catch(() => undefined);
   return new SoundLevels(levels);
 }
 
+/** By which the levels of a file, or of some of its channels, are told from others. */
+export const levelsKey = (path: string, channels: Channels): string => `${channels ?? ''} ${path}`;
+
 /** Null for a file without sound that can be decoded. */
-export const requestSoundLevels = (path: string): Queued<SoundLevels | null> => queue.ask(path, () => levelsOf(path));
+export const requestSoundLevels = (path: string, channels?: Channels): Queued<SoundLevels | null> =>
+  queue.ask(levelsKey(path, channels), () => levelsOf(path, channels));
 
 export function forgetSoundLevels(): void {
   queue.clear();
@@ -79,4 +86,4 @@ export function forgetSoundLevels(): void {
 }
 
 /** Those that are there already; undefined when they have to be asked for. */
-export const knownSoundLevels = (path: string): SoundLevels | null | undefined => queue.known(path);
+export const knownSoundLevels = (path: string, channels?: Channels): SoundLevels | null | undefined => queue.known(levelsKey(path, channels));

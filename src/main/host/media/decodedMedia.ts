@@ -30,6 +30,8 @@ class Question {
   text = (name: string): string => this.fields.get(name) ?? '';
   number = (name: string): number => Number(this.fields.get(name));
   whole = (name: string, least: number, most: number): number => wholeIn(this.number(name), name, least, most);
+  /** Such as "0,1". */
+  channels = (name: string): number[] => this.text(name).split(',').map((channel) => wholeIn(Number(channel), 'channel', 0, 1000));
 }
 
 /**
@@ -62,14 +64,15 @@ export class DecodedMedia {
       return '';
     },
     /** Samples of the channels "0,1" as 32-bit numbers, one channel after the other. */
-    sound: async (file, { text, number, whole }) => {
-      const channels = text('sound').split(',').map((channel) => wholeIn(Number(channel), 'channel', 0, 1000));
+    sound: async (file, { channels: channelsIn, number, whole }) => {
+      const channels = channelsIn('sound');
       const sampleRate = PIECES_PER_SECOND * wholeIn(soundRateIn(number('rate')) / PIECES_PER_SECOND, 'rate', 1, Infinity);
       const [startSample, length] = [whole('start', 0, 2 ** 40), whole('length', 0, Math.floor(MOST_SAMPLES / channels.length))];
       return bytesOf(await this.sounds.read(await knownMedia.sound(file), { channels, sampleRate, startSample, length }));
     },
-    /** The lowest and the highest sample in each of so many spans a second. */
-    waveform: async (file, { whole }) => bytesOf([(await generateWaveform(file, whole('waveform', 1, 1000))).peaks]),
+    /** The lowest and the highest sample in each of so many spans a second, of the streams that hold some channels. */
+    waveform: async (file, { has, channels, whole }) => (
+      bytesOf([(await generateWaveform(file, whole('waveform', 1, 1000), has('channels') ? channels('channels') : undefined)).peaks])),
   };
 
   constructor(private readonly files: MediaFiles) {}

@@ -1,7 +1,7 @@
 import type { Clip } from '../../../../../src/core/model/clip';
 import type { ProjectItem } from '../../../../../src/core/model/project';
 import type { SoundLevels } from '../../../../media/strips/soundLevels';
-import { knownSoundLevels, LEVELS_PER_SECOND, requestSoundLevels } from '../../../../media/strips/soundLevels';
+import { knownSoundLevels, levelsKey, LEVELS_PER_SECOND, requestSoundLevels } from '../../../../media/strips/soundLevels';
 import { thumbnailShape } from '../../../../media/strips/thumbnails';
 import type { Queued } from '../../../../media/strips/workQueue';
 import { clipFrameSource, seenPicture } from '../../../../model/frameGraph/frameSource';
@@ -133,9 +133,9 @@ function placeWaveform(pixels: Pixels, lane: Lane, color: number, room: Box, cli
   }
   const path = item?.media?.audio.length ? fileOf(item) : undefined;
   if (!path) return;
-  const levels = knownSoundLevels(path);
+  const levels = knownSoundLevels(path, clip.channelMap);
   if (levels) drawLevels(pixels, levels, lane, color, room, clip, item!);
-  else if (levels === undefined && getState().prefs.audio.automaticAudioWaveformGeneration) lacks.set(`levels ${path}`, () => requestSoundLevels(path));
+  else if (levels === undefined && getState().prefs.audio.automaticAudioWaveformGeneration) lacks.set(`levels ${levelsKey(path, clip.channelMap)}`, () => requestSoundLevels(path, clip.channelMap));
 }
 
 /** What a clip's box shows of its media. */
