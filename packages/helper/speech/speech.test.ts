@@ -68,6 +68,15 @@ ready.each([
   expect(segments[0]!.level).toBeCloseTo(Number(/RMS level dB: (\S+)/.exec(stderr)?.[1]), -0.5);
 });
 
+ready('what a clip doesn\'t play of its file has no captions', async () => {
+  const speech = path.join(folder, 'players.mka');
+  const said = ['-f', 'lavfi', '-i', "flite=text='Welcome to our summer by the sea.':voice=slt"];
+  await run('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'anullsrc=d=3:cl=stereo', ...said, '-map', '0', '-map', '1', speech]);
+  const saidInto = async (channels: number[]) => (await captionSpeech(
+    readSpeechJobSpec({ path: speech, channels, start: 0, seconds: 60 }), { signal: new AbortController().signal, report: () => {} })).segments.length > 0;
+  expect(await Promise.all([[0], [2]].map(saidInto))).toEqual([false, true]);
+});
+
 ready('other languages are refused, and a silent film has no captions', async () => {
   const control = { signal: new AbortController().signal, report: () => {} };
   const silence = path.join(folder, 'silence.wav');

@@ -18,6 +18,8 @@ import { hasRecogniser, recognise, SPEECH_RATE } from './recogniser';
 
 export interface SpeechJobSpec {
   path: string;
+  /** Those that are listened to, counted through all streams. */
+  channels?: number[];
   /** Seconds of the source. */
   start: number;
   seconds: number;
@@ -28,6 +30,7 @@ export interface SpeechJobSpec {
 export function readSpeechJobSpec(params: Params): SpeechJobSpec {
   return {
     path: pathIn(params.path, 'path'),
+    channels: Array.isArray(params.channels) ? params.channels.map((channel) => numberIn(channel, 0, 1000, 0)) : undefined,
     ...rangeIn(params),
     language: typeof params.language === 'string' ? params.language : 'auto',
     maxChars: numberIn(params.maxChars, 10, 200, 42),
@@ -57,7 +60,7 @@ export async function captionSpeech(spec: SpeechJobSpec, { signal, report }: Job
     await runProgram(DEFAULT_TOOLS.ffmpeg, [
       '-hide_banner', '-nostats', '-nostdin', '-ss', String(spec.start), '-t', String(spec.seconds), ...inputArgs(spec.path),
       '-vn', '-ac', '1', '-ar', String(SPEECH_RATE),
-      ...await heardSound(spec.path, spec.start, SPEECH_RATE, 'silencedetect=n=-35dB:d=0.25'), '-f', 's16le', sound,
+      ...await heardSound(spec.path, spec.start, SPEECH_RATE, spec.channels, 'silencedetect=n=-35dB:d=0.25'), '-f', 's16le', sound,
     ], { signal, hear: (text) => { said += text; } });
     const length = (await stat(sound)).size / 2 / SPEECH_RATE;
     const pieces = piecesBetween(pausesIn(said, length), length);

@@ -82,6 +82,8 @@ interface Voice {
   clips: readonly string[];
   name: string;
   path: string;
+  /** Of the file, which may have a track for each who speaks. */
+  channels?: readonly number[];
   /** Seconds of the file. */
   start: number;
   seconds: number;
@@ -99,7 +101,7 @@ function voicesIn(project: Project, sequence: Sequence, clip: Clip, from = 0, to
   const nested = nestedIn(project, clip);
   if (!nested) {
     const media = itemOf(project, clip.itemId)?.media;
-    return media?.audio.length ? [{ clips: [clip.id], name: clip.name, path: media.path, start, seconds }] : [];
+    return media?.audio.length ? [{ clips: [clip.id], name: clip.name, path: media.path, channels: clip.channelMap, start, seconds }] : [];
   }
   const { timebase } = nested.settings;
   const [first, last] = [secondsToFrames(start, timebase), secondsToFrames(start + seconds, timebase)];
@@ -161,10 +163,10 @@ export async function captionsFromSpeech(
   const heard = new Map<Voice, Segment[]>();
   for (const [k, voice] of voices.entries()) {
     if (isStopped()) break;
-    const { name, path, start, seconds } = voice;
+    const { name, path, channels, start, seconds } = voice;
     report(k / voices.length, name);
     const { result } = await runHelperJob<{ segments?: Segment[] }>(
-      'cap', { path, start, seconds, language, maxChars: LONGEST_LINE },
+      'cap', { path, channels, start, seconds, language, maxChars: LONGEST_LINE },
       (percent) => report((k + percent / 100) / voices.length, name), isStopped,
     );
     heard.set(voice, result?.segments ?? []);
