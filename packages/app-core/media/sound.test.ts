@@ -129,6 +129,13 @@ test('a waveform shows what was said into either of two microphones, or into the
   expect(await Promise.all([undefined, [0], [1], [1, 0]].map(loudSeconds))).toEqual([[0, 1], [0], [1], [0, 1]]);
 });
 
+test('what is compared with other recordings has all of a file\'s streams in it', async () => {
+  const sounds = ['anullsrc=cl=stereo:d=2', 'anullsrc=d=2', 'sine=f=500:d=2'].flatMap((source) => ['-f', 'lavfi', '-i', source]);
+  await run('ffmpeg', ['-v', 'error', ...sounds, '-map', '0', '-map', '1', '-map', '2', '-c:a', 'pcm_s16le', at('players.mkv')]);
+  const [heard] = await decodeAudioRange(at('players.mkv'), 0.5, 1, 48_000, 1);
+  expect(Math.round(pitch(heard!) / 10)).toBe(50);
+});
+
 test('a waveform shows how a sound swells', async () => {
   const { peaks, bucketsPerSecond, durationSeconds } = await generateWaveform(at('film.mov'));
   expect([bucketsPerSecond, Math.round(durationSeconds), Math.round(peaks.length / 400)]).toEqual([200, SECONDS, SECONDS]);

@@ -37,12 +37,14 @@ export async function heardSound(
 ): Promise<string[]> {
   const { audio } = await knownMedia.sound(file);
   const places = audio.flatMap((stream) => Array.from({ length: stream.channels }, () => stream));
-  const [first, second] = new Set(channels.map((channel) => places[channel] ?? audio[0]));
+  const streams = [...new Set(channels.flatMap((channel) => places[channel] ?? audio[0] ?? []))];
   const from = (late = 0) => soundFrom(seconds, late, sampleRate);
-  if (!first || !second) return [...mapped(first), '-af', [from(first?.late), ...filters].join()];
-  // Read together, both go by the clock of the one that begins first.
-  const both = from(Math.min(first.late, second.late));
-  return ['-filter_complex', `[0:${first.index}]${both}[first];[0:${second.index}]${both}[second];[first][second]${['amix=normalize=0', ...filters].join()}`];
+  if (streams.length < 2) return [...mapped(streams[0]), '-af', [from(streams[0]?.late), ...filters].join()];
+  // Read together, all go by the clock of the one that begins first.
+  const together = from(Math.min(...streams.map(({ late }) => late)));
+  const heard = streams.map(({ index }, i) => `[0:${index}]${together}[heard${i}]`);
+  const labels = streams.map((_, i) => `[heard${i}]`).join('');
+  return ['-filter_complex', [...heard, `${labels}${[`amix=inputs=${streams.length}:normalize=0`, ...filters].join()}`].join(';')];
 }
 
 /** The whole sound of a file in one channel of few samples, from the file's beginning on. `heard`: see {@link heardSound}. */
@@ -90,26 +92,27 @@ function speedFilters(sampleRate: number, speed: number, maintainPitch: boolean)
   return [...filters, `atempo=${rest.toFixed(6)}`];
 }
 
-/** Seconds of the file to start at, and of the result to give. `stream`: the one that is heard. */
+/** Seconds of the file to start at, and of the result to give. `heard`: see {@link heardSound}. */
 export function buildAudioDecodeArgs(
   inputPath: string, startSeconds: number, durationSeconds: number, sampleRate: number, channels: number, speed = 1, maintainPitch = true,
-  stream?: SoundStream,
+  heard: readonly string[] = ['-af', [soundFrom(startSeconds, 0, sampleRate), ...speedFilters(sampleRate, speed, maintainPitch)].join()],
 ): string[] {
-  const filters = [soundFrom(startSeconds, stream?.late ?? 0, sampleRate), ...speedFilters(sampleRate, speed, maintainPitch)];
   return [
-    '-hide_banner', '-loglevel', 'error', '-ss', Math.max(0, startSeconds).toFixed(4), ...inputArgs(inputPath), ...mapped(stream),
-    '-t', Math.max(0.001, durationSeconds).toFixed(4), '-af', filters.join(),
+    '-hide_banner', '-loglevel', 'error', '-ss', Math.max(0, startSeconds).toFixed(4), ...inputArgs(inputPath), ...heard,
+    '-t', Math.max(0.001, durationSeconds).toFixed(4),
     '-f', 'f32le', '-acodec', 'pcm_f32le', '-ac', String(channels), '-ar', String(sampleRate), 'pipe:1',
   ];
 }
 
-/** A stretch of a file's sound, one array for each channel. */
+/** A stretch of all that a file's streams hold together, one array for each channel: any of them may have heard what another file did. */
 export async function decodeAudioRange(
   path: string, startSeconds: number, durationSeconds: number, sampleRate: number, channels: number, speed = 1, maintainPitch = true,
   tools = DEFAULT_TOOLS,
 ): Promise<Float32Array[]> {
-  const { audio: [first] } = await knownMedia.sound(path);
-  const args = buildAudioDecodeArgs(path, startSeconds, durationSeconds, sampleRate, channels, speed, maintainPitch, first);
+  const { audio } = await knownMedia.sound(path);
+  const all = Array.from({ length: audio.reduce((sum, stream) => sum + stream.channels, 0) }, (_, channel) => channel);
+  const heard = await heardSound(path, startSeconds, sampleRate, all, ...speedFilters(sampleRate, speed, maintainPitch));
+  const args = buildAudioDecodeArgs(path, startSeconds, durationSeconds, sampleRate, channels, speed, maintainPitch, heard);
   const { code, stdout, stderr } = await run(tools.ffmpeg, args);
   if (code !== 0) throw new MessageError(markMessage('audio decode failed: {reason}'), { reason: lastLine(stderr) });
   const samples = samplesIn(new Uint8Array(stdout));
