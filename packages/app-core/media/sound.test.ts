@@ -136,6 +136,12 @@ test('what is compared with other recordings has all of a file\'s streams in it'
   expect(Math.round(pitch(heard!) / 10)).toBe(50);
 });
 
+test('a waveform of two channels is as high as they are loud', async () => {
+  await run('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'aevalsrc=0.5*sin(2*PI*441*t)|0.5*sin(2*PI*441*t):d=1', at('stereo.wav')]);
+  const { peaks } = await generateWaveform(at('stereo.wav'));
+  expect(Math.max(...peaks)).toBeCloseTo(0.5, 1);
+});
+
 test('a waveform shows how a sound swells', async () => {
   const { peaks, bucketsPerSecond, durationSeconds } = await generateWaveform(at('film.mov'));
   expect([bucketsPerSecond, Math.round(durationSeconds), Math.round(peaks.length / 400)]).toEqual([200, SECONDS, SECONDS]);

@@ -57,6 +57,8 @@ export const buildWaveformArgs = (inputPath: string, sampleRate = 2000, heard: r
 const samplesIn = (bytes: Uint8Array): Float32Array => new Float32Array(bytes.slice(0, bytes.length - bytes.length % 4).buffer);
 
 const WAVEFORM_RATE = 8000;
+/** One channel is as loud as those that it is made of. Left to itself, FFmpeg makes two that say the same 3 dB louder. */
+const AS_LOUD = 'aresample=rematrix_maxval=1';
 
 /** `channels`: see {@link heardSound}. */
 export async function generateWaveform(path: string, bucketsPerSecond = 200, channels = USUAL_CHANNELS, tools = DEFAULT_TOOLS): Promise<WaveformPeaks> {
@@ -74,7 +76,7 @@ export async function generateWaveform(path: string, bucketsPerSecond = 200, cha
     }
     rest = bytes.subarray(samples.byteLength);
   };
-  const args = heardSound(path, 0, WAVEFORM_RATE, channels).then((heard) => buildWaveformArgs(path, WAVEFORM_RATE, heard));
+  const args = heardSound(path, 0, WAVEFORM_RATE, channels, AS_LOUD).then((heard) => buildWaveformArgs(path, WAVEFORM_RATE, heard));
   await args.then((known) => runProgram(tools.ffmpeg, known, { take })).catch(({ message }: Error) => {
     throw new Error(t('waveform failed: {reason}', { reason: message }));
   });
