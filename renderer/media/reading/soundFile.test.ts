@@ -5,18 +5,24 @@ import { answerSound } from './soundFile';
 const RATE = 48_000;
 
 /** A second of one level, as a WAV file. */
-function wav(level: number): Uint8Array {
+function wav(level: number): Uint8Array<ArrayBuffer> {
   const channel = new Float32Array(RATE).fill(level);
   return Uint8Array.from([...wavHeader(RATE, RATE, 2, 16), ...wavSamples([channel, channel], 1, 16)]);
 }
 
+/** Answers for the main process: with a file as it is now, and with the levels that FFmpeg finds in it. */
+function serve(file: () => Uint8Array<ArrayBuffer>, levels = new Float32Array()): void {
+  vi.stubGlobal('fetch', async (url: string, { method, headers }: { method?: string; headers?: { Range: string } } = {}) => {
+    if (url.includes('?waveform')) return new Response(levels);
+    if (method === 'HEAD') return new Response(null, { headers: { 'Content-Length': String(file().length) } });
+    const [, start, end] = /(\d+)-(\d+)/.exec(headers!.Range)!;
+    return new Response(file().slice(Number(start), Number(end) + 1), { status: 206 });
+  });
+}
+
 test('a sound that was written anew is heard as it is now, as soon as somebody says so', async () => {
   let file = wav(0.5);
-  vi.stubGlobal('fetch', async (_: string, { method, headers }: { method?: string; headers?: { Range: string } }) => {
-    if (method === 'HEAD') return new Response(null, { headers: { 'Content-Length': String(file.length) } });
-    const [, start, end] = /(\d+)-(\d+)/.exec(headers!.Range)!;
-    return new Response(file.slice(Number(start), Number(end) + 1), { status: 206 });
-  });
+  serve(() => file);
   const level = async (version: number) => {
     const [left] = await answerSound({ url: 'http://here/voice.wav', channels: [0], sampleRate: RATE, startSample: 1000, length: 10, version });
     return Number(left![0]!.toFixed(2));
@@ -25,5 +31,15 @@ test('a sound that was written anew is heard as it is now, as soon as somebody s
   file = wav(0.25);
   heard.push(await level(2));
   expect(heard).toEqual([0.5, 0.25]);
+  vi.unstubAllGlobals();
+});
+
+test.each([['a song', 200, 0.5], ['an hour of play', 400, 0.25]])('FFmpeg measures how loud %s is only where that takes the window long', async (_, seconds, expected) => {
+  const rate = 1000;
+  const samples = new Float32Array(seconds * rate).fill(0.5);
+  const file = Uint8Array.from([...wavHeader(samples.length, rate, 1, 16), ...wavSamples([samples], 1, 16)]);
+  serve(() => file, new Float32Array([-0.25, 0.25]));
+  const [peaks] = await answerSound({ url: `http://here/${seconds}.wav`, peakSeconds: 0.005 });
+  expect(peaks![0]).toBeCloseTo(expected, 2);
   vi.unstubAllGlobals();
 });

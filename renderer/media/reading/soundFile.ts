@@ -114,6 +114,11 @@ function know(url: string, version: number): Known {
   return { file, version, isOwn };
 }
 
+/** Seconds of sound from which on FFmpeg has heard all of it minutes before the window's decoders, which answer packet by packet. */
+const LONG = 300;
+
+const isLong = async (input: Input): Promise<boolean> => (await (await input.getPrimaryAudioTrack())?.computeDuration() ?? 0) > LONG;
+
 /** Answers what another thread asks about the sound of files. */
 export async function answerSound(question: SoundQuestion): Promise<Float32Array[]> {
   const { url, version = 0 } = question;
@@ -123,7 +128,8 @@ export async function answerSound(question: SoundQuestion): Promise<Float32Array
   files.set(url, known);
   const { file, isOwn } = known;
   const own = () => file.read((input) => (isPeaks(question) ? readPeaks(input, question) : readSamples(input, question)));
-  return await isOwn ? own() : foreignSound(question).catch(async (error: unknown) => {
+  const isQuick = await isOwn && !(isPeaks(question) && await file.read(isLong));
+  return isQuick ? own() : foreignSound(question).catch(async (error: unknown) => {
     const found = await own();
     // The window overlooks some sounds: silence would be no answer.
     if (found.length === 0 && !isPeaks(question)) throw error;
