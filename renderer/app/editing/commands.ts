@@ -5,7 +5,6 @@ import type { Project } from '../../../src/core/model/project';
 import { faultIn } from '../../bridge/faults';
 import { invokeMain } from '../../bridge/invoke';
 import { alone } from '../../model/simple/alone';
-import { frames } from '../../model/simple/clips';
 import type { CopiedClips } from '../../model/simple/copies';
 import { copiesFor, copyClips, duplicate, pasteClips } from '../../model/simple/copies';
 import { remove, splitAlone } from '../../model/simple/cut';
@@ -13,7 +12,6 @@ import { freezeFrame } from '../../model/simple/freeze';
 import { filmLength, mainTrack, seqOf } from '../../model/simple/lanes';
 import { toMain, toOverlay } from '../../model/simple/move';
 import { addText } from '../../model/simple/titles/simpleText';
-import { getTitle } from '../../model/simple/titles/simpleTitle';
 import { removeTransitionAt } from '../../model/simple/transitions';
 import { itemOf } from '../../model/time/shownClip';
 import { allTracks, clipAt, clipEnd, findClip, trackOfClip } from '../../model/timeline/lookup';
@@ -25,7 +23,7 @@ import { addToTimeline, commitAtCuts, tellLocked } from './addToTimeline';
 import { commitOnClip } from './clipSteps';
 import { sendEditorEvent } from './events';
 import { itemsOfFiles } from './importPaths';
-import { showClip } from './showInPlayer';
+import { arrivalOf, showClip } from './showInPlayer';
 
 /** Pixels a second. */
 export const ZOOM = { least: 2, most: 600, start: 60 } as const;
@@ -100,18 +98,13 @@ export function duplicateSelection(): void {
   if (selection.length && !areLocked(selection)) commitAndSelect(t('Duplicate'), (project) => duplicate(project, selection));
 }
 
-/**
- * Adds a title or a sticker at the playhead, and selects it. A film that stands still moves on to where it has come in:
- * most begin invisible.
- */
+/** Adds a title or a sticker at the playhead, and selects it. A film that stands still moves on to where it has come in. */
 export function addGraphicAtPlayhead(label: string, add: (project: Project, frame: number) => Clip): void {
   const { playhead, playing } = simpleStore.get();
   let shown = playhead;
   commitAndSelect(label, (project) => {
     const clip = add(project, playhead);
-    const { animIn, animInSec } = getTitle(project, clip) ?? { animIn: 'none', animInSec: 0 };
-    const coming = animIn === 'none' ? 0 : frames(seqOf(project), animInSec);
-    shown = clip.start + Math.min(coming, Math.floor(clip.duration / 2));
+    shown = arrivalOf(project, clip);
     return [clip.id];
   });
   if (!playing) simpleStore.set({ playhead: shown });

@@ -1,14 +1,27 @@
+import type { Clip } from '../../../src/core/model/clip';
+import type { Project } from '../../../src/core/model/project';
+import { frames } from '../../model/simple/clips';
 import { seqOf } from '../../model/simple/lanes';
+import { getTitle } from '../../model/simple/titles/simpleTitle';
 import { transitionAtCut } from '../../model/simple/transitions';
 import { clipEnd, findClip } from '../../model/timeline/lookup';
 import { seek } from '../player/transport';
 import { simpleStore } from '../store/simpleStore';
 
+/** The frame at which a clip is there: most titles and stickers begin invisible. */
+export function arrivalOf(project: Project, clip: Clip): number {
+  const { animIn, animInSec } = getTitle(project, clip) ?? { animIn: 'none', animInSec: 0 };
+  const coming = animIn === 'none' ? 0 : frames(seqOf(project), animInSec);
+  return clip.start + Math.min(coming, Math.floor(clip.duration / 2));
+}
+
 /** What somebody changes has to be seen: brings the playhead into a clip. Its middle is clear of transitions. */
 export function showClip(id: string): void {
   const { project, playhead } = simpleStore.get();
   const clip = project ? findClip(seqOf(project), id) : undefined;
-  if (clip && (playhead < clip.start || playhead >= clipEnd(clip))) seek(clip.start + Math.floor(clip.duration / 2));
+  if (!project || !clip || (playhead > clip.start && playhead < clipEnd(clip))) return;
+  const frame = playhead === clip.start ? arrivalOf(project, clip) : clip.start + Math.floor(clip.duration / 2);
+  if (frame !== playhead) seek(frame);
 }
 
 /** The same for the transition at a cut, which is halfway there. */

@@ -169,6 +169,17 @@ test('what is changed on a clip\'s picture is brought into the player; its sound
   expect([playhead() >= start, playhead() < start + duration]).toEqual([true, true]);
 });
 
+test('words that are typed at the beginning of their title, where it is invisible, are seen', async () => {
+  pick(title(1));
+  simpleStore.set({ playhead: title(1).start });
+  await page.getByRole('textbox', { name: 'Text' }).fill('449,000');
+  // It comes in over half a second.
+  expect(simpleStore.get().playhead).toBe(title(1).start + 15);
+  simpleStore.set({ playhead: title(1).start + 3 });
+  await page.getByRole('textbox', { name: 'Text' }).fill('439,000');
+  expect(simpleStore.get().playhead).toBe(title(1).start + 3);
+});
+
 test('a sound that was muted before it was detached can be heard again', async () => {
   pick(main(1));
   await radio('Audio').click();
