@@ -2,13 +2,18 @@ import type { Clip, FrameScaling } from '../../../src/core/model/clip';
 import type { Project, ProjectModeInfo } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
 import { rational } from '../../../src/core/time/rational';
+import { paramNumber } from '../effects/effects';
 import { frameShape } from '../frameGraph/frameShape';
 import { clipFrameSource } from '../frameGraph/frameSource';
 import { usedItemIds } from '../housekeeping/usedItems';
+import { isStill } from '../media/media';
+import { itemOf } from '../time/shownClip';
 import { forReading } from '../timeline/reading';
+import { ownMotion } from './effects';
 import { mainTrack, overlayTrack, seqOf } from './lanes';
 import { underAllMasks } from './masks';
 import { endPan, isFollowingAction, panRoom, reshapePan } from './pan';
+import { getPip } from './pip';
 import { isTurned, underTurn } from './quarterTurn';
 import { reshapeGraphic } from './titles/reshapeGraphic';
 
@@ -34,14 +39,21 @@ export function setClipFit(clip: Clip, choice: FitChoice): void {
   else delete clip.frameScaling;
 }
 
-/** Sets how all pictures sit in the frame, but for those that keep their own size. */
+/** A still that stands small over the film, such as a logo in a corner. */
+function isInset(project: Project, clip: Clip): boolean {
+  return isStill(itemOf(project, clip.itemId)) && (getPip(clip).corner !== 'full' || paramNumber(ownMotion(clip), 'scale', 100) < 100);
+}
+
+/** Sets how all pictures sit in the frame, but for those that keep their own size, and for logos: they would be cut off. */
 export function setFitChoice(project: Project, choice: FitChoice): void {
   project.movri = { ...project.movri, fit: choice };
   const sequence = seqOf(project);
   underAllMasks(project, () => {
     for (const track of [mainTrack(sequence), overlayTrack(sequence)]) {
-      for (const [at, { frameScaling }] of forReading(track.clips).entries()) {
-        if (frameScaling === 'none' || frameScaling === SCALINGS[choice]) continue;
+      const isOnTop = track === overlayTrack(sequence);
+      for (const [at, present] of forReading(track.clips).entries()) {
+        const { frameScaling } = present;
+        if (frameScaling === 'none' || frameScaling === SCALINGS[choice] || (isOnTop && isInset(project, present))) continue;
         const clip = track.clips[at]!;
         underTurn(sequence, [clip], () => setClipFit(clip, choice));
       }
