@@ -2,7 +2,8 @@ import { useRef, useState } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
-import { fullTextSize, setWords } from '../../model/simple/titles/simpleText';
+import type { TextRoom } from '../../model/simple/titles/simpleText';
+import { roomOf, setWords } from '../../model/simple/titles/simpleText';
 import { TextArea } from '../../ui';
 import { TEXT_FIELD_ID } from '../editing/commands';
 import { simpleStore } from '../store/simpleStore';
@@ -23,11 +24,11 @@ interface WordsFieldProps {
  */
 export function WordsField({ project, clip, text }: WordsFieldProps) {
   /** Of the title when somebody came to type. Absent for one that ran out of the frame: it was meant to. */
-  const [fullSize, setFullSize] = useState<number>();
+  const [room, setRoom] = useState<TextRoom>();
   const [typed, setTyped] = useState<string | null>(null);
   const letGo = useRef<() => void>(undefined);
-  const { onPreview, onCommit } = livePicture<string>(clip, t('Edit text'), (draft, words, film) => setWords(film, draft, words, fullSize));
-  const begin = () => setFullSize(fullTextSize(project, clip));
+  const { onPreview, onCommit } = livePicture<string>(clip, t('Edit text'), (draft, words, film) => setWords(film, draft, words, room));
+  const begin = () => setRoom(roomOf(project, clip));
   const type = (words: string) => {
     letGo.current?.();
     setTyped(words);

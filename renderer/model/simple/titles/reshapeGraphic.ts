@@ -8,7 +8,7 @@ import { flattenLayers } from '../../titles/layerTree';
 import { textDoc, textLayerOf } from './simpleGraphic';
 import { textPropsOf } from './textProps';
 import { TEXT_STYLES } from './textPresets';
-import { fittingTextSize } from './textSize';
+import { fittingTextSize, marginOf } from './textSize';
 
 /**
  * Fits a graphic to a frame of another shape. Layers keep their relative places. A sticker of the simple editor keeps
@@ -47,9 +47,11 @@ function reshapeText(graphic: Graphic, width: number, height: number): void {
   const props = textPropsOf(graphic);
   const layer = textLayerOf(graphic);
   if (!props || !layer?.textStyle) return;
+  const margin = marginOf(props, graphic.width, graphic.height);
+  if (margin === undefined) return;
   const preset = TEXT_STYLES.find(({ name }) => name === graphic.name);
   const sizeOf = (size: number, frameWidth: number, frameHeight: number, lineLength?: number) =>
-    fittingTextSize({ ...props, size }, frameWidth, frameHeight, lineLength);
+    fittingTextSize({ ...props, size }, frameWidth, frameHeight, lineLength, margin);
   // The advanced editor may have given it another size since.
   const noted = layer.fullSize !== undefined && sizeOf(layer.fullSize, graphic.width, graphic.height) === props.size ? layer.fullSize : undefined;
   // One as large as if it were new goes on having the size of its style, or what there is room for.
@@ -59,7 +61,6 @@ function reshapeText(graphic: Graphic, width: number, height: number): void {
     return;
   }
   const chosen = noted ?? props.size;
-  if (sizeOf(chosen, graphic.width, graphic.height) !== props.size) return;
   layer.textStyle.fontSize = sizeOf(chosen, width, height);
   if (layer.textStyle.fontSize < chosen) layer.fullSize = chosen;
   else delete layer.fullSize;

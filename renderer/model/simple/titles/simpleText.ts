@@ -16,7 +16,7 @@ import { addGraphicClip, textDoc, textLayerOf } from './simpleGraphic';
 import type { SimpleTextProps, TextPreset } from './textPresets';
 import { TEXT_DEFAULTS, TEXT_STYLES } from './textPresets';
 import { textPropsOf } from './textProps';
-import { BACKGROUND_MARGIN, fittingTextSize, LARGEST_TEXT, SMALLEST_TEXT } from './textSize';
+import { BACKGROUND_MARGIN, fittingTextSize, LARGEST_TEXT, marginOf, SMALLEST_TEXT } from './textSize';
 
 /** The simple settings of a text clip. */
 export function getText(project: Project, clip: Clip): SimpleTextProps | null {
@@ -30,18 +30,27 @@ function styleSize({ name, width, height }: Graphic, props: SimpleTextProps): nu
   return fittingTextSize({ ...props, text: '', size: style?.props.size ?? TEXT_DEFAULTS.size }, width, height, style?.lineLength);
 }
 
+/** What a title may take of its frame. */
+export interface TextRoom {
+  /** Its size where its words leave room for it. */
+  fullSize: number;
+  margin: number;
+}
+
 /**
- * The size that a title has where its words leave room for it: one that is exactly as large as they allow was made smaller by them,
- * if only when it was new. Nothing for one that runs out of the frame: it was meant to.
+ * The room that a title keeps with other words. One that is exactly as large as its words allow was made smaller by them, if only when it
+ * was new. Nothing for one that runs out of the frame.
  */
-export function fullTextSize(project: Project, clip: Clip): number | undefined {
+export function roomOf(project: Project, clip: Clip): TextRoom | undefined {
   const graphic = textDoc(project, clip);
   const props = graphic && textPropsOf(graphic);
   if (!props) return undefined;
   const { width, height } = graphic;
-  const largest = fittingTextSize({ ...props, size: LARGEST_TEXT }, width, height);
-  if (props.size !== largest) return props.size < largest ? props.size : undefined;
-  return textLayerOf(graphic)!.fullSize ?? Math.max(props.size, styleSize(graphic, props));
+  const margin = marginOf(props, width, height);
+  if (margin === undefined) return undefined;
+  const { size } = props;
+  const isFull = size < fittingTextSize({ ...props, size: LARGEST_TEXT }, width, height, 0, margin);
+  return { fullSize: isFull ? size : textLayerOf(graphic)!.fullSize ?? Math.max(size, styleSize(graphic, props)), margin };
 }
 
 /** What a new title of a style says. */
@@ -109,15 +118,16 @@ export function setText(project: Project, clip: Clip, part: Partial<SimpleTextPr
   });
 }
 
-/** Gives a title other words, and the size that they leave room for, up to the full one. Without that it stays as large as it is. */
-export function setWords(project: Project, clip: Clip, text: string, fullSize?: number): void {
+/** Gives a title other words, and the size that they leave room for. Without any given it stays as large as it is. */
+export function setWords(project: Project, clip: Clip, text: string, room?: TextRoom): void {
   const graphic = textDoc(project, clip);
   const props = graphic && textPropsOf(graphic);
-  if (!props || fullSize === undefined) {
+  if (!props || !room) {
     setText(project, clip, { text });
     return;
   }
-  const size = fittingTextSize({ ...props, text, size: fullSize }, graphic.width, graphic.height);
+  const { fullSize, margin } = room;
+  const size = fittingTextSize({ ...props, text, size: fullSize }, graphic.width, graphic.height, 0, margin);
   setText(project, clip, { text, size });
   // That of its style is another one in a frame of another shape.
   if (size < fullSize && fullSize !== styleSize(graphic, props)) textLayerOf(graphic)!.fullSize = fullSize;

@@ -4,6 +4,8 @@ import type { SimpleTextProps } from './textPresets';
 
 /** Kept free at the frame's edges, as a fraction of its width. */
 const MARGIN = 0.05;
+/** What a title keeps free that somebody put nearer to an edge. Widths are rough: one that seems to run out by so little may be inside. */
+const NARROWER_MARGINS = [0, -MARGIN];
 /** Between a text and the edge of the box behind it, in pixels of a 1080-line frame. */
 export const BACKGROUND_MARGIN = 18;
 export const SMALLEST_TEXT = 8;
@@ -11,10 +13,14 @@ export const LARGEST_TEXT = 400;
 
 /** The text's size, or less where it would not fit between the frame's edges. */
 export function fittingTextSize(
-  { text, font, size, align, x, background, scale }: SimpleTextProps, frameWidth: number, frameHeight: number, lineLength = 0,
+  { text, font, size, align, x, background, scale }: SimpleTextProps, frameWidth: number, frameHeight: number, lineLength = 0, margin = MARGIN,
 ): number {
-  const room = { left: 1 - x, center: 2 * Math.min(x, 1 - x), right: x }[align] - (align === 'center' ? 2 : 1) * MARGIN;
+  const room = { left: 1 - x, center: 2 * Math.min(x, 1 - x), right: x }[align] - (align === 'center' ? 2 : 1) * margin;
   const pixels = (room * frameWidth) / titleScale(frameWidth, frameHeight) - (background ? 2 * BACKGROUND_MARGIN : 0);
   const ems = Math.max(roughTextWidth(text, font), roughTextWidth('x'.repeat(lineLength), font));
   return ems === 0 ? size : Math.max(SMALLEST_TEXT, Math.min(size, Math.floor(pixels / ems / (scale / 100))));
 }
+
+/** The margin within which a title stays. Nothing for one that runs out of the frame: it was meant to. */
+export const marginOf = (props: SimpleTextProps, frameWidth: number, frameHeight: number): number | undefined =>
+  [MARGIN, ...NARROWER_MARGINS].find((margin) => fittingTextSize(props, frameWidth, frameHeight, 0, margin) === props.size);

@@ -6,6 +6,7 @@ import type { TitleAnimation } from '../../../../src/core/model/graphics';
 import type { Project } from '../../../../src/core/model/project';
 import { createProject } from '../../../../src/core/model/project';
 import { createSequence, defaultSequenceSettings } from '../../../../src/core/model/sequence';
+import { titleScale } from '../../../../src/core/model/titleScale';
 import { rational } from '../../../../src/core/time/rational';
 import { frameShape } from '../../frameGraph/frameShape';
 import { clipFrameSource } from '../../frameGraph/frameSource';
@@ -24,7 +25,7 @@ import { animateTitles } from './animateText';
 import { reshapeGraphic, reshapeTitles } from './reshapeGraphic';
 import { addSticker, getSticker, setSticker } from './simpleSticker';
 import { primaryLayerOf, textDoc } from './simpleGraphic';
-import { addText, fullTextSize, getText, rewordLayer, setText, setWords } from './simpleText';
+import { addText, getText, rewordLayer, roomOf, setText, setWords } from './simpleText';
 import { placeTitle } from './simpleTitle';
 import { STICKERS } from './stickers';
 import { TEXT_STYLES } from './textPresets';
@@ -185,7 +186,7 @@ test('a title that long words made smaller gets back the size that somebody chos
   const project = film();
   const clip = addText(project, 'title-clean', 0);
   const sizeWith = (words: string) => {
-    setWords(project, clip, words, fullTextSize(project, clip));
+    setWords(project, clip, words, roomOf(project, clip));
     return getText(project, clip)!.size;
   };
   setText(project, clip, { size: 60 });
@@ -214,11 +215,32 @@ test('a title that long words made smaller gets back the size that somebody chos
   expect(getText(project, clip)!.size).toBe(narrow);
 });
 
+test('an address at the lower left stays within the frame with a longer street, and upright', () => {
+  const project = film();
+  const clip = addText(project, 'title-clean', 0, undefined, 'Lindenstrasse 12');
+  setText(project, clip, { font: 'Montserrat', size: 120, x: 0.335, y: 0.81 });
+  const size = () => getText(project, clip)!.size;
+  const width = () => roughTextWidth(getText(project, clip)!.text, 'Montserrat') * size();
+  const room = 2 * 0.335 * 1920;
+  const retype = (words: string) => setWords(project, clip, words, roomOf(project, clip));
+  retype('Lindenstrasse 14');
+  expect(size()).toBe(120);
+  retype('Konrad-Adenauer-Allee 112');
+  expect(width()).toBeGreaterThan(0.95 * room);
+  expect(width()).toBeLessThanOrEqual(room);
+  retype('Lindenstrasse 12');
+  expect(size()).toBe(120);
+  setShape(project, 1080, 1920, '9:16');
+  expect(width() * titleScale(1080, 1920)).toBeLessThanOrEqual(2 * 0.335 * 1080);
+  setShape(project, 1920, 1080, '16:9');
+  expect(size()).toBe(120);
+});
+
 test('a title in the size of its style has that of a new one in a frame of another shape, also after long words', () => {
   const project = film(1080, 1920);
   const long = 'The long way home over the ridge and down again to the sea';
   const clips = TEXT_STYLES.map(({ id }, at) => addText(project, id, 200 * at));
-  for (const clip of clips) setWords(project, clip, long, fullTextSize(project, clip));
+  for (const clip of clips) setWords(project, clip, long, roomOf(project, clip));
   setShape(project, 1920, 1080, '16:9');
   const sizeOf = (clip: Clip) => getText(project, clip)!.size;
   expect(clips.map(sizeOf)).toEqual(TEXT_STYLES.map(({ id }, at) => sizeOf(addText(project, id, 10_000 + 200 * at, undefined, long))));
