@@ -188,11 +188,12 @@ export async function paste(): Promise<void> {
   if (await pasteFiles() || !copied || simpleStore.opening !== opening) return;
   const { project, playhead } = simpleStore.get();
   if (!project) return;
-  const clips = copiesFor(project, copied);
-  const isPasted = commitAndSelect(t('Paste'), (draft) => pasteClips(draft, clips, playhead));
-  // Titles come along without a file.
-  if (clips.clips.some(({ clip: { itemId = '' } }) => !clips.titles.has(itemId) && !itemOf(project, itemId))) {
-    simpleStore.toast('info', t('These clips are of another project. Import their files into this one to use them here.'));
+  const copies = copiesFor(project, copied);
+  const isPasted = commitAndSelect(t('Paste'), (draft) => pasteClips(draft, copies, playhead));
+  const missing = copies.clips.filter(({ clip: { itemId = '' } }) => !itemOf(project, itemId) && !copies.titles.has(itemId));
+  if (missing.length) {
+    const names = [...new Set(missing.map(({ clip }) => clip.name))].join(', ');
+    simpleStore.toast('info', t('Not in this project yet: {names}. Import these files to paste their clips.', { names }));
   } else if (!isPasted && allTracks(seqOf(project)).some(({ locked }) => locked)) {
     tellLocked();
   }

@@ -14,8 +14,6 @@ import { toOverlay } from '../../model/simple/move';
 import { newProject } from '../../model/simple/project';
 import { layout, testFilm, testItem } from '../../model/simple/testFilm';
 import { addText } from '../../model/simple/titles/simpleText';
-import { testClip } from '../../model/timeline/testTimeline';
-import { createMask } from '../../render/masks/mask';
 import { clearPage, drag, pointOn, show } from '../../ui/testing';
 import { addToTimeline } from '../editing/addToTimeline';
 import { importPaths } from '../editing/importPaths';
@@ -111,18 +109,17 @@ test('every key does what the list of shortcuts says', async () => {
   expect(lane()).toBe('a 0-100, b 100-200, c 200-300');
 });
 
-test('clips that are pasted into another project, which lacks their files, say so, and come once it has them', async () => {
-  open(testFilm(100, 100));
-  let title = '';
-  simpleStore.commit('Add text', (project) => { title = addText(project, 'title-clean', 0).id; });
-  // A title comes along without a file.
-  simpleStore.set({ selection: [clipId(1), title] });
+test('clips that are pasted into another project, which lacks their files, say so, and come once it has them; titles come at once', async () => {
+  const film = testFilm(100, 100);
+  const title = addText(film, 'title-clean', 0);
+  open(film);
+  simpleStore.set({ selection: [clipId(1), title.id] });
   await userEvent.keyboard('{Control>}c{/Control}');
   const other = testFilm(100);
   simpleStore.open(other, '/films/other.movrivid');
   await userEvent.keyboard('{Control>}v{/Control}');
-  await expect.poll(() => simpleStore.get().toast?.text).toContain('These clips are of another project.');
-  expect(lane()).toBe('a 0-100');
+  await expect.poll(() => simpleStore.get().toast?.text).toBe('Not in this project yet: b. Import these files to paste their clips.');
+  expect([lane(), textTracks(seqOf(simpleStore.get().project!))[0]!.clips.length]).toEqual(['a 0-100', 1]);
   simpleStore.commit('Import media', (project) => { testItem(project, 'other', { length: 100 }).media!.path = '/media/b.mp4'; });
   await userEvent.keyboard('{Control>}v{/Control}');
   await expect.poll(lane).toBe('b 0-100, a 100-200');
