@@ -146,11 +146,31 @@ test('cut closes its gap, clear leaves it; a pasted clip is selected and the pla
   expect(track('V1')).toEqual(['0-100@0', '150-250@0']);
 });
 
-test('the clipboard outlives its project, and says what another one can’t show', async () => {
-  selectClips(['b']);
+test('clips bring their files into another project, once, and a sequence that it lacks is said to be left out', async () => {
+  selectClips(['b', 'c']);
   await dispatch('edit.copy');
+  const file = getState().project.items.take!;
   const other = testTimeline({ V1: [] });
   replaceProject(other.project);
+  await dispatch('edit.paste');
+  setPlayhead(500);
+  await dispatch('edit.paste');
+  const shown = () => present().sequence.videoTracks[0]!.clips.map(({ itemId }) => currentProject().items[itemId!]?.media?.path);
+  const files = () => Object.values(currentProject().items).filter(({ media }) => media);
+  expect([track('V1').length, new Set(shown()), files()]).toEqual([4, new Set(['/take.wav']), [{ ...file, parentId: currentProject().rootBinId }]]);
+
+  // One that has the file by another road shows its own.
+  const third = testTimeline({ V1: [] });
+  addTestItem(third, { ...file, id: 'own' });
+  replaceProject(third.project);
+  await dispatch('edit.paste');
+  expect(present().sequence.videoTracks[0]!.clips.map(({ itemId }) => itemId)).toEqual(['own', 'own']);
+
+  open({ V1: [clip('nest', 0, 50, { itemId: 'scene', nestedSequenceId: 'gone' })] });
+  adjustProject((project) => { project.items.scene = { id: 'scene', kind: 'sequence', name: 'Scene', parentId: null, createdAt: 0, sequenceId: 'gone' }; });
+  selectClips(['nest']);
+  await dispatch('edit.copy');
+  replaceProject(testTimeline({ V1: [] }).project);
   const depth = steps();
   await dispatch('edit.paste');
   expect([told(), steps() - depth]).toEqual(['1 clip was left out: this project can’t show it here.', 0]);

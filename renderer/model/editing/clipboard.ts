@@ -2,7 +2,7 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import { deepCopy } from '../../../src/core/model/copy';
 import { newId } from '../../../src/core/model/ids';
-import type { Project } from '../../../src/core/model/project';
+import type { Project, ProjectItem } from '../../../src/core/model/project';
 import type { Track } from '../../../src/core/model/sequence';
 import type { Transition } from '../../../src/core/model/transitions';
 import type { Rational } from '../../../src/core/time/rational';
@@ -18,7 +18,7 @@ import { captionsAtRate, captionsOf, liftCaptions, moveAlong, putCaptions, scene
 import { clearRange, continuedPiece, shiftMarkers, sortClips } from '../timeline/cutting';
 import type { EditContext, EditResult } from '../timeline/edit';
 import { editResult } from '../timeline/edit';
-import { containsSequence } from '../timeline/items';
+import { addItemToBin, containsSequence } from '../timeline/items';
 import { expandSelection, isBeside, relinkPieces } from '../timeline/links';
 import { allTracks, clipEnd, syncLockedTracks } from '../timeline/lookup';
 import { partLinks, rangesOf } from '../timeline/partLinks';
@@ -53,6 +53,8 @@ export interface ClipboardContent {
   /** What is said in copied scenes of the film. It comes along where room is made for them, or is free. */
   captions?: SceneCaption[];
   titles?: CopiedTitles;
+  /** Files and whatever else needs nothing of its project, for others that don't have it. */
+  items?: Project['items'];
   /** Present when one clip was copied, with or without the sound linked to it. */
   attributes?: ClipAttributes;
 }
@@ -96,6 +98,27 @@ export function contentAtRate({ clips, transitions = [], captions = [], timebase
   };
 }
 
+const standsAlone = ({ sequenceId, sourceItemId, mergedFrom, graphicId, captionTrackId }: ProjectItem): boolean =>
+  [sequenceId, sourceItemId, mergedFrom, graphicId, captionTrackId].every((reference) => reference === undefined);
+
+/** What the clips show, as far as it can go into another project. */
+function copiedItems(project: Project, clips: ClipboardContent['clips']): Project['items'] {
+  const shown = [...new Set(clips.map(({ clip }) => clip.itemId))].flatMap((id) => itemOf(project, id) ?? []);
+  return Object.fromEntries(shown.filter(standsAlone).map((item) => [item.id, deepCopy(item)]));
+}
+
+/** Files items of another project, but for files that this one has. Answers what each is here, by the ids that they came with. */
+function bringItems(project: Project, items: readonly ProjectItem[]): ReadonlyMap<string, string> {
+  if (items.length === 0) return new Map();
+  const present = Object.values(forReading(project.items)).filter(standsAlone);
+  const files = new Map(present.flatMap(({ id, media }) => (media ? [[media.path, id]] : [])));
+  return new Map(items.map((item) => {
+    const own = files.get(item.media?.path ?? '');
+    if (own === undefined) addItemToBin({ project }, deepCopy(item));
+    return [item.id, own ?? item.id];
+  }));
+}
+
 /** Copies clips, with those linked to them and grouped with them. */
 export function clipboardFromSelection({ project, sequence }: EditContext, clipIds: readonly string[]): ClipboardContent {
   const chosen = new Set(expandSelection(sequence, clipIds));
@@ -106,7 +129,7 @@ export function clipboardFromSelection({ project, sequence }: EditContext, clipI
   const captions = scenes.flatMap((scene) => captionsOf(forReading(sequence), scene));
   const titles = copiedTitles(project, clips.map(({ clip }) => clip));
   return {
-    ...contentOf(clips, sequence.settings.timebase), frame: frameSize(sequence.settings),
+    ...contentOf(clips, sequence.settings.timebase), items: copiedItems(project, clips), frame: frameSize(sequence.settings),
     ...transitions.length && { transitions }, ...captions.length && { captions }, ...titles.size && { titles },
   };
 }
@@ -153,9 +176,10 @@ export const pasteIntoSequence = trackEdit((
   lanes: Lanes = 'targeted',
 ): EditResult => {
   const result = editResult(mode === 'insert' ? t('Paste Insert') : t('Paste'));
-  const content = contentAtRate(copied, sequence.settings.timebase, project);
+  const known: Project = { ...project, items: { ...copied.items, ...forReading(project.items) } };
+  const content = contentAtRate(copied, sequence.settings.timebase, known);
   const foreignTitle = ({ itemId = '' }: Clip) => (itemId in project.items ? undefined : copied.titles?.get(itemId));
-  const fitting = content.clips.filter(({ clip }) => foreignTitle(clip) ?? canShow(project, sequence.id, clip));
+  const fitting = content.clips.filter(({ clip }) => foreignTitle(clip) ?? canShow(known, sequence.id, clip));
   const left = content.clips.length - fitting.length;
   if (left > 0) {
     result.warnings = [t('{n, plural, one {# clip was left out: this project can’t show it here.} other {# clips were left out: this project can’t show them here.}}', { n: left })];
@@ -171,6 +195,8 @@ export const pasteIntoSequence = trackEdit((
   if (!placed.length) return result;
 
   const titles = shownTitles(project);
+  const foreignItems = [...new Set(placed.flatMap(({ clip: { itemId = '' } }) => (itemId in project.items ? [] : copied.items?.[itemId] ?? [])))];
+  const brought = bringItems(project, foreignItems);
   const links = new Map(placed.map(({ clip: { linkId } }) => [linkId, linkId && newId('link')]));
   const groups = new Map(placed.map(({ clip: { groupId } }) => [groupId, groupId && newId('group')]));
   const used = placed.map(({ track }) => track);
@@ -189,7 +215,9 @@ export const pasteIntoSequence = trackEdit((
       if (linkId) copy.linkId = linkId;
       if (groupId) copy.groupId = groupId;
       const foreign = foreignTitle(clip);
-      if (foreign) bringTitle(project, sequence, copy, foreign);
+      const item = brought.get(clip.itemId ?? '');
+      if (item !== undefined) copy.itemId = item;
+      else if (foreign) bringTitle(project, sequence, copy, foreign);
       else if (titles.has(clip.itemId ?? '')) forkGraphic(project, copy);
       result.removed.push(...clearRange(track, copy.start, clipEnd(copy), false));
       track.clips.push(copy);
