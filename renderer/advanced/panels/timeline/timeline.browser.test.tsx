@@ -15,7 +15,7 @@ import type { Point } from '../../../ui/testing';
 import { clearPage, drag, HELD, mouse, WHOLE_PAGE } from '../../../ui/testing';
 import { editTitle } from '../../core/commands/addTitle';
 import { commandEnabled, dispatch } from '../../core/registry/commands';
-import { setPlayhead, touchProject } from '../../core/store/edits';
+import { replaceProject, setPlayhead, touchProject } from '../../core/store/edits';
 import { selectClips, setSelection } from '../../core/store/selection';
 import { getState, set } from '../../core/store/store';
 import { closeDialog } from '../../core/store/windows';
@@ -218,6 +218,17 @@ test('each sequence keeps its place, a new one is shown at its playhead, and a p
   expect(getState().timelineView).toMatchObject({ scale: SCALE, scroll: 5000 });
   flushSync(() => setPlayhead(7000));
   expect(isSeen()).toBe(true);
+});
+
+test('a short copy of a long film is in sight when it is opened after that', async () => {
+  const long = testCut(9000);
+  openTimeline(long);
+  await expect.poll(() => stage.get().width).toBeGreaterThan(0);
+  flushSync(() => scrollTo(5000));
+  const { sequence } = long;
+  const short = { ...sequence, videoTracks: testCut(100).sequence.videoTracks, audioTracks: [] };
+  flushSync(() => replaceProject({ ...long.project, id: 'copy', sequences: { [sequence.id]: short } }));
+  expect([getState().project.id, getState().timelineView.scroll]).toEqual(['copy', 0]);
 });
 
 test('the whole film fits into what is in sight, and screens follow each other without a gap', async () => {

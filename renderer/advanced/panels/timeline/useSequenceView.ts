@@ -1,6 +1,7 @@
 import { useLayoutEffect } from 'react';
 import type { RefObject } from 'react';
-import { activeSequence } from '../../core/store/edits';
+import { sequenceDuration } from '../../../model/timeline/lookup';
+import { activeSequence, projectCheckpoint } from '../../core/store/edits';
 import { getState } from '../../core/store/store';
 import { useSequence } from '../../core/store/useApp';
 import { TRACK_HEADER_WIDTH } from './geometry';
@@ -31,11 +32,13 @@ function showAnew(rows: HTMLElement): void {
 /** Keeps each sequence as a person left it, for as long as the program runs: its zoom and its place on both axes. */
 export function useSequenceView(scroller: RefObject<HTMLElement | null>): void {
   const id = useSequence()?.id;
+  const { session } = projectCheckpoint();
   useLayoutEffect(() => {
     const rows = scroller.current;
     if (id === undefined || !rows) return undefined;
     const known = views.get(id);
-    if (known) {
+    // A copy of a project has sequences of the same ids, which may have become much shorter.
+    if (known && known.scroll * known.scale <= sequenceDuration(activeSequence()!)) {
       showFrom(known.scroll * known.scale, known.scale);
       rows.scrollTo({ top: known.top });
     } else showAnew(rows);
@@ -44,5 +47,5 @@ export function useSequenceView(scroller: RefObject<HTMLElement | null>): void {
       const { scale, scroll } = getState().timelineView;
       views.set(id, { scale, scroll, top: stage.get().top });
     };
-  }, [id, scroller]);
+  }, [id, session, scroller]);
 }
