@@ -6,6 +6,7 @@ import type { HostInfo } from '../../../../src/core/host/hostInfo';
 import { createCaptionStyle } from '../../../../src/core/model/captions';
 import type { Project } from '../../../../src/core/model/project';
 import { createProject } from '../../../../src/core/model/project';
+import type { Sequence } from '../../../../src/core/model/sequence';
 import type { Preferences } from '../../../../src/core/project/preferences';
 import { defaultPreferences } from '../../../../src/core/project/preferences';
 import { UndoHistory } from '../../../model/history/undoHistory';
@@ -106,8 +107,8 @@ export interface AppState {
   /** A copy of the main process's render queue. */
   exportJobs: ExportJob[];
   lastExportSettings: ExportSettings;
-  /** The sequence in whose frames their custom range was chosen. */
-  lastExportedId: string;
+  /** The film that they name and in whose frames their custom range was chosen. Copies of a project share the ids of its sequences. */
+  lastExported: Pick<Sequence, 'id' | 'name'> | null;
 
   /** The last one is on top. */
   dialogs: DialogEntry[];
@@ -173,7 +174,7 @@ export function initialAppState(): AppState {
     recents: [],
     exportJobs: [],
     lastExportSettings: defaultExportSettings(),
-    lastExportedId: '',
+    lastExported: null,
     dialogs: [],
     contextMenu: null,
     toasts: [],

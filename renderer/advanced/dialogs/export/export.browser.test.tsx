@@ -50,7 +50,7 @@ beforeEach(async () => {
   });
   setHost(createHostAdapter());
   followExports();
-  set({ lastExportSettings: usual, toasts: [], dialogs: [] });
+  set({ lastExportSettings: usual, lastExported: null, toasts: [], dialogs: [] });
   show(<main data-density="compact"><DialogHost /><Questions /></main>);
   await dispatch('file.export.media');
 });
@@ -242,7 +242,8 @@ test('captions go into the film or beside it, counted from its first frame', asy
   }
 });
 
-test('a custom range is that of its own sequence: another one begins with all of it', async () => {
+test('a custom range and a name are those of their own film: another one begins with all of it, and replaces nothing', async () => {
+  await type('Output path', '/films/First.mp4');
   await choose('Source range', 'Custom');
   await type('Custom start', '00:00:02:00');
   await type('Custom end', '00:00:50:00');
@@ -258,6 +259,7 @@ test('a custom range is that of its own sequence: another one begins with all of
   addSequence('Second cut');
   mutate('Clip', ({ sequences }, sequence) => { sequence!.videoTracks[0]!.clips = deepCopy(sequences[id!]!.videoTracks[0]!.clips); });
   await dispatch('file.export.media');
+  expect(output()).toBe('/films/Second_cut.mp4');
   await press('Export');
   await expect.poll(ranges).toEqual([[50, 1250], [50, 1250], [0, 300]]);
 });

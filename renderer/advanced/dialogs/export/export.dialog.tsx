@@ -19,7 +19,7 @@ import { exportSourceRange, rangeFacts } from './exportRange';
 import { ExportSummary } from './ExportSummary';
 import { mediaRows } from './mediaRows';
 import { MetadataTab } from './MetadataTab';
-import { nameFor } from './outputPath';
+import { besideLast } from './outputPath';
 import { sendExport } from './sendExport';
 import { LOUDNESS_ROWS, shownSound, SOUND_ROWS } from './soundRows';
 import { videoRows } from './videoRows';
@@ -28,12 +28,14 @@ export const exportTabs = [markMessage('Video'), markMessage('Audio'), markMessa
 
 /** What the dialog begins with: the last export's choices, in the shape of the sequence. */
 function firstSettings({ id, name, settings }: Sequence): ExportSettings {
-  const { lastExportSettings, lastExportedId } = getState();
+  const { lastExportSettings, lastExported } = getState();
   const { customStartFrame: _start, customEndFrame: _end, ...others } = lastExportSettings;
-  // What was chosen of another film's frames says nothing of this one's.
-  const last = id === lastExportedId ? lastExportSettings : others;
+  // What was chosen of another film's frames says nothing of this one's, and under its name this one would replace it.
+  const last = id === lastExported?.id && name === lastExported.name
+    ? lastExportSettings
+    : { ...others, outputPath: besideLast(lastExportSettings, name) };
   const { frameWidth: width, frameHeight: height, timebase: frameRate, pixelAspect, fieldOrder, audioSampleRate, workingColorSpace: colorSpace } = settings;
-  return { ...last, width, height, frameRate, pixelAspect, fieldOrder, audioSampleRate, colorSpace, outputPath: last.outputPath || nameFor(name, last.format) };
+  return { ...last, width, height, frameRate, pixelAspect, fieldOrder, audioSampleRate, colorSpace };
 }
 
 function ExportMediaForm({ sequence, onClose }: { sequence: Sequence; onClose: () => void }) {

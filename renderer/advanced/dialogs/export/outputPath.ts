@@ -8,6 +8,10 @@ import { captionFormat } from '../../interchange/captions/captionFormats';
 export const nameFor = (sequence: string, format: string): string =>
   stripExtension(sequence.replace(/[^\w.-]+/g, '_')) + formatById(format).extension;
 
+/** The path for another film in the folder of the last one. */
+export const besideLast = ({ outputPath, format }: ExportSettings, sequence: string): string =>
+  outputPath.replace(/[^\\/]*$/, '') + nameFor(sequence, format);
+
 /** Endings of films whose format leaves the choice, by FFmpeg's names. */
 const MUXER_ENDINGS: Readonly<Record<string, string>> = { mp4: '.mp4', mov: '.mov', mpegts: '.ts' };
 
