@@ -28,7 +28,11 @@ export function ColorPicker({ label, disabled, ...value }: ColorPickerProps) {
   return (
     <input
       ref={input} type="color" className={classes('mv-color', disabled && 'mv-off')} disabled={disabled} aria-label={label} data-tip={label} value={live.shown}
-      onChange={(event) => live.move(event.target.value)}
+      onChange={({ target }) => {
+        // A picker that is left by Escape goes back to where it began, and no change ends it.
+        if (target.value === value.value.toLowerCase()) live.drop();
+        else live.move(target.value);
+      }}
     />
   );
 }

@@ -177,3 +177,20 @@ test.each([
   await userEvent.click(page.getByText('B'));
   expect(kept).toEqual({ A: typed });
 });
+
+test('a colour picker that was left by Escape shows what the colour becomes later', async () => {
+  function Page() {
+    const [color, setColor] = useState('#000000');
+    return <ColorField label="Colour" value={color} onCommit={setColor} />;
+  }
+  show(<Page />);
+  const picker = find('.mv-color') as HTMLInputElement;
+  // As the browser does: every step is an input, the last one the colour from before, and no change follows.
+  for (const color of ['#ff0000', '#000000']) {
+    Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!.call(picker, color);
+    picker.dispatchEvent(new Event('input', { bubbles: true }));
+  }
+  await userEvent.fill(find('.mv-number')!, '#123456');
+  await userEvent.keyboard('{Enter}');
+  await expect.poll(() => picker.value).toBe('#123456');
+});
