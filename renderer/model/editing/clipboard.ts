@@ -11,7 +11,7 @@ import type { FrameSize } from '../frameGraph/frameShape';
 import { frameSize } from '../frameGraph/frameShape';
 import { bringMasks } from '../simple/masks';
 import type { CopiedTitles } from '../simple/titles/shareTitle';
-import { bringTitle, copiedTitles, forkGraphic } from '../simple/titles/shareTitle';
+import { bringTitle, copiedTitles, forkGraphic, shownTitles } from '../simple/titles/shareTitle';
 import { itemOf } from '../time/shownClip';
 import type { SceneCaption } from '../timeline/captionsInStep';
 import { captionsAtRate, captionsOf, liftCaptions, moveAlong, putCaptions, sceneTrack } from '../timeline/captionsInStep';
@@ -162,10 +162,6 @@ export function canShow(project: Project, sequenceId: string, { itemId, nestedSe
   const nested = nestedSequenceId ?? itemOf(project, itemId)?.sequenceId;
   return (itemId === undefined || itemId in project.items) && !(nested && containsSequence(project, nested, sequenceId));
 }
-
-/** The ids of titles that clips show already. */
-const shownTitles = (project: Project): Set<string> => new Set(Object.values(forReading(project.sequences))
-  .flatMap(allTracks).flatMap(({ clips }) => clips).flatMap(({ itemId }) => (itemOf(project, itemId)?.graphicId ? itemId! : [])));
 
 /** Puts copied clips down at a frame, over what is there or in between. Copies are linked and grouped with each other alone. */
 export const pasteIntoSequence = trackEdit((

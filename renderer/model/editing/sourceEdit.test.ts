@@ -7,6 +7,7 @@ import { clipFrameSource } from '../frameGraph/frameSource';
 import type { TestClip } from '../timeline/testTimeline';
 import { addTestItem, layout, testClip, testTimeline } from '../timeline/testTimeline';
 import { applyTransition } from '../timeline/transitions';
+import { createGraphic } from '../titles/graphic';
 import type { SourceRequest } from './sourceEdit';
 import { clipSourceRange, dragToTimeline, insertEdit, overwriteEdit } from './sourceEdit';
 import { marksOfClip } from './sourceMarks';
@@ -126,4 +127,18 @@ test('what can’t be put in changes nothing and says why', () => {
   expect(warnings).toEqual([['Nothing to edit: the source has no enabled video or audio.'], ['A sequence can’t be put into itself.'], ['No targeted tracks.']]);
   expect(() => insertEdit(context, { ...whole, itemId: 'gone' })).toThrow('unknown project item gone');
   expect(JSON.stringify(project)).toBe(before);
+});
+
+test('a title from the bin has words of its own wherever it is put once more', () => {
+  const context = testTimeline({ V1: [] });
+  const graphic = createGraphic('Lower third');
+  context.project.graphics[graphic.id] = graphic;
+  addTestItem(context, { id: 'title', kind: 'graphic', graphicId: graphic.id, durationFrames: 50 });
+  const titles = [0, 100, 200].map((at) => {
+    const [made] = overwriteEdit(context, { ...whole, itemId: 'title' }, { at }).created;
+    return context.project.items[made!.itemId!]!;
+  });
+  expect([titles[0]!.id, new Set(titles.map(({ graphicId }) => graphicId)).size]).toEqual(['title', 3]);
+  overwriteEdit({ ...context, isTrial: true }, { ...whole, itemId: 'title' }, { at: 300 });
+  expect(Object.keys(context.project.graphics)).toHaveLength(3);
 });

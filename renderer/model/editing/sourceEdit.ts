@@ -3,6 +3,7 @@ import type { Clip, FrameScaling } from '../../../src/core/model/clip';
 import { createClip, defaultClipSpeed } from '../../../src/core/model/clip';
 import { newId } from '../../../src/core/model/ids';
 import type { Track } from '../../../src/core/model/sequence';
+import { forkGraphic, shownTitles } from '../simple/titles/shareTitle';
 import { setSourceStart } from '../time/clipSpeed';
 import { moveAlong } from '../timeline/captionsInStep';
 import { clearRange, shiftMarkers, sortClips } from '../timeline/cutting';
@@ -124,6 +125,7 @@ export const placeSource = trackEdit((
     ...item.label !== undefined && { label: item.label },
     ...takeVideo && takeAudio && places.length > 1 && { linkId: newId('link') },
   };
+  const isShownTitle = !context.isTrial && item.graphicId !== undefined && shownTitles(project).has(item.id);
   const used = places.map(({ track }) => track);
   const opened = mode === 'insert' ? [...new Set([...syncLockedTracks(sequence), ...used])] : [];
   relinkPieces(sequence, () => keepTransitions([...new Set([...opened, ...used])], () => {
@@ -136,6 +138,7 @@ export const placeSource = trackEdit((
       });
       setSourceStart(clip, from);
       takeCameras(clip, nested);
+      if (isShownTitle) forkGraphic(project, clip);
       track.clips.push(clip);
       sortClips(track);
       result.created.push(clip);

@@ -8,6 +8,8 @@ export interface EditContext {
   project: Project;
   /** One of the project's sequences. */
   sequence: Sequence;
+  /** Nothing but the sequence may change: the edit only shows what it would do. */
+  isTrial?: true;
 }
 
 /** What an edit did. On a draft the clips are drafts, to be read before the edit ends. */

@@ -11,7 +11,7 @@ import { activeOf } from '../../core/store/edits';
 function sequenceOf(project: Project, item: ProjectItem): Sequence {
   const around = activeOf(project)?.settings ?? defaultSequenceSettings();
   const sequence = createSequence(item.name, { ...around, timebase: itemRate(project, item), pixelAspect: { num: 1, den: 1 } }, 1, 1);
-  overwriteEdit({ project, sequence }, { itemId: item.id, takeVideo: true, takeAudio: true }, { at: item.subclipIn ?? 0 });
+  overwriteEdit({ project, sequence, isTrial: true }, { itemId: item.id, takeVideo: true, takeAudio: true }, { at: item.subclipIn ?? 0 });
   const clip = sequence.videoTracks[0]!.clips[0];
   const { width, height } = (clip && clipFrameSource(project, sequence, clip, clip.start)) ?? {};
   // Titles have the shape of the film that they are made for.

@@ -5,6 +5,9 @@ import { newId } from '../../../../src/core/model/ids';
 import type { Project, ProjectItem } from '../../../../src/core/model/project';
 import type { Sequence } from '../../../../src/core/model/sequence';
 import { squareSize } from '../../frameGraph/frameShape';
+import { itemOf } from '../../time/shownClip';
+import { allTracks } from '../../timeline/lookup';
+import { forReading } from '../../timeline/reading';
 import { flattenLayers } from '../../titles/layerTree';
 import { fadeFrames } from '../fades';
 import { seqOf } from '../lanes';
@@ -35,6 +38,10 @@ export function forkGraphic(project: Project, clip: Clip, title = titleOf(projec
   project.items[project.rootBinId]?.children?.push(itemId);
   clip.itemId = itemId;
 }
+
+/** The ids of titles that clips show already. */
+export const shownTitles = (project: Project): Set<string> => new Set(Object.values(forReading(project.sequences))
+  .flatMap(allTracks).flatMap(({ clips }) => clips).flatMap(({ itemId }) => (itemOf(project, itemId)?.graphicId ? itemId! : [])));
 
 /** Copied titles and stickers by the ids of their items, for projects that don't know them. */
 export type CopiedTitles = ReadonlyMap<string, FiledTitle>;

@@ -24,7 +24,7 @@ const kept = (was: Track, is: Track): Track =>
 export function tryOut<Result>(project: Project, sequence: Sequence, edit: (context: EditContext) => Result): { after: Sequence; result: Result } {
   const [videoTracks, audioTracks] = [sequence.videoTracks.map(copyTrack), sequence.audioTracks.map(copyTrack)];
   const after: Sequence = { ...sequence, videoTracks, audioTracks };
-  const result = edit({ project, sequence: after });
+  const result = edit({ project, sequence: after, isTrial: true });
   return {
     result,
     after: {
