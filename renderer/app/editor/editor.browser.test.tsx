@@ -14,6 +14,8 @@ import { toOverlay } from '../../model/simple/move';
 import { newProject } from '../../model/simple/project';
 import { layout, testFilm, testItem } from '../../model/simple/testFilm';
 import { addText } from '../../model/simple/titles/simpleText';
+import { testClip } from '../../model/timeline/testTimeline';
+import { createMask } from '../../render/masks/mask';
 import { clearPage, drag, pointOn, show } from '../../ui/testing';
 import { addToTimeline } from '../editing/addToTimeline';
 import { importPaths } from '../editing/importPaths';
