@@ -202,3 +202,45 @@ test('work is copied while the disk of its file doesn\'t answer, and the copy go
   await seconds(1);
   expect([open?.dirty, requests.at(-1)?.[0]]).toEqual([false, 'project:discardAutosave']);
 });
+
+test('a copy that was made while a slow disk took a film\'s first file isn\'t left behind once the film is called by that', async () => {
+  [open, chosen] = [{ ...open!, path: null, key: 'new' }, '/far/Film.movrivid'];
+  let answer = () => {};
+  answers['project:save'] = () => new Promise((done) => { answer = () => done({}); });
+  change();
+  const saved = saver.save();
+  await seconds(1);
+  change();
+  await seconds(45);
+  answer();
+  await saved;
+  await seconds(1);
+  expect(requests.slice(-3)).toMatchObject([
+    ['project:autosave', { key: 'new', text: 'Film++' }], ['project:autosave', { key: journalKey('/far/Film.movrivid') }], ['project:discardAutosave', 'new'],
+  ]);
+});
+
+test('a disk that gives up late is told of, too, and what was done meanwhile is in the copy', async () => {
+  answers['project:save'] = () => new Promise((_, fail) => { setTimeout(fail, 30_000, new Error('gone')); });
+  change();
+  await seconds(35);
+  change();
+  await seconds(20);
+  expect(named('project:autosave').at(-1)).toMatchObject({ text: 'Film++' });
+  await seconds(60);
+  expect(complaints).toEqual(['gone']);
+});
+
+test('who leaves a film finds no copy of it once a slow disk has taken all, and one as long as it has not', async () => {
+  let answer = () => {};
+  answers['project:save'] = () => new Promise((done) => { answer = () => done({}); });
+  change();
+  const left = saver.autosave();
+  open = null;
+  await seconds(25);
+  await left;
+  expect(requests.at(-1)).toMatchObject(['project:autosave', { key: 'film', text: 'Film+' }]);
+  answer();
+  await seconds(1);
+  expect(requests.at(-1)).toEqual(['project:discardAutosave', 'film']);
+});

@@ -74,8 +74,8 @@ export class ProjectSaver<Taken extends OpenProject = OpenProject> {
   private lastChange = 0;
   /** The opening whose file somebody else changed, from the question about it until the person saves. */
   private undecided: number | undefined;
-  /** How many recovery copies were asked for. */
-  private copies = 0;
+  /** What the last recovery copy holds that was asked for since a save began. */
+  private copied: Taken | undefined;
   /** Why the file and the copy can't be written, as the person was told. Asking for a save begins anew. */
   private readonly told = new Map<'file' | 'copy', string>();
 
@@ -115,8 +115,7 @@ export class ProjectSaver<Taken extends OpenProject = OpenProject> {
     return this.store(saveAs, { version: keepVersion, replace: saveAs });
   }
 
-  /** With `onlySoon`, what a disk doesn't take soon counts as not written, though it may be in the end. */
-  private async store(saveAs: boolean, options: WriteOptions, onlySoon = false): Promise<boolean> {
+  private async store(saveAs: boolean, options: WriteOptions): Promise<boolean> {
     const asked = this.editor.takeProject();
     if (!asked) return false;
     try {
@@ -125,8 +124,7 @@ export class ProjectSaver<Taken extends OpenProject = OpenProject> {
       const taken = this.editor.takeProject();
       if (!path || taken?.opening !== asked.opening) return false;
       try {
-        const written = this.putAway(() => inOrder(() => this.write(taken, path, options))).then(() => true);
-        if (!await (onlySoon ? soon(written) : written)) return false;
+        await this.putAway(() => inOrder(() => this.write(taken, path, options)));
       } catch (error) {
         if (error instanceof ChangedElsewhere) return await this.decide(taken, options);
         throw error;
@@ -190,8 +188,11 @@ export class ProjectSaver<Taken extends OpenProject = OpenProject> {
   private async putSomewhere(): Promise<void> {
     const open = this.editor.takeProject();
     if (!open?.dirty) return;
-    if (open.path && this.undecided !== open.opening && await this.store(false, { version: false, replace: false }, true)) return;
-    await this.keepCopy(open);
+    if (open.path && this.undecided !== open.opening && await soon(this.store(false, { version: false, replace: false }))) return;
+    const now = this.editor.takeProject();
+    // Whoever leaves a project closes it at once.
+    const left = now?.opening === open.opening ? now : open;
+    if (left.dirty) await this.keepCopy(left);
   }
 
   private wake(since: number): void {
@@ -213,7 +214,7 @@ export class ProjectSaver<Taken extends OpenProject = OpenProject> {
 
   private async keepCopy(taken: Taken): Promise<void> {
     const { project, path, key } = taken;
-    this.copies++;
+    this.copied = taken;
     try {
       await this.putAway(() => inOwnOrder(async () => invokeMain('project:autosave', {
         key, text: await this.texts.journalEntryText(project, path, ProjectSaver.version),
@@ -241,7 +242,7 @@ export class ProjectSaver<Taken extends OpenProject = OpenProject> {
   private async write(taken: Taken, path: string, options: WriteOptions): Promise<void> {
     const name = (path !== taken.path && projectNameOf(path)) || taken.project.name;
     const project = underName(taken.project, name);
-    const { copies } = this;
+    this.copied = undefined;
     const { changedElsewhere, warning } = await invokeMain<{ changedElsewhere?: boolean; warning?: string }>('project:save', {
       path,
       text: await this.texts.projectFileText(project, ProjectSaver.version),
@@ -252,9 +253,17 @@ export class ProjectSaver<Taken extends OpenProject = OpenProject> {
     if (changedElsewhere) throw new ChangedElsewhere();
     if (warning) this.editor.warn(warning);
     this.editor.projectSaved(taken, { path, key: journalKey(path), name });
-    // A copy that was made since, as the disk took long, may hold nothing more.
-    const open = this.copies === copies ? null : this.editor.takeProject();
-    if (open?.opening === taken.opening && !open.dirty) void discardRecoveryCopy(taken.key).catch(faultIn('project:discardAutosave'));
+    if (this.copied) this.settleCopy(taken, this.copied);
+  }
+
+  /** Sees to a copy that was made while the disk took long: it may hold nothing more than the file, or be called as the project was before. */
+  private settleCopy(saved: Taken, copied: Taken): void {
+    const open = this.editor.takeProject();
+    const left = open?.opening === saved.opening ? open : copied;
+    const isMore = left.dirty && left.project !== saved.project;
+    if (left.opening !== saved.opening || (isMore && left.key === saved.key)) return;
+    if (isMore) void this.keepCopy(left);
+    void discardRecoveryCopy(saved.key).catch(faultIn('project:discardAutosave'));
   }
 
   /** A project without a picture in the list is better than one that isn't saved. */
