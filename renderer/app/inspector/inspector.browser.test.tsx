@@ -106,12 +106,11 @@ test('a slider changes the project once, when it is let go, and a double-click t
   pick(main(0));
   const zoom = page.getByRole('slider', { name: 'Zoom' });
   await expect.element(zoom).toBeVisible();
-  const before = film();
-  let steps = 0;
-  const end = simpleStore.subscribe(() => { if (film() !== before) steps++; });
+  const films = new Set([film()]);
+  const end = simpleStore.subscribe(() => { films.add(film()); });
   await drag(pointOn(zoom.element(), 0.2), pointOn(zoom.element(), 0.5), pointOn(zoom.element(), 1.2));
   end();
-  expect([getFrame(main(0)).zoom, steps, simpleStore.get().undoLabel]).toEqual([300, 1, 'Zoom']);
+  expect([getFrame(main(0)).zoom, films.size, simpleStore.get().undoLabel]).toEqual([300, 2, 'Zoom']);
   await zoom.dblClick();
   expect(getFrame(main(0)).zoom).toBe(100);
 });

@@ -122,7 +122,7 @@ test('what a dropped folder holds comes into the film, also what the project has
 test('sounds that are dropped together follow each other', async () => {
   const project = testFilm(100);
   for (const [id, length] of [['whoosh', 20], ['bang', 35]] as const) testItem(project, id, { length, picture: false });
-  open(project);
+  open(project, { 'media:expand': (paths: string[]) => paths });
   await dropFiles(['/media/whoosh.mp4', '/media/bang.mp4'], { lane: lanesOf(film()).find(({ kind }) => kind === 'music')!, frame: 10 });
   expect(layout(musicTrack(film()))).toBe('whoosh 10-30, bang 30-65');
 });

@@ -230,7 +230,7 @@ test('a value that is changed while peaks are measured has its own gain', async 
   await userEvent.keyboard('{Control>}a{/Control}-6{Tab}');
   const measured = () => getState().toasts.flatMap(({ text }) => /Measured peak: applying (.*) dB/.exec(text)?.[1] ?? []).map(Number);
   goOn();
-  await expect.poll(measured, { timeout: 10_000 }).toHaveLength(1);
+  await expect.poll(measured).toHaveLength(1);
   await confirm();
   await expect.poll(() => cut().audioTracks[0]!.clips[0]!.gainDb).toBeCloseTo(measured()[0]! - 6, 0);
 });
