@@ -211,7 +211,7 @@ test('a copy that was made while a slow disk took a film\'s first file isn\'t le
   const saved = saver.save();
   await seconds(1);
   change();
-  await seconds(45);
+  await seconds(60);
   answer();
   await saved;
   await seconds(1);
@@ -243,4 +243,19 @@ test('who leaves a film finds no copy of it once a slow disk has taken all, and 
   answer();
   await seconds(1);
   expect(requests.at(-1)).toEqual(['project:discardAutosave', 'film']);
+});
+
+test('what is left unsaved stays in its copy, though saves of older work still wait for a slow disk', async () => {
+  [open, chosen] = [{ ...open!, path: null, key: 'new' }, '/far/Film.movrivid'];
+  answers['project:save'] = () => new Promise((done) => { setTimeout(done, 45_000, {}); });
+  for (let times = 0; times < 2; times++) {
+    void saver.save();
+    await seconds(1);
+  }
+  change();
+  void saver.autosave();
+  open = null;
+  await seconds(120);
+  expect(requests.at(-1)).toMatchObject(['project:autosave', { key: 'new', text: 'Film+' }]);
+  expect(requests.map(([name]) => name)).not.toContain('project:discardAutosave');
 });

@@ -74,8 +74,10 @@ export class ProjectSaver<Taken extends OpenProject = OpenProject> {
   private lastChange = 0;
   /** The opening whose file somebody else changed, from the question about it until the person saves. */
   private undecided: number | undefined;
-  /** What the last recovery copy holds that was asked for since a save began. */
+  /** What the last recovery copy holds: another record for each. */
   private copied: Taken | undefined;
+  /** What the last save put into a file. */
+  private saved: Taken['project'] | undefined;
   /** Why the file and the copy can't be written, as the person was told. Asking for a save begins anew. */
   private readonly told = new Map<'file' | 'copy', string>();
 
@@ -123,8 +125,10 @@ export class ProjectSaver<Taken extends OpenProject = OpenProject> {
       // What was on the screen when the file was named is what gets saved, also when the project is closed right after.
       const taken = this.editor.takeProject();
       if (!path || taken?.opening !== asked.opening) return false;
+      const { copied } = this;
       try {
         await this.putAway(() => inOrder(() => this.write(taken, path, options)));
+        if (this.copied !== copied && this.copied?.opening === taken.opening) this.settleCopy(this.copied);
       } catch (error) {
         if (error instanceof ChangedElsewhere) return await this.decide(taken, options);
         throw error;
@@ -189,10 +193,13 @@ export class ProjectSaver<Taken extends OpenProject = OpenProject> {
     const open = this.editor.takeProject();
     if (!open?.dirty) return;
     if (open.path && this.undecided !== open.opening && await soon(this.store(false, { version: false, replace: false }))) return;
-    const now = this.editor.takeProject();
-    // Whoever leaves a project closes it at once.
-    const left = now?.opening === open.opening ? now : open;
-    if (left.dirty) await this.keepCopy(left);
+    await this.keepCopy(open);
+  }
+
+  /** A project as it is by now. Whoever leaves one closes it at once: then it is what it was, and may be in its file. */
+  private present(taken: Taken): Taken {
+    const open = this.editor.takeProject();
+    return open?.opening === taken.opening ? open : { ...taken, dirty: taken.project !== this.saved };
   }
 
   private wake(since: number): void {
@@ -213,14 +220,17 @@ export class ProjectSaver<Taken extends OpenProject = OpenProject> {
   }
 
   private async keepCopy(taken: Taken): Promise<void> {
-    const { project, path, key } = taken;
-    this.copied = taken;
     try {
-      await this.putAway(() => inOwnOrder(async () => invokeMain('project:autosave', {
-        key, text: await this.texts.journalEntryText(project, path, ProjectSaver.version),
-      })));
+      await this.putAway(() => inOwnOrder(async () => {
+        // A save that this waited for may have put the work away, or given it another file.
+        const left = this.present(taken);
+        const { project, path, key, dirty } = left;
+        if (!dirty) return;
+        this.copied = { ...left };
+        await invokeMain('project:autosave', { key, text: await this.texts.journalEntryText(project, path, ProjectSaver.version) });
+        this.editor.copyKept(left);
+      }));
       this.told.delete('copy');
-      this.editor.copyKept(taken);
     } catch (error) {
       this.complain('copy', error);
       this.wake(performance.now());
@@ -242,28 +252,30 @@ export class ProjectSaver<Taken extends OpenProject = OpenProject> {
   private async write(taken: Taken, path: string, options: WriteOptions): Promise<void> {
     const name = (path !== taken.path && projectNameOf(path)) || taken.project.name;
     const project = underName(taken.project, name);
-    this.copied = undefined;
+    const { key } = this.present(taken);
     const { changedElsewhere, warning } = await invokeMain<{ changedElsewhere?: boolean; warning?: string }>('project:save', {
       path,
       text: await this.texts.projectFileText(project, ProjectSaver.version),
       meta: projectMeta(project, await this.thumbnail()),
-      key: taken.key,
+      key,
       ...options,
     });
     if (changedElsewhere) throw new ChangedElsewhere();
     if (warning) this.editor.warn(warning);
     this.editor.projectSaved(taken, { path, key: journalKey(path), name });
-    if (this.copied) this.settleCopy(taken, this.copied);
+    this.saved = taken.project;
   }
 
-  /** Sees to a copy that was made while the disk took long: it may hold nothing more than the file, or be called as the project was before. */
-  private settleCopy(saved: Taken, copied: Taken): void {
-    const open = this.editor.takeProject();
-    const left = open?.opening === saved.opening ? open : copied;
-    const isMore = left.dirty && left.project !== saved.project;
-    if (left.opening !== saved.opening || (isMore && left.key === saved.key)) return;
-    if (isMore) void this.keepCopy(left);
-    void discardRecoveryCopy(saved.key).catch(faultIn('project:discardAutosave'));
+  /**
+   * Sees to a copy that was made while the disk took long with a save. It may hold nothing more than the file, or be called as the project
+   * was before. Of a project that was left since, it may have gone with that older work.
+   */
+  private settleCopy(copied: Taken): void {
+    const left = this.present(copied);
+    const isOpen = this.editor.takeProject()?.opening === copied.opening;
+    const isCalledSo = left.key === copied.key;
+    if (left.dirty && !(isOpen && isCalledSo)) void this.keepCopy(left);
+    if (!left.dirty || !isCalledSo) void discardRecoveryCopy(copied.key).catch(faultIn('project:discardAutosave'));
   }
 
   /** A project without a picture in the list is better than one that isn't saved. */
