@@ -1,6 +1,6 @@
 import type { Selection } from '../state/selection';
 import { emptySelection } from '../state/selection';
-import { set } from './store';
+import { getState, set } from './store';
 
 export function setSelection(patch: Partial<Selection>): void {
   set(({ selection }) => ({ selection: { ...selection, ...patch } }));
@@ -26,4 +26,10 @@ export function selectClips(clipIds: readonly string[], add = false): void {
 export function selectInOrder(clipIds: readonly string[]): void {
   selectClips(clipIds);
   setSelection({ focusedClipId: clipIds[0] ?? null });
+}
+
+/** The project items that are dragged by one of them: with a selected one, all that are selected. */
+export function draggedItems(itemId: string): readonly string[] {
+  const { itemIds } = getState().selection;
+  return itemIds.includes(itemId) ? itemIds : [itemId];
 }

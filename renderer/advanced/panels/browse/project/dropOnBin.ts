@@ -5,6 +5,7 @@ import { pathForFile } from '../../../../bridge/files';
 import { moveItems } from '../../../../model/editing/projectItems';
 import { dragDataOf } from '../../../core/dragData';
 import { mutate } from '../../../core/store/edits';
+import { draggedItems } from '../../../core/store/selection';
 import { getState } from '../../../core/store/store';
 import { bringIn } from '../../../media/ingest/importFiles';
 
@@ -13,8 +14,7 @@ import { bringIn } from '../../../media/ingest/importFiles';
  * that are selected.
  */
 export function dropOnBin(binId: string, { dataTransfer }: Pick<DragEvent, 'dataTransfer'>): (() => void) | undefined {
-  const { project, selection: { itemIds } } = getState();
-  if (project.items[binId]?.kind !== 'bin') return undefined;
+  if (getState().project.items[binId]?.kind !== 'bin') return undefined;
   // They are told only when they are dropped. The window opens projects, wherever that is.
   const files = [...dataTransfer.files];
   if (dataTransfer.types.includes('Files') && !files.some(({ name }) => isProjectFile(name))) {
@@ -23,6 +23,6 @@ export function dropOnBin(binId: string, { dataTransfer }: Pick<DragEvent, 'data
   const dragged = dragDataOf(dataTransfer);
   if (dragged?.kind === 'files') return () => bringIn(dragged.value, binId);
   if (dragged?.kind !== 'item' || dragged.value === binId) return undefined;
-  const moving = itemIds.includes(dragged.value) ? itemIds : [dragged.value];
+  const moving = draggedItems(dragged.value);
   return () => void mutate(t('Move to Bin'), (changed) => moveItems(changed, moving, binId).length > 0);
 }

@@ -9,6 +9,7 @@ import { clearPage, drag, HELD, mouse } from '../../../../ui/testing';
 import type { DragValues } from '../../../core/dragData';
 import { setDragData } from '../../../core/dragData';
 import { undo } from '../../../core/store/edits';
+import { setSelection } from '../../../core/store/selection';
 import { getState, set } from '../../../core/store/store';
 import '../../../found';
 import type { DragView } from '../stage';
@@ -195,6 +196,16 @@ test('what is put above a picture leaves the sound of that alone', () => {
   drop('item', 'take', at(50, 'V1'));
   // The second one replaces what was there, sound and all.
   expect(film().audioTracks.map(({ clips }) => clips.map(({ name, start }) => `${name} ${start}`))).toEqual([['a 0', 'take 50'], ['take 50'], []]);
+});
+
+test('items that are selected together are put down one after the other by any of them, a single one alone', () => {
+  const opened = testCut(100);
+  for (const id of ['take', 'other', 'third']) testItem(opened.project, id, { length: 60, fps: 25 });
+  openTimeline(opened);
+  setSelection({ itemIds: ['other', 'take'] });
+  drop('item', 'take', at(104, 'V2'));
+  drop('item', 'third', at(20, 'V2'));
+  expect(film().videoTracks[1]!.clips.map(({ name, start }) => `${name} ${start}`)).toEqual(['third 20', 'other 100', 'take 150']);
 });
 
 test('files that the project has are put down one after the other, from where a line is shown', async () => {

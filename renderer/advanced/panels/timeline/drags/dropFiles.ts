@@ -1,5 +1,4 @@
 import { t } from '../../../../../packages/app-core/i18n/translator';
-import { clipEnd } from '../../../../model/timeline/lookup';
 import type { WorkPlace } from '../../../core/commands/laterWork';
 import { workOn } from '../../../core/commands/laterWork';
 import { toast } from '../../../core/store/notices';
@@ -7,31 +6,28 @@ import { selectInOrder } from '../../../core/store/selection';
 import { getState } from '../../../core/store/store';
 import { importFiles } from '../../../media/ingest/importFiles';
 import type { Landing } from './putDown';
-import { putDown } from './putDown';
+import { putInOrder } from './putDown';
 
 /** The items of files, by path, as far as the project has them. */
 const knownFiles = (): Map<string, string> =>
   new Map(Object.values(getState().project.items).flatMap(({ id, kind, media }) => (kind === 'media' && media ? [[media.path, id]] : [])));
 
 /** Puts files down one after the other, once those are read that the project didn't have. Answers the ids of the clips. */
-async function putFilesDown(place: WorkPlace, paths: readonly string[], { at, ...landing }: Landing): Promise<string[]> {
+async function putFilesDown(place: WorkPlace, paths: readonly string[], landing: Landing): Promise<string[]> {
   const known = knownFiles();
   const imported = await importFiles(paths.filter((path) => !known.has(path)));
   // Captions are in the sequence already.
   for (const { id, media } of imported) if (media) known.set(media.path, id);
   const fromFolders = imported.flatMap(({ media }) => media?.path ?? []);
   const itemIds = new Set([...paths, ...fromFolders].flatMap((path) => known.get(path) ?? []));
-  const created: string[] = [];
+  let created: string[] = [];
   let warning: string | undefined;
-  place.mutate(t('Drag to Timeline'), (project, film) => {
-    let next = at;
-    for (const itemId of film ? itemIds : []) {
-      if (!project.items[itemId]) continue;
-      const result = putDown({ project, sequence: film! }, { itemId, takeVideo: true, takeAudio: true }, { ...landing, at: next });
-      next = Math.max(next, ...result.created.map(clipEnd));
-      created.push(...result.created.map(({ id }) => id));
-      warning ??= result.warnings?.[0];
-    }
+  place.mutate(t('Drag to Timeline'), (project, sequence) => {
+    if (!sequence) return false;
+    const sources = [...itemIds].filter((id) => project.items[id]).map((itemId) => ({ itemId, takeVideo: true, takeAudio: true }));
+    const result = putInOrder({ project, sequence }, sources, landing);
+    created = result.created.map(({ id }) => id);
+    warning = result.warnings?.[0];
     return created.length > 0;
   });
   if (warning !== undefined) toast('warning', warning);

@@ -1,5 +1,6 @@
 import { t } from '../../../../../packages/app-core/i18n/translator';
 import { applyEffect } from '../../../../model/editing/applyEffect';
+import type { SourceRequest } from '../../../../model/editing/sourceEdit';
 import { effectDefinition } from '../../../../model/effects/effects';
 import type { EditContext } from '../../../../model/timeline/edit';
 import { editResult } from '../../../../model/timeline/edit';
@@ -12,6 +13,7 @@ import type { DragData } from '../../../../ui';
 import { addGraphicsTemplate, addTitleLabel } from '../../../core/commands/addTitle';
 import { sequenceFps } from '../../../core/commands/subjects';
 import type { DraggedEffect, DragValues } from '../../../core/dragData';
+import { draggedItems } from '../../../core/store/selection';
 import { getState } from '../../../core/store/store';
 import type { TrackRow } from '../rows';
 import type { Scene } from '../scene';
@@ -19,7 +21,7 @@ import { SNAP_PIXELS } from './clipPlans';
 import { dropFiles } from './dropFiles';
 import type { Plan } from './plan';
 import type { Landing } from './putDown';
-import { putDown } from './putDown';
+import { putInOrder } from './putDown';
 
 /** Where something is dropped. */
 export interface DropPlace {
@@ -32,11 +34,9 @@ export interface DropPlace {
 const landingAt = ({ sequence, view }: Scene, { row: { track }, frame, isInserting }: DropPlace): Landing =>
   ({ track, at: snapPoint(sequence, frame, SNAP_PIXELS * view.scale) ?? frame, isInserting });
 
-/** `isMarked`: the part that the source monitor marks. */
-function planItem(scene: Scene, itemId: string, isMarked: boolean, place: DropPlace): Plan | undefined {
-  if (!scene.project.items[itemId]) return undefined;
-  const { source } = getState();
-  const { inPoint, outPoint, takeVideo, takeAudio } = isMarked ? source : { inPoint: null, outPoint: null, takeVideo: true, takeAudio: true };
+function planSources(scene: Scene, given: readonly SourceRequest[], place: DropPlace): Plan | undefined {
+  const sources = given.filter(({ itemId }) => scene.project.items[itemId]);
+  if (!sources.length) return undefined;
   const landing = landingAt(scene, place);
   const { track, at, isInserting } = landing;
   return {
@@ -44,8 +44,18 @@ function planItem(scene: Scene, itemId: string, isMarked: boolean, place: DropPl
     key: `${track.id} ${at} ${isInserting}`,
     snapped: at,
     puts: isInserting ? 'between' : 'over',
-    edit: (context) => putDown(context, { itemId, inPoint, outPoint, takeVideo, takeAudio }, landing),
+    edit: (context) => putInOrder(context, sources, landing),
   };
+}
+
+/** With a selected item all that are selected, in their order. */
+const planItems = (scene: Scene, itemId: string, place: DropPlace): Plan | undefined =>
+  planSources(scene, draggedItems(itemId).map((id) => ({ itemId: id, takeVideo: true, takeAudio: true })), place);
+
+/** The part that the source monitor marks. */
+function planMarked(scene: Scene, itemId: string, place: DropPlace): Plan | undefined {
+  const { inPoint, outPoint, takeVideo, takeAudio } = getState().source;
+  return planSources(scene, [{ itemId, inPoint, outPoint, takeVideo, takeAudio }], place);
 }
 
 /** How long files are is known once they are read: until then, a line shows where the first one will begin. */
@@ -103,8 +113,8 @@ function planTemplate({ sequence, view }: Scene, templateId: string, { row: { ki
 export function planDrop(scene: Scene, { kind, value }: DragData<DragValues>, place: DropPlace): Plan | undefined {
   if (place.row.track.locked) return undefined;
   switch (kind) {
-    case 'item': return planItem(scene, value, false, place);
-    case 'source': return planItem(scene, value, true, place);
+    case 'item': return planItems(scene, value, place);
+    case 'source': return planMarked(scene, value, place);
     case 'template': return planTemplate(scene, value, place);
     case 'files': return planFiles(scene, value, place);
     case 'effect': return value.kind === place.row.kind ? (value.transition ? planTransition : planEffect)(value, place) : undefined;

@@ -1,8 +1,9 @@
+import { t } from '../../../../../packages/app-core/i18n/translator';
 import type { Track } from '../../../../../src/core/model/sequence';
 import type { SourcePlacement, SourceRequest } from '../../../../model/editing/sourceEdit';
 import { clipSourceRange, dragToTimeline } from '../../../../model/editing/sourceEdit';
 import type { EditContext, EditResult } from '../../../../model/timeline/edit';
-import { isFree, targetedAudioTracks } from '../../../../model/timeline/lookup';
+import { clipEnd, isFree, targetedAudioTracks } from '../../../../model/timeline/lookup';
 import { usualScaling } from '../../../core/project/usualScaling';
 
 /**
@@ -34,4 +35,20 @@ export function putDown(
   };
   const tracks = kind === 'audio' ? { audioTrackIds: [id] } : { videoTrackId: id, ...!isInserting && soundBeside(context, request, id, at) };
   return dragToTimeline(context, request, { at, mode: isInserting ? 'insert' : 'overwrite', ...tracks });
+}
+
+/** Puts items down one after the other. */
+export function putInOrder(context: EditContext, sources: readonly SourceRequest[], { at, ...landing }: Landing): EditResult {
+  let next = at;
+  const results = sources.map((source) => {
+    const result = putDown(context, source, { ...landing, at: next });
+    next = Math.max(next, ...result.created.map(clipEnd));
+    return result;
+  });
+  return {
+    label: t('Drag to Timeline'),
+    created: results.flatMap(({ created }) => created),
+    removed: results.flatMap(({ removed }) => removed),
+    warnings: results.flatMap(({ warnings }) => warnings ?? []),
+  };
 }
