@@ -8,7 +8,7 @@ import { placeTitle } from '../../model/titles/placeTitle';
 import { GpuCompositor } from '../../render/compositor';
 import { drawn, graph, layer, options } from '../../render/testing/graphs';
 import type { Way } from '../reading/forwardFrames';
-import { filmOf, numberOn, testCache } from '../testing/files';
+import { filmOf, numberOn, serveFile, testCache } from '../testing/files';
 import { CanvasScreen } from './canvasScreen';
 import { FrameFeed } from './frameFeed';
 import type { Screen } from './framePlayer';
@@ -300,6 +300,29 @@ test('a logo that is shown smaller than its file has no dark rim', async () => {
     expect([side, Math.min(...compositor.readPixels())]).toEqual([side, 255]);
   }
   compositor.dispose();
+});
+
+test('a scanned photo that FFmpeg decodes has the pixels that are wanted, and is asked for anew only while there are more', async () => {
+  const video = {
+    index: 0, codec: 'tiff', width: 800, height: 600, frameRate: { num: 25, den: 1 }, pixelAspect: { num: 1, den: 1 }, fieldOrder: 'progressive', bitDepth: 8, hasAlpha: false, durationSeconds: 0,
+  };
+  const url = serveFile(new Blob(['II*']), 'scan.tif', { video, audio: [] });
+  const { fetch } = globalThis;
+  const asked: string[] = [];
+  vi.stubGlobal('fetch', async (input: string, init?: RequestInit) => {
+    const question = new URLSearchParams(input.split('?')[1]);
+    if (!question.has('frame')) return question.has('end') ? new Response('') : fetch(input, init);
+    const [width, height] = [Number(question.get('width')), Number(question.get('height'))];
+    asked.push(`${width} × ${height}`);
+    return new Response(new Uint8Array(width * height * 4));
+  });
+  const cache = new SourceFrameCache(() => Promise.resolve(url));
+  for (const wanted of [{ width: 96, height: 54 }, { width: 90, height: 60 }, { width: 390, height: 200 }, { width: Infinity, height: Infinity }, { width: 5000, height: 9 }]) {
+    await cache.still('scan.tif', wanted);
+  }
+  expect(asked).toEqual(['100 × 76', '400 × 300', '800 × 600']);
+  cache.dispose();
+  vi.unstubAllGlobals();
 });
 
 test('a title shows its pictures in their own proportions, vector drawings too, and another one as soon as it is chosen', async () => {

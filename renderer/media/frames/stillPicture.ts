@@ -5,7 +5,7 @@ import { decodePhoto } from '../reading/photo';
 /** A decoded photo, upright. */
 export interface StillPicture extends DecodedFrame {
   image: ImageBitmap;
-  /** It has all the pixels of its file. */
+  /** No larger one can be had. */
   isWhole: boolean;
 }
 
@@ -14,15 +14,15 @@ const SLACK = 1.25;
 
 /** Decodes the picture at an address with no more pixels than it takes to cover an area. */
 export async function decodeStill(url: string, wanted: Detail): Promise<StillPicture> {
-  const whole = await decodePhoto(url);
-  const factor = Math.max(wanted.width / whole.width, wanted.height / whole.height);
+  const { image: photo, isWhole } = await decodePhoto(url, {}, wanted);
+  const factor = Math.max(wanted.width / photo.width, wanted.height / photo.height);
   const facts = (image: ImageBitmap) => ({ data: new Uint8Array(0), image, width: image.width, height: image.height, at: performance.now() });
-  if (factor * SLACK >= 1) return { ...facts(whole), isWhole: true };
-  const small = await createImageBitmap(whole, {
-    resizeWidth: Math.ceil(whole.width * factor),
-    resizeHeight: Math.ceil(whole.height * factor),
+  if (factor * SLACK >= 1) return { ...facts(photo), isWhole };
+  const small = await createImageBitmap(photo, {
+    resizeWidth: Math.ceil(photo.width * factor),
+    resizeHeight: Math.ceil(photo.height * factor),
     resizeQuality: 'high',
   });
-  whole.close();
+  photo.close();
   return { ...facts(small), isWhole: false };
 }

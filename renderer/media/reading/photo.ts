@@ -1,20 +1,31 @@
 import { foreignInfo, shownSize } from './foreignFacts';
 import { ForeignFrames } from './foreignFrames';
+import type { Detail } from './forwardFrames';
 
 /** Pixels that a photo has at most: others would fill the memory. */
-const LARGEST = { width: 6000, height: 4000 };
+const LARGEST: Detail = { width: 6000, height: 4000 };
+
+/** A photo, upright. */
+export interface DecodedPhoto {
+  image: ImageBitmap;
+  /** No larger one can be had. */
+  isWhole: boolean;
+}
 
 /** The picture of a file that the window can't decode. */
-async function foreignPhoto(url: string, options: ImageBitmapOptions): Promise<ImageBitmap> {
+async function foreignPhoto(url: string, options: ImageBitmapOptions, wanted: Detail): Promise<DecodedPhoto> {
   const { video } = await foreignInfo(url);
   if (!video) throw new Error('no picture');
   // Photos keep their colours for every pixel, which the planes of films don't.
   const frames = new ForeignFrames(url, { ...video, hasAlpha: true });
+  const isSmall = wanted.width < LARGEST.width && wanted.height < LARGEST.height;
+  const detail = isSmall ? { width: Math.ceil(wanted.width), height: Math.ceil(wanted.height) } : LARGEST;
   try {
-    const frame = await frames.at(0, { detail: LARGEST });
-    const photo = await createImageBitmap(frame!, options);
+    const frame = await frames.at(0, { detail });
+    const isWhole = !isSmall || frame!.codedWidth === shownSize(video).width;
+    const image = await createImageBitmap(frame!, options);
     frame!.close();
-    return photo;
+    return { image, isWhole };
   } finally {
     frames.close();
   }
@@ -40,15 +51,17 @@ async function vectorPhoto(file: Blob, options: ImageBitmapOptions): Promise<Ima
   }
 }
 
-/** The photo at an address, upright. Fails for one that can't be read. */
-export async function decodePhoto(url: string, options: ImageBitmapOptions = {}): Promise<ImageBitmap> {
+/** The photo at an address. Fails for one that can't be read. Of a large one, `wanted` are pixels that suffice. */
+export async function decodePhoto(url: string, options: ImageBitmapOptions = {}, wanted = LARGEST): Promise<DecodedPhoto> {
   const response = await fetch(url);
   if (!response.ok) throw new Error(`${response.status}`);
   const file = await response.blob();
+  const whole = (image: ImageBitmap): DecodedPhoto => ({ image, isWhole: true });
   try {
-    return await createImageBitmap(file, { imageOrientation: 'from-image', ...options });
+    return whole(await createImageBitmap(file, { imageOrientation: 'from-image', ...options }));
   } catch (error) {
-    return await vectorPhoto(file, options) ?? await foreignPhoto(url, options).catch(() => { throw error; });
+    const drawing = await vectorPhoto(file, options);
+    return drawing ? whole(drawing) : await foreignPhoto(url, options, wanted).catch(() => { throw error; });
   }
 }
 

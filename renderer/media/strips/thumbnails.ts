@@ -37,7 +37,8 @@ export function drawThumbnail(
 }
 
 async function photoThumbnail(path: string): Promise<string> {
-  const photo = await decodePhoto(await openMediaUrl(path), { resizeHeight: HEIGHT, resizeQuality: 'medium' });
+  const url = await openMediaUrl(path);
+  const { image: photo } = await decodePhoto(url, { resizeHeight: HEIGHT, resizeQuality: 'medium' }, { width: 0, height: HEIGHT });
   const thumbnail = drawThumbnail(photo, photo.width, photo.height);
   photo.close();
   return thumbnail;

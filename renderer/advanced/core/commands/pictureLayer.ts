@@ -9,7 +9,7 @@ const USUAL_WIDTH = 0.3;
 
 /** A layer that shows a file's picture in its own proportions. Fails, with the reason, for a file that holds none. */
 export async function pictureLayer(path: string, frame: { width: number; height: number }): Promise<GraphicLayer> {
-  const picture = await openMediaUrl(path).then((url) => decodePhoto(url))
+  const { image: picture } = await openMediaUrl(path).then((url) => decodePhoto(url))
     .catch(() => { throw new Error(t('{file} holds no picture that can be read. It may be damaged, or of another kind.', { file: baseName(path) })); });
   const { width, height } = picture;
   picture.close();
