@@ -39,6 +39,13 @@ export function openAt({ path, beginning, leadIn }: FilmClock, seconds: number, 
   return { input: ['-noaccurate_seek', ...seek > 0 ? ['-ss', seek.toFixed(6)] : [], ...inputArgs(path)], start: (start - Math.max(seek, late)).toFixed(6) };
 }
 
+/** The same for the picture alone, whose output has no times: see {@link PictureSource.keepsClock}. */
+export function openPictureAt(source: PictureSource, seconds: number): { input: string[]; start: string } {
+  const opened = openAt(source, seconds, source.late);
+  if (!source.keepsClock || !opened.input.includes('-ss')) return opened;
+  return { input: ['-copyts', '-start_at_zero', ...opened.input], start: (source.beginning + seconds).toFixed(6) };
+}
+
 /** Counts a film out evenly from a time on: that shows the right frame also where some are missing or times are rounded. */
 export const evenFrames = ({ num, den }: Rational, start: string): string => `fps=${num}/${den}:start_time=${start}`;
 
@@ -60,7 +67,7 @@ export function decoderArgs({ codec, hasAlpha }: VideoStreamInfo): string[] {
 /** Gives so many pictures from `startFrame` on. */
 export function buildDecodeArgs(request: PictureRequest, startFrame: number, frames: number): string[] {
   const { source, width, height, frameRate, pixels = 'rgba', holdsLast } = request;
-  const { input, start } = openAt(source, framesToSeconds(startFrame, frameRate), source.late);
+  const { input, start } = openPictureAt(source, framesToSeconds(startFrame, frameRate));
   const filters = [
     ...lineFilters(source.video),
     ...holdsLast ? ['tpad=stop=-1:stop_mode=clone'] : [],

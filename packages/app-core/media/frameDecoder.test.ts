@@ -58,6 +58,19 @@ test.each([
   expect(found).toEqual([28, 29, 30, 31, 32]);
 });
 
+test('each frame of a tape on MPEG-2 is found wherever decoding begins, though not every picture there has a time', async () => {
+  const shot = { ...small, seconds: 7, file: 'Tape.mpg', rate: '25', codec: ['-c:v', 'mpeg2video', '-b:v', '600k', '-g', '15', '-bf', '2', '-c:a', 'mp2', '-f', 'vob'] };
+  await makeShot(folder, shot);
+  const request = await requestFor(shot);
+  const wanted = [120, 121, 122, 123, 124, 125, 126, 127];
+  const found: number[] = [];
+  for (const frame of wanted) {
+    found.push(numberOn(await decoder.decode({ ...request, frame }, PATIENCE)));
+    decoder.closeAll();
+  }
+  expect(found).toEqual(wanted);
+});
+
 test('a film that was trimmed without being encoded anew begins with its first picture', async () => {
   const [whole, trimmed] = ['Whole.mp4', 'Trimmed.mov'];
   await makeShot(folder, { ...small, file: whole, rate: '25', codec: ['-c:v', 'libx264', '-x264-params', 'scenecut=0:b-adapt=0:bframes=3', '-an'] });

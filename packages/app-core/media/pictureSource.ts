@@ -21,6 +21,11 @@ export interface PictureSource extends FilmClock {
   video: VideoStreamInfo;
   /** Seconds after the file's beginning at which FFmpeg's clock begins when it reads this picture alone: 0 for most files. */
   late: number;
+  /**
+   * Not every picture has a time of its own. FFmpeg guesses those behind the place where it enters the film, takes the next true
+   * time for a new clock, and would show all that follows some frames off.
+   */
+  keepsClock: boolean;
   /** The file doesn't say how its colours are stored. */
   isUntagged: boolean;
 }
@@ -129,6 +134,7 @@ export async function pictureSource(info: MediaInfo, tools = DEFAULT_TOOLS): Pro
     beginning: ahead > 0 && ahead < SOUND_AHEAD ? ahead : 0,
     leadIn,
     late: late.get(video.index) ?? 0,
+    keepsClock: info.container === 'mpeg',
     isUntagged: !colors || colors === 'unknown',
   };
 }

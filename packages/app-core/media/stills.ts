@@ -2,7 +2,7 @@ import { stat } from 'node:fs/promises';
 import { markMessage, t, translateValue } from '../i18n/translator';
 import { framesToSeconds } from '../../../src/core/time/rational';
 import { sdrTableFolder } from './colorTables';
-import { buildDecodeArgs, decoderArgs, evenFrames, openAt, pictureBytes } from './decodeArgs';
+import { buildDecodeArgs, decoderArgs, evenFrames, openPictureAt, pictureBytes } from './decodeArgs';
 import { colorFilters, lineFilters } from './pictureFilters';
 import type { PictureSource } from './pictureSource';
 import { runProgram } from './programs';
@@ -39,7 +39,7 @@ export async function decodeStill(source: PictureSource, seconds: number, width:
 /** Writes one frame as an image whose format its ending tells, `width` pixels wide; without one, as large as it is. */
 export function buildExportFrameArgs(source: PictureSource, frame: number, outputPath: string, width?: number): string[] {
   const { frameRate, index } = source.video;
-  const { input, start } = openAt(source, framesToSeconds(frame, frameRate), source.late);
+  const { input, start } = openPictureAt(source, framesToSeconds(frame, frameRate));
   // Images know no oblong pixels.
   const size = width ? `${width}:${width}/dar` : 'iw*sar:ih';
   const filters = [...lineFilters(source.video), evenFrames(frameRate, start), ...colorFilters(source, size, 'rgb'), 'format=rgb24|rgba|rgb48be'];

@@ -5,7 +5,7 @@ import { writePartial } from '../../app-core/files/partialFile';
 import type { Params } from '../../app-core/helper/messages';
 import { MessageError } from '../../app-core/i18n/messageError';
 import { markMessage } from '../../app-core/i18n/translator';
-import { openAt } from '../../app-core/media/decodeArgs';
+import { openPictureAt } from '../../app-core/media/decodeArgs';
 import { inputArgs } from '../../app-core/media/inputArgs';
 import { pictureSource } from '../../app-core/media/pictureSource';
 import { probeMedia } from '../../app-core/media/probe';
@@ -102,7 +102,7 @@ export async function makeMatte({ path, start, seconds, rate, out }: MatteJobSpe
           await setImmediate();
         }
       };
-      const opened = openAt(source, start, source.late);
+      const opened = openPictureAt(source, start);
       // Rounded up, a frame shows what the film shows at its time, never what comes after.
       const even = `fps=fps=${rate}:round=up:start_time=${opened.start}`;
       const squeeze = `scale=${MODEL_SIDE}:${MODEL_SIDE}:flags=area`;
