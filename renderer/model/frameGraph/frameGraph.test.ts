@@ -38,6 +38,13 @@ const graphAt = ({ project, sequence }: EditContext, frame: number, options = {}
 const clipIds = (graph: FrameGraph) => graph.layers.map((layer) => layer.clipId);
 const named = (id: string, start = 0, end = 100, fields: Partial<Clip> = {}) => testClip(start, end, { id, itemId: id, ...fields });
 
+test('a clip that goes on behind the end of its film shows the last picture, which is fetched once', () => {
+  const context = testTimeline({ V1: [named('film', 0, 100, { inPoint: 1490 })] });
+  addTestItem(context, { id: 'film', media: media(rational(25)) });
+  const shown = (frame: number) => graphAt(context, frame).layers[0]!.source;
+  expect([0, 9, 10, 99].map((frame) => [shown(frame).sourceFrame, shown(frame).sourceSeconds])).toEqual([[1490, 59.6], ...Array(3).fill([1499, 59.96])]);
+});
+
 test('layers stack from the lowest track, without what is hidden, disabled or not soloed', () => {
   const context = testTimeline({
     V1: [named('low')], V2: [named('middle')], V3: [named('tint', 0, 100, { effects: [effect('tint'), effect('opacity', {}, { fixed: true })] })],

@@ -4,7 +4,7 @@ import { evalNumberParam } from '../../../src/core/model/keyframes';
 import type { ItemKind, Project, ProjectItem } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
 import type { Rational } from '../../../src/core/time/rational';
-import { isStill } from '../media/media';
+import { framesOf, isStill } from '../media/media';
 import { passedFrames } from '../time/clipSpeed';
 import { clipAt } from '../timeline/lookup';
 import { fileSeconds, itemFrameAt, sourceRate } from '../time/itemTime';
@@ -54,6 +54,9 @@ function atRate(source: SourceMoment, from: Rational, to: Rational): SourceMomen
   return { ...source, at: source.at * pace, from: Math.floor(source.from * pace + SLACK), to: Math.ceil(source.to * pace - SLACK) };
 }
 
+/** The last of a film's frames: it stays for as long as a clip goes on behind the film's end. Endless where the length isn't known. */
+const lastFrame = ({ media }: ProjectItem): number => (media?.video?.durationSeconds ? framesOf(media)! - 1 : Infinity);
+
 /** Describes the frame of a sequence inside another. */
 export type NestedGraph = (sequence: Sequence, frame: number) => FrameGraph | undefined;
 
@@ -77,8 +80,10 @@ export function clipFrameSource(
   const blended = clip.speed.interpolation === 'frame-blending' && (clip.speed.rate !== 1 || hasSpeedRamp(clip));
   const found = itemFrameAt(posterized(clip, frame, atRate(shown.source, shown.sequence.settings.timebase, timebase), timebase), timebase, rate, blended);
 
-  const source: FrameSource = { itemId: shown.clip.itemId ?? '', sourceFrame: found.frame };
-  if (found.blend) source.blendWith = { sourceFrame: found.blend.frame, mix: found.blend.mix };
+  const last = item && !nested && !isStill(item) ? lastFrame(item) : Infinity;
+  const sourceFrame = Math.min(found.frame, last);
+  const source: FrameSource = { itemId: shown.clip.itemId ?? '', sourceFrame };
+  if (found.blend && found.frame <= last) source.blendWith = { sourceFrame: Math.min(found.blend.frame, last), mix: found.blend.mix };
   if (!item) return source;
   const generator = generatorOfItem(item);
   if (generator) source.generator = generator;
@@ -96,7 +101,7 @@ export function clipFrameSource(
     Object.assign(source, { nestedSequenceId: nested.id, nested: nestedGraph?.(nested, found.frame), rate, width, height });
   }
   if (item.media) {
-    const sourceSeconds = fileSeconds(item, found.frame, timebase);
+    const sourceSeconds = fileSeconds(item, sourceFrame, timebase);
     // A merged clip shows its sequence, not the file.
     Object.assign(source, { path: item.media.path, sourceSeconds, ...!nested && pictureSize(item, sequence) });
   }
