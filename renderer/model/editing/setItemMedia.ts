@@ -98,8 +98,8 @@ export function framesLater(project: Project, itemId: string, media: MediaInfo):
   if (!item?.media?.startTimecode || !media.startTimecode || isStill(item) || item.sequenceId !== undefined) return 0;
   const before = item.media;
   const [was, is] = stretchesOf(project, item, before, media);
-  // A copy of the same length holds the same from its first frame on.
-  if (before.fingerprint && isAsLong(was, is)) return 0;
+  // A copy of the same length holds the same from its first frame on. So does the file that a timeline from elsewhere told of.
+  if ((before.fingerprint || !before.video) && isAsLong(was, is)) return 0;
   // 0 also stands where nobody has looked for a timecode, as in the simple editor's imports: these tell no date either.
   const isRead = was.start > 0 || before.createdAt !== undefined;
   if (isRead && doMeet(was, is)) return is.start - was.start;

@@ -26,6 +26,8 @@ export interface NamedFile {
   name?: string;
   /** Its length in frames of the sequence, if that is told. */
   durationFrames?: number;
+  /** Where its timecode begins, if that is told. In thousandths of a second: nobody knows the file's own rate yet. */
+  startTimecode?: string;
   /** The item that showed the file in the project that the timeline comes from. */
   itemId?: string;
 }
@@ -49,7 +51,7 @@ export class FileItems {
     return item?.kind === kind && !item.media ? item : undefined;
   }
 
-  itemOf({ path, name, durationFrames, itemId = '' }: NamedFile): ProjectItem {
+  itemOf({ path, name, durationFrames, startTimecode = '00:00:00:00', itemId = '' }: NamedFile): ProjectItem {
     const former = this.items[itemId];
     const known = former?.media?.path === path ? former : this.byPath.get(path);
     if (known) return known;
@@ -63,7 +65,7 @@ export class FileItems {
       createdAt: Date.now(),
       media: {
         path, fileName, container: fileName.split('.').at(-1) ?? fileName, sizeBytes: 0,
-        durationSeconds: framesToSeconds(durationFrames ?? 0, this.timebase), startTimecode: '00:00:00:00', audio: [],
+        durationSeconds: framesToSeconds(durationFrames ?? 0, this.timebase), startTimecode, audio: [],
       },
       ...durationFrames !== undefined && { durationFrames },
     };

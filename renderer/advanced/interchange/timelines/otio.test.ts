@@ -13,7 +13,9 @@ import { createProject } from '../../../../src/core/model/project';
 import type { Sequence, Track } from '../../../../src/core/model/sequence';
 import type { Rational } from '../../../../src/core/time/rational';
 import { rational } from '../../../../src/core/time/rational';
+import { linkFile } from '../../../media/reading/replacedFiles';
 import { applyEdit } from '../../../model/store/edit';
+import { sourceStart } from '../../../model/time/clipSpeed';
 import { allTracks, clipEnd } from '../../../model/timeline/lookup';
 import { addTestItem, testClip, testTimeline } from '../../../model/timeline/testTimeline';
 import { applyTransition } from '../../../model/timeline/transitions';
@@ -126,6 +128,27 @@ test('clips that count by timecode without a word on their media begin where the
   addTestItem(context, { id: 'take', media: { ...MEDIA, path: 'C:\\Media\\a b.mov', durationSeconds: 4, startTimecode: '00:00:20:00' } });
   const { sequence } = readOtio(context.project, timelineOf(clipOf(range(510, 20)), clipOf(range(30, 20))));
   expect(sequence.videoTracks[0]!.clips.map(({ inPoint }) => inPoint)).toEqual([10, 30]);
+});
+
+const [FILM, PAL, FAST] = [rational(24_000, 1001), rational(25), rational(50)];
+/** The place of a media's first frame on its clock, and the rate at which the timeline tells it. The clip begins 12 seconds later. */
+test.each<[string, number, number, Rational, string, number, number]>([
+  ['a trimmed original that is as fast', 90_000, 25, PAL, '01:00:10:00', 20, 50],
+  ['a trimmed original of cinema rate', 864_000, 23.976, FILM, '10:00:10:00', 20, 50 - 0.25],
+  ['the same, told at the rate of the sequence', 900_900, 25, FILM, '10:00:10:00', 20, 50 - 0.25],
+  ['a trimmed original that is faster', 180_025, 50, FAST, '01:00:08:25', 20, 100],
+  ['the whole file, told to the nearest frame of the sequence', 90_013, 25, FAST, '01:00:00:25', 40, 300],
+  ['the whole file by a timeline that counts from its first frame', 0, 25, PAL, '01:00:00:00', 40, 300],
+])('clips show the same pictures in files that are found later: %s', (_what, first, rate, frameRate, startTimecode, durationSeconds, inPoint) => {
+  const project = createProject();
+  const available_range = range(first, 40 * rate, rate);
+  const media_references = { DEFAULT_MEDIA: { OTIO_SCHEMA: 'ExternalReference.1', target_url: '/card/a.mov', available_range } };
+  const { sequence } = readOtio(project, timelineOf(clipOf(range(0, 25)), clipOf(range(first + 12 * rate, 2 * rate, rate), { media_references })));
+  const video = { index: 0, codec: 'h264', width: 16, height: 9, frameRate, pixelAspect: rational(1), fieldOrder: 'progressive' as const, bitDepth: 8, hasAlpha: false, durationSeconds };
+  const media = { path: '/disk/a.mov', fileName: 'a.mov', container: 'mov', sizeBytes: 1, audio: [], durationSeconds, startTimecode, fingerprint: '1', video };
+  const [, clip] = sequence.videoTracks[0]!.clips;
+  linkFile(project, clip!.itemId!, { media });
+  expect(sourceStart(project.sequences[sequence.id]!.videoTracks[0]!.clips[1]!)).toBeCloseTo(inPoint, 1);
 });
 
 test('of foreign effects only known ones come in, with all that they need', () => {

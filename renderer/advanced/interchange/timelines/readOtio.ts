@@ -12,6 +12,7 @@ import { createSequence, defaultSequenceSettings } from '../../../../src/core/mo
 import type { Transition } from '../../../../src/core/model/transitions';
 import type { Rational } from '../../../../src/core/time/rational';
 import { rational } from '../../../../src/core/time/rational';
+import { formatFramesAs } from '../../../../src/core/time/timecode';
 import { interpretedSpeed } from '../../../audio/mix/sourcePath';
 import { setSourceStart } from '../../../model/time/clipSpeed';
 import { trimTo } from '../../../model/timeline/cutting';
@@ -36,6 +37,9 @@ function rateOf(tracks: readonly OtioItem[]): number {
 
 /** Rates come as decimal numbers: 29.97 stands for 30000/1001. */
 const timebaseOf = (rate: number): Rational => (Number.isInteger(rate) ? rational(rate) : rational(Math.round(rate * 1001), 1001));
+
+/** The time of a media's clock, to a thousandth of a second. */
+const clockTime = ({ value, rate }: OtioTime): string => formatFramesAs(value, timebaseOf(rate), 'ms');
 
 /** The effects of our own files, as far as this version knows them. */
 const knownEffects = (stored: readonly EffectInstance[]): EffectInstance[] => stored.flatMap((effect) => {
@@ -143,6 +147,7 @@ class TimelineReader {
       path: referredPath(url, this.folder),
       name: name || source.name || undefined,
       durationFrames: available ? Math.round(this.frames(available.duration)) : undefined,
+      startTimecode: available ? clockTime(available.start_time) : undefined,
       itemId,
     });
   }
