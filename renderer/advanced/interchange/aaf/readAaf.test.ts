@@ -46,6 +46,14 @@ test('files are found by their foreign addresses, and what is left out is told o
   expect(read('gains').skipped).toEqual(['Keyframes of Audio Gain were left out']);
 });
 
+test('files have the timecode and the length of the tapes that they are from, by which trimmed ones are found', () => {
+  const project = createProject();
+  readAaf(project, fixture('fades.aaf'));
+  const files = Object.values(project.items).flatMap(({ media, durationFrames }) => (media ? [[media.startTimecode, durationFrames]] : []));
+  // 108,000 frames at 29.97 a second.
+  expect(files).toEqual([['00:00:00:00', 90], ['01:00:03.600', 60]]);
+});
+
 test('clips inside a segment of another kind, such as a choice of cameras, are told where they leave a gap', () => {
   const { root, mobs } = decodeAafFile(fixture('soundOnly.aaf'));
   const components = mobs.find((mob) => isA(mob, 'CompositionMob'))!.objs('Slots').map(componentsOf)

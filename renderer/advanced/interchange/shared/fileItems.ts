@@ -5,7 +5,8 @@ import type { Project, ProjectItem } from '../../../../src/core/model/project';
 import type { Sequence, Track } from '../../../../src/core/model/sequence';
 import { sequence as sequenceShape } from '../../../../src/core/project/damage';
 import type { Rational } from '../../../../src/core/time/rational';
-import { framesToSeconds } from '../../../../src/core/time/rational';
+import { framesToSeconds, rational } from '../../../../src/core/time/rational';
+import { formatFramesAs } from '../../../../src/core/time/timecode';
 import { baseName } from '../../../bridge/files';
 import { addItemToBin, addSequence } from '../../../model/timeline/items';
 import { sequenceDuration } from '../../../model/timeline/lookup';
@@ -26,11 +27,13 @@ export interface NamedFile {
   name?: string;
   /** Its length in frames of the sequence, if that is told. */
   durationFrames?: number;
-  /** Where its timecode begins, if that is told. In thousandths of a second: nobody knows the file's own rate yet. */
-  startTimecode?: string;
+  /** Seconds at which its timecode begins, if that is told. */
+  startSeconds?: number;
   /** The item that showed the file in the project that the timeline comes from. */
   itemId?: string;
 }
+
+const MILLISECONDS = rational(1000);
 
 /** The items of the files that a timeline names: those of the project, and new ones. Changes nothing in the project. */
 export class FileItems {
@@ -51,7 +54,7 @@ export class FileItems {
     return item?.kind === kind && !item.media ? item : undefined;
   }
 
-  itemOf({ path, name, durationFrames, startTimecode = '00:00:00:00', itemId = '' }: NamedFile): ProjectItem {
+  itemOf({ path, name, durationFrames, startSeconds, itemId = '' }: NamedFile): ProjectItem {
     const former = this.items[itemId];
     const known = former?.media?.path === path ? former : this.byPath.get(path);
     if (known) return known;
@@ -65,7 +68,9 @@ export class FileItems {
       createdAt: Date.now(),
       media: {
         path, fileName, container: fileName.split('.').at(-1) ?? fileName, sizeBytes: 0,
-        durationSeconds: framesToSeconds(durationFrames ?? 0, this.timebase), startTimecode, audio: [],
+        durationSeconds: framesToSeconds(durationFrames ?? 0, this.timebase), audio: [],
+        // Nobody knows yet at which rate the file counts.
+        startTimecode: startSeconds ? formatFramesAs(Math.round(startSeconds * 1000), MILLISECONDS, 'ms') : '00:00:00:00',
       },
       ...durationFrames !== undefined && { durationFrames },
     };

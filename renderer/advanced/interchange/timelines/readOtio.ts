@@ -11,8 +11,7 @@ import type { Sequence, Track } from '../../../../src/core/model/sequence';
 import { createSequence, defaultSequenceSettings } from '../../../../src/core/model/sequence';
 import type { Transition } from '../../../../src/core/model/transitions';
 import type { Rational } from '../../../../src/core/time/rational';
-import { rational } from '../../../../src/core/time/rational';
-import { formatFramesAs } from '../../../../src/core/time/timecode';
+import { framesToSeconds, rational } from '../../../../src/core/time/rational';
 import { interpretedSpeed } from '../../../audio/mix/sourcePath';
 import { setSourceStart } from '../../../model/time/clipSpeed';
 import { trimTo } from '../../../model/timeline/cutting';
@@ -38,8 +37,7 @@ function rateOf(tracks: readonly OtioItem[]): number {
 /** Rates come as decimal numbers: 29.97 stands for 30000/1001. */
 const timebaseOf = (rate: number): Rational => (Number.isInteger(rate) ? rational(rate) : rational(Math.round(rate * 1001), 1001));
 
-/** The time of a media's clock, to a thousandth of a second. */
-const clockTime = ({ value, rate }: OtioTime): string => formatFramesAs(value, timebaseOf(rate), 'ms');
+const secondsOf = ({ value, rate }: OtioTime): number => framesToSeconds(value, timebaseOf(rate));
 
 /** The effects of our own files, as far as this version knows them. */
 const knownEffects = (stored: readonly EffectInstance[]): EffectInstance[] => stored.flatMap((effect) => {
@@ -147,7 +145,7 @@ class TimelineReader {
       path: referredPath(url, this.folder),
       name: name || source.name || undefined,
       durationFrames: available ? Math.round(this.frames(available.duration)) : undefined,
-      startTimecode: available ? clockTime(available.start_time) : undefined,
+      startSeconds: available ? secondsOf(available.start_time) : undefined,
       itemId,
     });
   }

@@ -1,5 +1,7 @@
 import type { Rational } from '../../../../../src/core/time/rational';
+import { framesToSeconds } from '../../../../../src/core/time/rational';
 import { fileUrlToPath } from '../../shared/fileUrl';
+import { LONGEST_SECONDS } from '../../shared/limits';
 import { aafDefinitions } from '../objects/aafDefinitions';
 import type { DecodedAafFile } from '../objects/aafFile';
 import { aafModel } from '../objects/aafModel';
@@ -42,6 +44,15 @@ export interface SourceFile {
   channel?: number;
   /** StartTimes on the way to the file, each at the rate of its slot. */
   starts: { frames: number; rate: Rational | undefined }[];
+  /** How it was recorded, if that is told. */
+  recording?: Recording;
+}
+
+/** Times of a file in seconds. */
+interface Recording {
+  /** On the clock of the tape or the card that it is from. */
+  start: number;
+  length: number;
 }
 
 /** The mobs of a file and what they refer to. */
@@ -97,6 +108,20 @@ export class AafContent {
     return this.firstClips.get(slot);
   }
 
+  /** The length of a file's slot, and what the timecode beside it says, or that of the tape behind it. */
+  private recordingOf(file: AafObject, slot: AafObject | undefined): Recording | undefined {
+    const [clip, rate] = slot ? [this.firstClipOf(slot), rateOf(slot)] : [];
+    if (!clip || !rate) return undefined;
+    const clockOf = (mob: AafObject | undefined) => (mob?.objs('Slots') ?? []).flatMap((other) => {
+      const [timecode, counted] = [componentsOf(other).find((component) => isA(component, 'Timecode')), rateOf(other)];
+      return timecode && counted ? framesToSeconds(numberOf(timecode, 'Start') ?? 0, counted) : [];
+    })[0];
+    const onTape = clockOf(this.mobOf(bytesOf(clip, 'SourceID')));
+    const start = clockOf(file) ?? (onTape === undefined ? undefined : onTape + framesToSeconds(numberOf(clip, 'StartTime') ?? 0, rate));
+    const length = framesToSeconds(numberOf(clip, 'Length') ?? 0, rate);
+    return start !== undefined && length > 0 && length <= LONGEST_SECONDS ? { start, length } : undefined;
+  }
+
   /** Follows a clip from mob to mob until one says where its file lies. */
   fileOf(clip: AafObject, rate: Rational | undefined, depth = 0): SourceFile | undefined {
     const mob = depth <= DEEPEST ? this.mobOf(bytesOf(clip, 'SourceID')) : undefined;
@@ -104,14 +129,14 @@ export class AafContent {
     const starts = [{ frames: numberOf(clip, 'StartTime') ?? 0, rate }];
     const name = textOf(mob, 'Name');
     const url = urlIn(objectOf(mob, 'EssenceDescription'));
-    if (url) return { path: fileUrlToPath(url), name, starts };
     const slots = mob.objs('Slots');
     const slotId = numberOf(clip, 'SourceMobSlotID');
     const slot = slots.find((other) => numberOf(other, 'SlotID') === slotId) ?? slots[0];
+    if (url) return { path: fileUrlToPath(url), name, starts, recording: this.recordingOf(mob, slot) };
     const inner = slot && this.firstClipOf(slot);
     const file = inner && this.fileOf(inner, rateOf(slot), depth + 1);
     if (!file) return undefined;
-    return { path: file.path, name: name || file.name, channel: file.channel ?? numberOf(slot, 'PhysicalTrackNumber'), starts: [...starts, ...file.starts] };
+    return { ...file, name: name || file.name, channel: file.channel ?? numberOf(slot, 'PhysicalTrackNumber'), starts: [...starts, ...file.starts] };
   }
 }
 

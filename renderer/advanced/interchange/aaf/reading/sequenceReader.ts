@@ -6,7 +6,7 @@ import type { Sequence, Track } from '../../../../../src/core/model/sequence';
 import { createSequence, defaultSequenceSettings } from '../../../../../src/core/model/sequence';
 import type { Transition } from '../../../../../src/core/model/transitions';
 import type { Rational } from '../../../../../src/core/time/rational';
-import { isSameRatio, rational } from '../../../../../src/core/time/rational';
+import { isSameRatio, rational, secondsToFrames } from '../../../../../src/core/time/rational';
 import { interpretedSpeed } from '../../../../audio/mix/sourcePath';
 import { AUDIBLE_DB } from '../../shared/clipLevel';
 import { FileItems } from '../../shared/fileItems';
@@ -100,7 +100,10 @@ export class SequenceReader {
   }
 
   private clipOf({ file, from, to, start, end, speed, gainDb }: SlotClip, rate: Rational, kind: Track['kind']): Clip {
-    const item = this.files.itemOf(file);
+    const { path, name, recording } = file;
+    const item = this.files.itemOf({
+      path, name, ...recording && { startSeconds: recording.start, durationFrames: secondsToFrames(recording.length, this.timebase) },
+    });
     // The item may be interpreted at another rate than that of its file.
     const pace = interpretedSpeed(item, this.timebase);
     const skipped = this.frames(speed < 0 ? to - end : start - from, rate) * Math.abs(speed);
@@ -112,7 +115,7 @@ export class SequenceReader {
       start: first,
       duration: Math.max(1, Math.round(this.frames(end, rate)) - first),
       inPoint: Math.max(0, rounded(source)),
-      name: file.name || item.name,
+      name: name || item.name,
       speed: { ...defaultClipSpeed(), rate: Math.abs(speed) / pace, reverse: speed < 0 },
     });
     if (item.media?.durationSeconds) clip.sourceDuration = sourceFrames(item, this.timebase);
