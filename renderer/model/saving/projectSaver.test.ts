@@ -259,3 +259,14 @@ test('what is left unsaved stays in its copy, though saves of older work still w
   expect(requests.at(-1)).toMatchObject(['project:autosave', { key: 'new', text: 'Film+' }]);
   expect(requests.map(([name]) => name)).not.toContain('project:discardAutosave');
 });
+
+test('whoever moved the file of the open project learns that a save made another, but not of a first save', async () => {
+  answers['project:save'] = () => ({ isNew: true });
+  change();
+  await saver.save();
+  expect(warnings).toEqual([expect.stringContaining('/v/Film.movrivid')]);
+  open = { ...open!, path: null, opening: 2 };
+  chosen = '/v/Other.movrivid';
+  await saver.save();
+  expect(warnings).toHaveLength(1);
+});

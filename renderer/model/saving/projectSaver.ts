@@ -253,7 +253,7 @@ export class ProjectSaver<Taken extends OpenProject = OpenProject> {
     const name = (path !== taken.path && projectNameOf(path)) || taken.project.name;
     const project = underName(taken.project, name);
     const { key } = this.present(taken);
-    const { changedElsewhere, warning } = await invokeMain<{ changedElsewhere?: boolean; warning?: string }>('project:save', {
+    const { changedElsewhere, isNew, warning } = await invokeMain<{ changedElsewhere?: boolean; isNew?: boolean; warning?: string }>('project:save', {
       path,
       text: await this.texts.projectFileText(project, ProjectSaver.version),
       meta: projectMeta(project, await this.thumbnail()),
@@ -262,6 +262,9 @@ export class ProjectSaver<Taken extends OpenProject = OpenProject> {
     });
     if (changedElsewhere) throw new ChangedElsewhere();
     if (warning) this.editor.warn(warning);
+    if (isNew && path === taken.path) {
+      this.editor.warn(t('The project’s file was renamed, moved or deleted meanwhile. Your work is saved in a new one: {path}', { path }));
+    }
     this.editor.projectSaved(taken, { path, key: journalKey(path), name });
     this.saved = taken.project;
   }

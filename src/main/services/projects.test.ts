@@ -39,7 +39,7 @@ test('a save writes the file, keeps the newest versions and drops the recovery c
   expect(readdirSync(context.at(`data/backups/${folderIdOf(file)}`))).toHaveLength(4);
   expect(await ask('project:recoverable')).toEqual([]);
   expect(context.settings.get().recent).toEqual([{ ...meta('Film'), path: file, edited: expect.any(Number) as number }]);
-  await ask('project:save', { path: file, text: 'quick', version: false });
+  expect(await ask('project:save', { path: file, text: 'quick', version: false })).toMatchObject({ isNew: false });
   expect(await versionTexts(file)).toHaveLength(3);
 });
 
@@ -47,7 +47,7 @@ test('after the clock was set back, a new version is still the latest and stays'
   context.settings.set({ versions: 2 });
   const file = context.at('Film.movrivid');
   const folder = context.at(`data/backups/${folderIdOf(file)}`);
-  await ask('project:save', { path: file, text: 'first' });
+  expect(await ask('project:save', { path: file, text: 'first' })).toMatchObject({ isNew: true });
   renameSync(path.join(folder, readdirSync(folder).find((name) => /^\d/.test(name))!), path.join(folder, `${Date.now() + 9e9}.movrivid`));
   for (const text of ['second', 'third']) await ask('project:save', { path: file, text });
   expect(await versionTexts(file)).toEqual(['third', 'second']);

@@ -23,8 +23,8 @@ const RECENT_LIMIT = 30;
 /** Whether an ending is written as the program writes it. Another file of that name may lie beside it. */
 const endsExactly = (file: string) => PROJECT_FILE_TYPES.some((type) => file.endsWith(`.${type}`));
 
-/** What became of a save. `warning`: the file is written, but something beside it failed. */
-type SaveAnswer = { saved: number; path: string; warning?: string } | { changedElsewhere: true };
+/** What became of a save. `isNew`: no file was there before. `warning`: the file is written, but something beside it failed. */
+type SaveAnswer = { saved: number; path: string; isNew: boolean; warning?: string } | { changedElsewhere: true };
 
 /** Runs work and answers null, or the words for the reason why it failed. */
 async function failureOf(work: () => unknown, words: (reason: string) => string): Promise<string | null> {
@@ -72,6 +72,7 @@ export function projectServices(context: MainContext): RequestHandlers {
     const { path: wanted, text, version, meta, beside, replace } = fieldsOf(payload);
     if (!isAbsolutePath(wanted) || !endsExactly(wanted) || typeof text !== 'string') throw new Error(t('not a project file'));
     if (beside !== true && await keepForeignWork(wanted) && replace === false) return { changedElsewhere: true };
+    const isNew = beside === true || !await exists(wanted);
     const file = beside === true ? await writeNewFile((number) => numberedPath(wanted, number), text) : wanted;
     if (beside !== true) await atomicWrite(file, text);
     await rememberFile(file, text);
@@ -83,7 +84,7 @@ export function projectServices(context: MainContext): RequestHandlers {
     const notListed = Boolean(meta) && await failureOf(() => listProject(file, meta, saved),
       (reason) => t('The project is saved, but not in the list of recent projects: {reason}', { reason }));
     // Both lie on one disk, and have one reason.
-    return { saved, path: file, warning: noVersion || notListed || undefined };
+    return { saved, path: file, isNew, warning: noVersion || notListed || undefined };
   }
 
   /** A project that was only opened is a recent one too. */
