@@ -26,7 +26,7 @@ test('a project that a slow disk brings late does not take the place of what was
   const late = openProject('/slow/A.movrivid');
   expect(await openProject('/B.movrivid')).toBe(true);
   wake();
-  expect([await late, inFront()]).toEqual([false, '/B.movrivid']);
+  expect([await late, inFront()]).toEqual([false, 'B']);
 });
 
 test('nor of a film that was begun anew, and the last one asked for comes also after the others', async () => {
@@ -36,5 +36,15 @@ test('nor of a film that was begun anew, and the last one asked for comes also a
   expect([await first, inFront()]).toEqual([false, 'Slideshow']);
   simpleStore.close();
   expect(await Promise.all([openProject('/slow/A.movrivid'), openProject('/slow/B.movrivid')])).toEqual([false, true]);
-  expect(inFront()).toBe('/slow/B.movrivid');
+  expect(inFront()).toBe('B');
+});
+
+test('a project is called by its file, which may have been copied or renamed, unless no file could have its name', async () => {
+  const names = [];
+  for (const [name, file] of [['Trip', 'Trip final'], ['Trip', 'Trip (copy)'], ['Who? Me', 'Who_ Me']] as const) {
+    pretendMain({ 'project:read': () => toText(newProject(name, '16:9'), '1.0.0'), 'media:missing': () => [] });
+    await openProject(`/v/${file}.movrivid`);
+    names.push(inFront());
+  }
+  expect(names).toEqual(['Trip final', 'Trip (copy)', 'Who? Me']);
 });

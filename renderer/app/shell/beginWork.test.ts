@@ -44,6 +44,6 @@ test.each([
 
 test('what somebody opens while the last project is still on its way stays', async () => {
   const read = async (path: string) => { if (path === '/Last.movrivid') await openProject('/Other.movrivid'); };
-  expect(await start({ atStartupOpen: 'most-recent', showHomeOnStartup: false }, read)).toBe('/Other.movrivid');
+  expect(await start({ atStartupOpen: 'most-recent', showHomeOnStartup: false }, read)).toBe('Other');
   expect(empty).toEqual([]);
 });

@@ -41,6 +41,6 @@ test.each([['saved before', false, ['saved again']], ['given up', true, []]])('a
   vi.spyOn(editorInFront(), 'mayLeave').mockResolvedValue(true);
   vi.spyOn(editorInFront(), 'unfinishedWork').mockImplementation(() => ({ unsaved, exports: 0 }));
   vi.spyOn(editorInFront(), 'autosave').mockImplementation(async () => (done.push('saved again'), null));
-  await openFiles(['/other.movrivid']);
+  await openFiles(['/Other.movrivid']);
   expect([simpleStore.get().project?.name, done]).toEqual(['Other', expected]);
 });

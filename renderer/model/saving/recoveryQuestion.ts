@@ -1,5 +1,9 @@
 import { t } from '../../../packages/app-core/i18n/translator';
+import type { Project } from '../../../src/core/model/project';
+import { projectNameOf } from '../../../src/core/project/endings';
 import { journalKey } from '../../../src/core/project/journalKey';
+import { safeFileName } from '../../../src/core/project/safeFileName';
+import { underName } from '../../../src/core/project/underName';
 import { momentLabel } from '../../bridge/dates';
 import { faultIn } from '../../bridge/faults';
 import { invokeMain } from '../../bridge/invoke';
@@ -57,6 +61,12 @@ export function askAboutCopies(copies: readonly RecoveryCopy[], ask: AskPerson):
   });
 }
 
+/** Whoever renames or copies a project's file elsewhere finds it under that name. */
+function calledByFile(project: Project, path: string): Project {
+  const name = projectNameOf(path);
+  return name === safeFileName(project.name) ? project : underName(project, name || project.name);
+}
+
 /**
  * The project in a file. While unsaved work of it is kept, the person decides about that first; without an answer there
  * is nothing to open, since the next recovery copy would take its place.
@@ -68,7 +78,7 @@ export async function projectInFile(path: string, ask: AskPerson): Promise<Hande
     if (answer === 'recover') return projectInCopy(copy);
     await discardRecoveryCopy(copy.key);
   }
-  const project = fromText(await invokeMain<string>('project:read', path));
+  const project = calledByFile(fromText(await invokeMain<string>('project:read', path)), path);
   void invokeMain('project:opened', { path, meta: projectMeta(project, null) }).catch(faultIn('project:opened'));
   // Moved to another disk or computer together with its files, it names them where they were.
   return { project: withOtherFiles(project, await filesBeside(project, path)), path, key: journalKey(path), dirty: false };

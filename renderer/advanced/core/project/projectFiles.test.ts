@@ -147,7 +147,7 @@ test('an opened file is clean, shows its first sequence and heads the recent lis
   const sequence = createSequence('Cut', defaultSequenceSettings());
   does.read = () => toText({ ...stored, sequences: { [sequence.id]: sequence }, activeSequenceId: 'gone' }, '1.0.0');
   for (const path of ['/a.corvel', '/b.corvel', '/a.corvel']) expect(await openProjectChecked(path)).toBe(true);
-  expect([state(), activeSequence()?.id]).toEqual([{ name: 'Stored', path: '/a.corvel', dirty: false, statusText: 'Opened Stored' }, sequence.id]);
+  expect([state(), activeSequence()?.id]).toEqual([{ name: 'a', path: '/a.corvel', dirty: false, statusText: 'Opened a' }, sequence.id]);
   expect(getState().recents.map(({ path }) => path)).toEqual(['/a.corvel', '/b.corvel']);
 });
 
