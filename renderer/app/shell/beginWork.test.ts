@@ -37,7 +37,7 @@ const fail = () => { throw new Error('gone'); };
 
 test.each([
   ['the home screen', { atStartupOpen: 'home', showHomeOnStartup: true }, undefined, 'home'],
-  ['the last project', { atStartupOpen: 'most-recent', showHomeOnStartup: false }, undefined, '/Last.movrivid'],
+  ['the last project', { atStartupOpen: 'most-recent', showHomeOnStartup: false }, undefined, 'Last'],
   ['an empty project', { atStartupOpen: 'home', showHomeOnStartup: false }, undefined, 'Untitled Project'],
   ['an empty project where the last one is gone', { atStartupOpen: 'most-recent', showHomeOnStartup: false }, fail, 'Untitled Project'],
 ] as const)('a start shows %s', async (_what, general, read, shown) => expect(await start(general, read)).toBe(shown));
