@@ -16,6 +16,7 @@ import { layout, testFilm, testItem } from '../../model/simple/testFilm';
 import { addText } from '../../model/simple/titles/simpleText';
 import { testClip } from '../../model/timeline/testTimeline';
 import { createMask } from '../../render/masks/mask';
+import { Questions } from '../../ui';
 import { clearPage, drag, pointOn, show } from '../../ui/testing';
 import { addToTimeline } from '../editing/addToTimeline';
 import { importPaths } from '../editing/importPaths';
@@ -510,6 +511,33 @@ test('what is said over a film that was just watched to its end lies at its star
   await expect.poll(() => recordings().map(({ start }) => start)).toEqual([0]);
   expect(said.payloads('voice:save')).toHaveLength(1);
   expect(page.getByRole('button', { name: 'Stop', exact: true }).query()).toBeNull();
+  vi.restoreAllMocks();
+});
+
+test('what was said while the disk was full comes into the film once there is room', async () => {
+  pretendMicrophone();
+  let isFull = true;
+  pretendMain({
+    ...ANSWERS, 'media:expand': (paths: string[]) => paths, 'media:url': () => addressOf('voice.webm'), 'media:fingerprints': () => [null],
+    'voice:save': () => {
+      if (isFull) throw new Error('The disk is full.');
+      return '/voice.webm';
+    },
+  });
+  simpleStore.open(testFilm(3000), '/films/film.movrivid');
+  show(<AppAround settings={SETTINGS}><SimpleEditor onUpdates={() => undefined} /><Questions /></AppAround>);
+  await page.getByRole('button', { name: 'Voice-over' }).click();
+  await page.getByRole('button', { name: 'Record', exact: true }).click();
+  await page.getByRole('button', { name: 'Stop', exact: true }).click();
+  // A closed question is asked again.
+  for (const key of ['{Escape}', '{Enter}']) {
+    await expect.poll(dialog).toContain('The disk is full.');
+    await userEvent.keyboard(key);
+  }
+  await expect.poll(dialog).toContain('The disk is full.');
+  isFull = false;
+  await page.getByRole('button', { name: 'Try again' }).click();
+  await expect.poll(() => film().audioTracks.flatMap(({ clips }) => clips.map(({ name }) => name))).toContain('voice.webm');
   vi.restoreAllMocks();
 });
 

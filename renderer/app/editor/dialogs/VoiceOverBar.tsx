@@ -5,7 +5,7 @@ import { formatTime } from '../../../bridge/formatTime';
 import { hostErrorMessage } from '../../../bridge/host';
 import { addVoiceOver } from '../../../model/simple/addItem';
 import { filmLength, seqOf } from '../../../model/simple/lanes';
-import { Button, Icon, IconButton, Meter, SelectField } from '../../../ui';
+import { ask, Button, Icon, IconButton, Meter, SelectField } from '../../../ui';
 import { commitAndSelect } from '../../editing/commands';
 import { importPaths } from '../../editing/importPaths';
 import { silencePreview } from '../../player/preview';
@@ -23,6 +23,16 @@ async function addRecording({ path, opening, startFrame, lead }: VoiceRecording)
   commitAndSelect(t('Record voice-over'), (draft) => [
     addVoiceOver(draft, draft.items[item.id]!, startFrame, secondsToFrames(lead, seqOf(draft).settings.timebase)).id,
   ]);
+}
+
+/** What was said stays until the person has made room on a full disk, or gives it up. */
+async function tryAgain(recording: ReturnType<typeof recordVoice>, failure: unknown): Promise<void> {
+  const isGivenUp = await ask<boolean>({
+    title: t('Your voice-over isn’t in the film yet'),
+    text: t('The recording could not be saved: {reason}', { reason: hostErrorMessage(failure) }),
+    answers: [{ answer: true, label: t('Discard'), variant: 'ghost' }, { answer: false, label: t('Try again'), variant: 'primary', safe: true }],
+  });
+  if (!isGivenUp) await recording.stop().then(addRecording).catch((error: unknown) => tryAgain(recording, error));
 }
 
 /** Also of a film that was closed. */
@@ -100,11 +110,7 @@ export function VoiceOverBar({ onClose }: { onClose(): void }) {
       const finished = recording.stop();
       stopPlayback();
       silencePreview(false);
-      try {
-        await addRecording(await finished);
-      } catch (error) {
-        simpleStore.toast('error', t('The recording could not be saved: {reason}', { reason: hostErrorMessage(error) }));
-      }
+      await finished.then(addRecording).catch((error: unknown) => tryAgain(recording, error));
     });
     togglePlay();
     setElapsed(0);
