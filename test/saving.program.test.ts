@@ -63,7 +63,7 @@ test('work that was closed without saving is offered wherever its film is opened
 
   // A double-click on the film, answered by Escape: nothing opens, nothing is lost.
   await program.start([film]);
-  await program.page.getByText('Recover your unsaved work?').waitFor();
+  await program.page.getByText('It holds your work on Holiday.').waitFor();
   await program.page.keyboard.press('Escape');
   await button(program, 'Create project').waitFor();
   expect(copiesOf(program)).toHaveLength(1);

@@ -46,9 +46,11 @@ export function projectInCopy({ key, text }: RecoveryCopy): HandedProject {
 /** Asks what becomes of recovery copies, of which the first would be opened. Null without an answer: they stay. */
 export function askAboutCopies(copies: readonly RecoveryCopy[], ask: AskPerson): Promise<Decision | null> {
   for (const { key } of copies) asked.add(key);
-  const ready = t('Movri Video Editor closed before your last changes were saved. A recovery copy from {time} is ready.', {
-    time: momentLabel(copies[0]!.at),
-  });
+  const [first] = copies as [RecoveryCopy];
+  const ready = [
+    t('Movri Video Editor closed before your last changes were saved. A recovery copy from {time} is ready.', { time: momentLabel(first.at) }),
+    t('It holds your work on {name}.', { name: nameOfCopy(first) }),
+  ].join(' ');
   return ask<Decision>({
     title: t('Recover your unsaved work?'),
     text: copies.length === 1 ? ready : `${ready} ${t('“Discard” removes the copies of all {n} projects: {names}.', {
