@@ -28,7 +28,7 @@ const SERVICE_REQUESTS: readonly string[] = [
   ...names('export:', 'open write close defaultDir'),
   ...names('exports:', 'list add'),
   ...names('rec:', 'sources start pause stop'),
-  ...names('voice:', 'save'),
+  ...names('voice:', 'save kept brokenOff'),
   ...names('temp:', 'remove'),
   ...names('matte:', 'dir'),
   ...names('library:', 'audio sample'),

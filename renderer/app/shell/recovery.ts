@@ -1,4 +1,6 @@
+import { t } from '../../../packages/app-core/i18n/translator';
 import { hostErrorMessage } from '../../bridge/host';
+import { invokeMain } from '../../bridge/invoke';
 import type { RecoveryCopy } from '../../model/saving/recoveryCopies';
 import { discardRecoveryCopy, recoveryCopies } from '../../model/saving/recoveryCopies';
 import { askAboutCopies, projectInCopy, wasAskedAbout } from '../../model/saving/recoveryQuestion';
@@ -33,6 +35,17 @@ export async function offerUnsavedWork(): Promise<boolean> {
   if (answer === 'discard') await Promise.all(copies.map(({ key }) => discardRecoveryCopy(key)));
   if (answer === 'recover' && await editorInFront().mayLeave()) await openRecoveryCopy(...copies);
   return true;
+}
+
+/** Says where that is which somebody said when a crash came. */
+export async function tellOfBrokenVoice(): Promise<void> {
+  const file = await invokeMain<string | null>('voice:brokenOff');
+  const isSought = file !== null && await ask<boolean>({
+    title: t('Your voice-over broke off'),
+    text: t('Movri Video Editor closed while you spoke. What you said until then is in {file}. Import it to have it in your film.', { file }),
+    answers: [{ answer: false, label: t('Close'), variant: 'ghost' }, { answer: true, label: t('Show in folder'), variant: 'primary', safe: true }],
+  });
+  if (isSought) await invokeMain('shell:show', file);
 }
 
 function canBeRead(copy: RecoveryCopy): boolean {

@@ -46,6 +46,17 @@ test('a voice-over that was begun goes on in its file; no other file is written 
   await expect(ask('voice:save', { data, name: 'C', path: begun })).rejects.toThrow('ENOENT');
 });
 
+test('a voice-over that a crash kept out of its film is told of at the next start, once, unless it has gone', async () => {
+  const record = () => ask('voice:save', { data: new TextEncoder().encode('voice'), name: 'A' });
+  const begun = await record();
+  expect([await ask('voice:brokenOff'), await ask('voice:brokenOff')]).toEqual([begun, null]);
+  await record();
+  await ask('voice:kept');
+  expect(await ask('voice:brokenOff')).toBeNull();
+  rmSync(await record() as string);
+  expect(await ask('voice:brokenOff')).toBeNull();
+});
+
 test('only temporary files are removed', async () => {
   const temporary = write('data/proxies/x1.wav');
   const matte = write('data/mattes/x.mvmt');

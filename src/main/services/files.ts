@@ -1,5 +1,6 @@
-import { access, appendFile, mkdir, rm } from 'node:fs/promises';
+import { access, appendFile, mkdir, readFile, rm } from 'node:fs/promises';
 import path from 'node:path';
+import { atomicWrite } from '../../../packages/app-core/files/atomicWrite';
 import { writeNewFile } from '../../../packages/app-core/files/freeName';
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { MainContext } from '../context';
@@ -10,6 +11,8 @@ import { exists, fieldsOf, isAbsolutePath, liesInside, safeFileName, textOf } fr
 export function fileServices({ folders, projectFolder, desktop }: MainContext): RequestHandlers {
   /** Paths of the voice-overs that were begun in this run. */
   const voices = new Set<string>();
+  /** Names the one that isn't in its film yet. A crash leaves that. */
+  const unkeptVoice = path.join(folders.userData, 'voice-over.txt');
   return {
     // `path`: of the voice-over that goes on with this.
     'voice:save': async (payload) => {
@@ -25,7 +28,19 @@ export function fileServices({ folders, projectFolder, desktop }: MainContext): 
       const project = safeFileName(textOf(name) || 'Project');
       const file = await writeNewFile((number) => path.join(folder, `${project} voice-over ${number}.webm`), data);
       voices.add(file);
+      // Without it, as on a full disk, the recording is there all the same.
+      await atomicWrite(unkeptVoice, file).catch(() => undefined);
       return file;
+    },
+    'voice:kept': async () => {
+      await rm(unkeptVoice, { force: true });
+      return true;
+    },
+    // The voice-over that a crash broke off, told once; null without any.
+    'voice:brokenOff': async () => {
+      const file = await readFile(unkeptVoice, 'utf8').catch(() => '');
+      await rm(unkeptVoice, { force: true });
+      return file && await exists(file) ? file : null;
     },
     'temp:remove': async (file) => {
       if (!isAbsolutePath(file) || !liesInside(file, path.join(folders.userData, 'proxies'))) throw new Error('not a temporary file');

@@ -1,8 +1,10 @@
 import { useEffect, useState } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { secondsToFrames } from '../../../../src/core/time/rational';
+import { faultIn } from '../../../bridge/faults';
 import { formatTime } from '../../../bridge/formatTime';
 import { hostErrorMessage } from '../../../bridge/host';
+import { invokeMain } from '../../../bridge/invoke';
 import { addVoiceOver } from '../../../model/simple/addItem';
 import { filmLength, seqOf } from '../../../model/simple/lanes';
 import { ask, Button, Icon, IconButton, Meter, SelectField } from '../../../ui';
@@ -111,6 +113,7 @@ export function VoiceOverBar({ onClose }: { onClose(): void }) {
       stopPlayback();
       silencePreview(false);
       await finished.then(addRecording).catch((error: unknown) => tryAgain(recording, error));
+      void invokeMain('voice:kept').catch(faultIn('voice:kept'));
     });
     togglePlay();
     setElapsed(0);
