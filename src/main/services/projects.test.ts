@@ -216,6 +216,7 @@ test('collecting keeps both files of one name, and never replaces a project', as
 test.each([
   ['project:save', { path: '/tmp/Film.MOVRIVID', text: '' }, 'not a project file'],
   ['project:save', { path: 'Film.movrivid', text: '' }, 'not a project file'],
+  ['project:save', { path: '/no/disk/Film.movrivid', text: '' }, '/no/disk is not there any more.'],
   ['project:read', '/etc/passwd', 'not a project file'],
   ['project:readVersion', '/tmp/data/backups/../x.movrivid', 'not a version'],
   ['project:rename', { path: '/tmp/Film.movrivid', name: '  ' }, 'not a project file'],

@@ -72,6 +72,10 @@ export function projectServices(context: MainContext): RequestHandlers {
     const { path: wanted, text, version, meta, beside, replace } = fieldsOf(payload);
     if (!isAbsolutePath(wanted) || !endsExactly(wanted) || typeof text !== 'string') throw new Error(t('not a project file'));
     if (beside !== true && await keepForeignWork(wanted) && replace === false) return { changedElsewhere: true };
+    const folder = path.dirname(wanted);
+    if (!await exists(folder)) {
+      throw new Error(t('{folder} is not there any more. Is its disk still connected? Otherwise choose another place with “Save as…”.', { folder }));
+    }
     const isNew = beside === true || !await exists(wanted);
     const file = beside === true ? await writeNewFile((number) => numberedPath(wanted, number), text) : wanted;
     if (beside !== true) await atomicWrite(file, text);
