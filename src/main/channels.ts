@@ -21,7 +21,7 @@ const SERVICE_REQUESTS: readonly string[] = [
   ...names('app:', 'pending ready info closing'),
   ...names('settings:', 'get set'),
   'helper',
-  ...names('project:', 'save read opened autosave recoverable discardAutosave versions backups readVersion'),
+  ...names('project:', 'save read changed opened autosave recoverable discardAutosave versions backups readVersion'),
   ...names('project:', 'defaultDir trash rename collect proxyDir'),
   ...names('media:', 'url fingerprint search expand missing changed replaced'),
   ...names('clipboard:', 'files clear'),

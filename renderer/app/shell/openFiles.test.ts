@@ -14,6 +14,7 @@ test('media come in the order in which they were handed over, and after a projec
   setAdvancedEditor(async () => ({
     open: () => undefined,
     close: () => undefined,
+    takeProject: () => null,
     mayLeave: () => (done.push('asks'), after(30, 'asked')).then(() => false),
     takeMedia: ([file]) => after(file === '/long.mp4' ? 30 : 0, file!),
   } as Partial<AdvancedEditor> as AdvancedEditor));
@@ -43,4 +44,14 @@ test.each([['saved before', false, ['saved again']], ['given up', true, []]])('a
   vi.spyOn(editorInFront(), 'autosave').mockImplementation(async () => (done.push('saved again'), null));
   await openFiles(['/Other.movrivid']);
   expect([simpleStore.get().project?.name, done]).toEqual(['Other', expected]);
+});
+
+test.each([[false, 'edited'], [true, 'theirs']])('a double click on the film that is open leaves it as it is, unless somebody else changed its file (%s)', async (isChanged, shown) => {
+  const ofProject = (shape: string) => ({ ...newProject('Film', '16:9'), id: shape });
+  pretendMain({ 'project:changed': () => isChanged, 'project:read': () => toText(ofProject('theirs'), '1.0.0') });
+  await openInEditor({ project: ofProject('edited'), path: '/Film.movrivid', key: 'film', dirty: true });
+  vi.spyOn(editorInFront(), 'mayLeave').mockResolvedValue(true);
+  vi.spyOn(editorInFront(), 'autosave').mockResolvedValue(null);
+  await openFiles(['/Film.movrivid']);
+  expect(simpleStore.get().project?.id).toBe(shown);
 });

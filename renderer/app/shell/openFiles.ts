@@ -1,4 +1,5 @@
 import { isProjectFile } from '../../../src/core/project/endings';
+import { invokeMain } from '../../bridge/invoke';
 import { openProject } from '../home/openProject';
 import { editorInFront } from './editors';
 
@@ -10,6 +11,8 @@ let earlierProject: Promise<unknown> = Promise.resolve();
 
 async function openProjectFile(file: string): Promise<void> {
   const editor = editorInFront();
+  // The window has come forward with it, and with what can be undone there, unless somebody else has written the file since.
+  if (editor.takeProject()?.path === file && !await invokeMain<boolean>('project:changed', file)) return;
   const hasChanges = () => editor.unfinishedWork().unsaved;
   if (!await editor.mayLeave()) return;
   const wereGivenUp = hasChanges();

@@ -58,7 +58,9 @@ test('work that somebody else put into the file is kept as a version, and the pe
   const save = (text: string, more = {}) => ask('project:save', { path: file, text, version: false, replace: false, ...more });
   writeFileSync(file, 'opened');
   await ask('project:read', file);
+  expect(await ask('project:changed', file)).toBe(false);
   writeFileSync(file, 'theirs');
+  expect(await ask('project:changed', file)).toBe(true);
   expect(await save('mine, edited')).toEqual({ changedElsewhere: true });
   expect(await save('mine, edited again')).toEqual({ changedElsewhere: true });
   expect([readFileSync(file, 'utf8'), await versionTexts(file)]).toEqual(['theirs', ['theirs']]);

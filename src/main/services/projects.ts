@@ -153,6 +153,8 @@ export function projectServices(context: MainContext): RequestHandlers {
       if (typeof file !== 'string' || !endsExactly(file)) throw new Error(t('not a project file'));
       return readKnownFile(file);
     }),
+    // Whether somebody else has written the file since the window read or wrote it, or removed it.
+    'project:changed': inOrder(async (file) => !await exists(textOf(file)) || await foreignText(textOf(file)) !== null),
     'project:opened': inOrder(opened),
     'project:autosave': async (payload) => {
       const { key, text } = fieldsOf(payload);
