@@ -37,7 +37,7 @@ const run = async ({ page }: Program, ...names: string[]) => { for (const name o
 
 async function open(): Promise<Program> {
   const program = await startProgram({ settings: { onboardingDone: true }, args: [at('Film.corvel')], env: { HOME: home } });
-  await program.page.locator('.advanced-project', { hasText: 'Test' }).waitFor();
+  await program.page.locator('.advanced-project', { hasText: 'Film' }).waitFor();
   return program;
 }
 

@@ -30,7 +30,7 @@ beforeEach(() => {
 
 async function open(env: Record<string, string> = {}): Promise<Program> {
   const program = await startProgram({ settings: { onboardingDone: true }, args: [at('Film.corvel')], env });
-  await program.page.locator('.advanced-project', { hasText: 'Test' }).waitFor();
+  await program.page.locator('.advanced-project', { hasText: 'Film' }).waitFor();
   return program;
 }
 
@@ -80,10 +80,10 @@ test('a film goes back to its file, and a copy of it leaves it alone', async () 
   await program.page.getByText('Copy saved.').waitFor();
   expect(readFileSync(at('Other.corvel'), 'utf8')).toContain('Marker 1');
   const name = program.page.locator('.advanced-project');
-  expect(await name.innerText()).toBe('Test •');
+  expect(await name.innerText()).toBe('Film •');
   writeFileSync(at('answer'), 'Revert');
   await choose(program, 'File', 'Revert');
-  await until(async () => await name.innerText() === 'Test', 'the film as it was saved');
+  await until(async () => await name.innerText() === 'Film', 'the film as it was saved');
   expect(readFileSync(at('Film.corvel'), 'utf8')).toBe(before);
 });
 

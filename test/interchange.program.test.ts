@@ -49,7 +49,7 @@ beforeAll(() => {
 
 async function open(): Promise<Program> {
   const program = await startProgram({ settings: { onboardingDone: true }, args: [at('Film.corvel')], env: { PATH: `${folder}:${process.env.PATH}` } });
-  await program.page.locator('.advanced-project', { hasText: 'Test' }).waitFor();
+  await program.page.locator('.advanced-project', { hasText: 'Film' }).waitFor();
   return program;
 }
 

@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, afterEach, expect, test } from 'vitest';
@@ -22,7 +22,7 @@ afterAll(() => rmSync(folder, { recursive: true, force: true }));
 async function open(project: Project, env: Record<string, string> = {}): Promise<Program> {
   writeFileSync(at('Film.corvel'), toText({ ...project, movri: { mode: 'advanced' } }, '1.0.0'));
   const program = await startProgram({ settings: { onboardingDone: true }, args: [at('Film.corvel')], env });
-  await program.page.locator('.advanced-project', { hasText: project.name }).waitFor();
+  await program.page.locator('.advanced-project', { hasText: 'Film' }).waitFor();
   return program;
 }
 
@@ -169,15 +169,15 @@ test('a project moves to another disk, as it is or with no more than it needs, a
     await page.getByText('1 unused item(s) excluded.').waitFor();
     await page.getByRole('checkbox', { name: 'Include preview files' }).click();
     await confirm(program);
-    await until(() => readdirSync(folder).includes(path.basename(target)) && readdirSync(target).includes('Test.corvel'), 'the project', 90_000);
+    await until(() => readdirSync(folder).includes(path.basename(target)) && readdirSync(target).includes('Film.corvel'), 'the project', 90_000);
   }
   rmSync(source, { recursive: true });
   for (const target of Object.values(targets)) {
-    const file = path.join(target, 'Test.corvel');
+    const name = path.basename(target);
+    const file = path.join(target, `${name}.corvel`);
+    renameSync(path.join(target, 'Film.corvel'), file);
     const text = readFileSync(file, 'utf8');
     expect([text.includes(source), Object.values(parseProjectFile(text).items).filter(({ offline }) => offline)]).toEqual([false, []]);
-    const name = path.basename(target);
-    writeFileSync(file, text.replaceAll('"Test"', `"${name}"`));
     await program.startAgain([file]);
     await page.locator('.advanced-project', { hasText: name }).waitFor();
     expectSame(await factsOf(program, `${name}.mp4`), before);
@@ -207,7 +207,7 @@ test.skipIf(process.getuid?.() !== 0)('where the disk fills up or a file is gone
     await page.getByRole('textbox', { name: 'Destination' }).fill(disk);
     await confirm(program);
     for (const text of ['Could not copy Gone.wav', 'Could not copy Long.wav', 'Project Manager finished: 2/4 file(s).']) await page.getByText(text).first().waitFor();
-    expect(readdirSync(disk).sort()).toEqual(['Last.wav', 'Short.wav', 'Test.corvel']);
+    expect(readdirSync(disk).sort()).toEqual(['Film.corvel', 'Last.wav', 'Short.wav']);
 
     await choose(program, 'Edit', 'Select All');
     await choose(program, 'Clip', 'Audio Options', 'Render and Replace…');

@@ -168,6 +168,7 @@ test('a clip’s pan is its balance', async () => {
 });
 
 test('a clip’s pan is recorded as the film plays, in one step', async () => {
+  const drawn = () => new Promise<unknown>((done) => { requestAnimationFrame(() => requestAnimationFrame(done)); });
   open(({ audioTracks: [first] }) => { first!.clips[0]!.effects.push({ ...newEffect('panner', undefined, { balance: { ...animated<number>([0, -50], [11, -50], [40, 0]), value: 0 } }), fixed: true }); });
   await showPanel('audio-clip-mixer', 500, 500);
   await page.getByRole('button', { name: 'Record clip keyframes' }).click();
@@ -175,20 +176,20 @@ test('a clip’s pan is recorded as the film plays, in one step', async () => {
   set({ playback: { playing: true, rate: 1 } });
   for (const [frame, keys] of [[10, '{ArrowRight>}'], [12, '{ArrowUp>}'], [14, '']] as const) {
     flushSync(() => setPlayhead(frame));
+    await drawn();
     if (keys) await userEvent.keyboard(keys);
-    await new Promise(requestAnimationFrame);
-    await new Promise(requestAnimationFrame);
+    await drawn();
   }
   await userEvent.keyboard('{/ArrowUp}{/ArrowRight}');
   const { balance } = activeSequence()!.audioTracks[0]!.clips[0]!.effects[0]!.params as Record<string, AnimatedParam>;
-  expect([steps(), balance!.keyframes.map(({ time, value }) => [time, value])]).toEqual([1, [[0, -50], [9, -50], [10, 1], [12, 2], [14, 2], [40, 0]]]);
+  expect([steps(), balance!.keyframes.map(({ time, value }) => [time, value])]).toEqual([1, [[0, -50], [9, -50], [10, 1], [11, 1], [12, 2], [14, 2], [40, 0]]]);
 });
 
 test('a clip’s pan that was ridden over a range playing again keeps only the points that shape it', () => {
   open(({ audioTracks: [first] }) => { first!.clips[0]!.effects.push({ ...newEffect('panner', undefined, { balance: animated<number>([0, 50], [40, 50]) }), fixed: true }); });
   set({ playback: { playing: true, rate: 1 } });
   const balance = new ClipRide(track().id, RIDDEN.balance);
-  for (const [frame, value] of [[14, 4], [16, 6], [10, 0], [12, 2], [13, 3]] as const) {
+  for (const [frame, value] of [[14, 4], [16, 5], [16, 6], [10, 0], [12, 2], [13, 3]] as const) {
     setPlayhead(frame);
     balance.move(value, true);
   }
