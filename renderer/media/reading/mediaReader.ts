@@ -48,6 +48,14 @@ async function opensAnywhere(track: InputVideoTrack): Promise<boolean> {
   return true;
 }
 
+/** All tracks of sound. New phones add a spatial one, which nobody can name nor decode, to the one that everybody hears. */
+async function soundsIn(input: Input): Promise<MediaFacts['sounds']> {
+  const sounds = await Promise.all((await input.getAudioTracks()).map(async (track) => (
+    { codec: await track.getCodec() ?? '', channels: await track.getNumberOfChannels(), sampleRate: await track.getSampleRate() })));
+  const known = sounds.filter(({ codec }) => codec);
+  return known.length > 0 ? known : sounds;
+}
+
 interface Found {
   facts: MediaFacts;
   /** Whether the window decodes the picture, and as it is meant: HDR films would be grey. */
@@ -72,8 +80,7 @@ async function lookInto(input: Input, url: string): Promise<Found> {
     audioCodec: await audio?.getCodec() ?? null,
     sampleRate: await audio?.getSampleRate() ?? 0,
     channels: await audio?.getNumberOfChannels() ?? 0,
-    sounds: await Promise.all((await input.getAudioTracks()).map(async (track) => (
-      { codec: await track.getCodec() ?? '', channels: await track.getNumberOfChannels(), sampleRate: await track.getSampleRate() }))),
+    sounds: await soundsIn(input),
     decodable: (video === null || decodesPicture) && (await audio?.canDecode() ?? true),
   };
   return { facts, decodesPicture, mayHoldMore: await mayHoldMore(input, url) };

@@ -186,6 +186,12 @@ test('what a file doesn\'t have is silence of the right length', async () => {
   expect(Math.max(...around!.subarray(5000, 11_000))).toBeGreaterThan(0.2);
 });
 
+test('a track of sound that has no name isn\'t counted beside one that has', async () => {
+  const bytes = new Uint8Array(await (await fetch(await addressOf('microphones.webm'))).arrayBuffer());
+  bytes.set(new TextEncoder().encode('A_NONE'), new TextDecoder('latin1').decode(bytes).lastIndexOf('A_OPUS'));
+  expect((await readFile(new Blob([bytes]))).facts.sounds).toHaveLength(1);
+});
+
 test('peaks show what was said into either of two microphones', async () => {
   const peaks = await readPeaks({ url: await addressOf('microphones.webm'), peakSeconds: 0.1 });
   expect([...peaks.subarray(1, 9)].map((peak) => peak > 0.1)).toEqual(Array(8).fill(true));
