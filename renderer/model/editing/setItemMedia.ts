@@ -86,7 +86,9 @@ export function mayHoldFootage(project: Project, item: ProjectItem, media: Media
   const { media: before } = item;
   if (!before || !before.video !== !media.video) return false;
   const [was, is] = stretchesOf(project, item, before, media);
-  return isAsLong(was, is) || Boolean(before.startTimecode && media.startTimecode) && doMeet(was, is);
+  // Some cameras begin each shot at 0: that tells nothing.
+  const isTimed = Boolean(before.startTimecode && media.startTimecode) && was.start + is.start > 0;
+  return isAsLong(was, is) || (isTimed && doMeet(was, is));
 }
 
 /**

@@ -271,13 +271,14 @@ test('whoever finds the original of a small copy finds those of the others, also
   const copies = [
     copy('A1'), copy('A2'), copy('A3', { durationSeconds: 9, startTimecode: '01:00:00:00' }), copy('A4', { durationSeconds: 9, startTimecode: '05:00:00:00' }),
     { ...copy('A5'), path: '/other card/A5.mp4' }, { ...infoOf('/copies/A6.mp4', { durationSeconds: 0, audio: [] }), video: undefined },
+    copy('A7', { durationSeconds: 9, startTimecode: '00:00:00:00' }),
   ];
-  const originals = ['A1.mov', 'A2.xml', 'a2.MXF', 'A3.mov', 'A4.mov', 'A5.mov', 'A6.wav', 'A6.mxf'].map((name) => ({ name, path: `/originals/${name}`, directory: false, sizeBytes: 1, modifiedAt: 0 }));
+  const originals = ['A1.mov', 'A2.xml', 'a2.MXF', 'A3.mov', 'A4.mov', 'A5.mov', 'A6.wav', 'A6.mxf', 'A7.mov'].map((name) => ({ name, path: `/originals/${name}`, directory: false, sizeBytes: 1, modifiedAt: 0 }));
   openForTest(getState().project, {
     ...answers, 'sx:dialog.open': () => ['/originals/A1.mov'], 'sx:media.listDirectory': () => originals,
     'sx:media.probe': ([path]: [string]) => {
       if (path.endsWith('.xml')) throw new Error('Invalid data');
-      return infoOf(path, /3|4/.test(path) ? { startTimecode: '01:00:01:00' } : {});
+      return infoOf(path, { startTimecode: /3|4/.test(path) ? '01:00:01:00' : '00:00:00:00' });
     },
   });
   mutate('Copies', (project) => {
@@ -293,7 +294,7 @@ test('whoever finds the original of a small copy finds those of the others, also
   const { project } = getState();
   expect(copies.map(({ fileName }) => project.items[fileName.slice(0, 2)]!).map(({ media, offline }) => [media!.path, offline])).toEqual([
     ['/originals/A1.mov', undefined], ['/originals/a2.MXF', undefined], ['/originals/A3.mov', undefined], ['/copies/A4.mp4', true], ['/other card/A5.mp4', true],
-    ['/originals/A6.mxf', undefined],
+    ['/originals/A6.mxf', undefined], ['/copies/A7.mp4', true],
   ]);
   expect(project.sequences[project.activeSequenceId!]!.videoTracks[0]!.clips[0]!.inPoint).toBe(5);
 });
