@@ -136,10 +136,14 @@ test('what is compared with other recordings has all of a file\'s streams in it'
   expect(Math.round(pitch(heard!) / 10)).toBe(50);
 });
 
-test('a waveform of two channels is as high as they are loud', async () => {
-  await run('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'aevalsrc=0.5*sin(2*PI*441*t)|0.5*sin(2*PI*441*t):d=1', at('stereo.wav')]);
-  const { peaks } = await generateWaveform(at('stereo.wav'));
+test.each([
+  ['two channels that say the same', 'stereo', [1, 1]], ['one of two microphones', 'stereo', [0, 1]], ['speech in the centre of surround sound', '5.1(side)', [0, 0, 1, 0, 0, 0]],
+])('the waveform of %s is as high as that is loud', async (name, layout, heard) => {
+  const channels = heard.map((level) => `${level / 2}*sin(2*PI*441*t)`).join('|');
+  await run('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', `aevalsrc=${channels}:c=${layout}:d=1`, at(`${name}.wav`)]);
+  const { peaks, durationSeconds } = await generateWaveform(at(`${name}.wav`));
   expect(Math.max(...peaks)).toBeCloseTo(0.5, 1);
+  expect([peaks.length, durationSeconds]).toEqual([400, 1]);
 });
 
 test('a waveform shows how a sound swells', async () => {

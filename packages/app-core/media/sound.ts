@@ -28,16 +28,18 @@ const mapped = (stream: Pick<SoundStream, 'index'> | undefined): string[] => (st
 /** What a clip plays that says nothing else: a stream in stereo, or two microphones that have one each. */
 const USUAL_CHANNELS: readonly number[] = [0, 1];
 
-/**
- * FFmpeg's arguments for what is heard of a file from a time on, before further filters: the streams that hold the channels, which
- * are counted through all.
- */
+/** The streams that hold some channels, which are counted through all. */
+async function streamsWith(file: string, channels: readonly number[]): Promise<SoundStream[]> {
+  const { audio } = await knownMedia.sound(file);
+  const places = audio.flatMap((stream) => Array.from({ length: stream.channels }, () => stream));
+  return [...new Set(channels.flatMap((channel) => places[channel] ?? audio[0] ?? []))];
+}
+
+/** FFmpeg's arguments for what is heard of a file from a time on, before further filters: the streams that hold the channels. */
 export async function heardSound(
   file: string, seconds: number, sampleRate: number, channels = USUAL_CHANNELS, ...filters: string[]
 ): Promise<string[]> {
-  const { audio } = await knownMedia.sound(file);
-  const places = audio.flatMap((stream) => Array.from({ length: stream.channels }, () => stream));
-  const streams = [...new Set(channels.flatMap((channel) => places[channel] ?? audio[0] ?? []))];
+  const streams = await streamsWith(file, channels);
   const from = (late = 0) => soundFrom(seconds, late, sampleRate);
   if (streams.length < 2) return [...mapped(streams[0]), '-af', [from(streams[0]?.late), ...filters].join()];
   // Read together, all go by the clock of the one that begins first.
@@ -47,22 +49,23 @@ export async function heardSound(
   return ['-filter_complex', [...heard, `${labels}${[`amix=inputs=${streams.length}:normalize=0`, ...filters].join()}`].join(';')];
 }
 
-/** The whole sound of a file in one channel of few samples, from the file's beginning on. `heard`: see {@link heardSound}. */
-export const buildWaveformArgs = (inputPath: string, sampleRate = 2000, heard: readonly string[] = []): string[] => [
+/** The whole sound of a file in few samples, from the file's beginning on. `heard`: see {@link heardSound}. */
+export const buildWaveformArgs = (inputPath: string, sampleRate = 2000, heard: readonly string[] = [], channels = 1): string[] => [
   '-hide_banner', '-loglevel', 'error', ...inputArgs(inputPath), ...heard,
-  '-f', 'f32le', '-acodec', 'pcm_f32le', '-ac', '1', '-ar', String(sampleRate), 'pipe:1',
+  '-f', 'f32le', '-acodec', 'pcm_f32le', '-ac', String(channels), '-ar', String(sampleRate), 'pipe:1',
 ];
 
 /** The whole samples in a program's output, which may lie anywhere in memory. */
 const samplesIn = (bytes: Uint8Array): Float32Array => new Float32Array(bytes.slice(0, bytes.length - bytes.length % 4).buffer);
 
 const WAVEFORM_RATE = 8000;
-/** One channel is as loud as those that it is made of. Left to itself, FFmpeg makes two that say the same 3 dB louder. */
-const AS_LOUD = 'aresample=rematrix_maxval=1';
 
 /** `channels`: see {@link heardSound}. */
 export async function generateWaveform(path: string, bucketsPerSecond = 200, channels = USUAL_CHANNELS, tools = DEFAULT_TOOLS): Promise<WaveformPeaks> {
-  const size = Math.max(1, Math.round(WAVEFORM_RATE / bucketsPerSecond));
+  const failed = ({ message }: Error): never => { throw new Error(t('waveform failed: {reason}', { reason: message })); };
+  // A sound is as high as in its loudest channel: in a mix, what only one microphone heard or the centre says would be low.
+  const width = Math.max(1, ...(await streamsWith(path, channels).catch(failed)).map((stream) => stream.channels));
+  const size = width * Math.max(1, Math.round(WAVEFORM_RATE / bucketsPerSecond));
   const peaks: number[] = [];
   let count = 0;
   let rest: Uint8Array = new Uint8Array(0);
@@ -76,11 +79,9 @@ export async function generateWaveform(path: string, bucketsPerSecond = 200, cha
     }
     rest = bytes.subarray(samples.byteLength);
   };
-  const args = heardSound(path, 0, WAVEFORM_RATE, channels, AS_LOUD).then((heard) => buildWaveformArgs(path, WAVEFORM_RATE, heard));
-  await args.then((known) => runProgram(tools.ffmpeg, known, { take })).catch(({ message }: Error) => {
-    throw new Error(t('waveform failed: {reason}', { reason: message }));
-  });
-  return { peaks: new Float32Array(peaks), bucketsPerSecond, durationSeconds: count / WAVEFORM_RATE };
+  const heard = await heardSound(path, 0, WAVEFORM_RATE, channels);
+  await runProgram(tools.ffmpeg, buildWaveformArgs(path, WAVEFORM_RATE, heard, width), { take }).catch(failed);
+  return { peaks: new Float32Array(peaks), bucketsPerSecond, durationSeconds: count / width / WAVEFORM_RATE };
 }
 
 /** The filters that let a sound of a known rate run faster or slower, which `atempo` does by at most a factor of two. */
