@@ -8,7 +8,7 @@ import type { Pixels } from './pixels';
 test('the waveform of a nested sequence goes on over the cuts inside it', async () => {
   keepSoundLevelsIn({ find: () => Promise.resolve(new Float32Array(2000).fill(1)), keep: () => Promise.resolve() });
   await requestSoundLevels('/street.mov').value;
-  const sound = (start: number, end: number) => testClip(start, end, { kind: 'audio', itemId: 'street', inPoint: start });
+  const sound = (start: number, end: number) => testClip(start, end, { kind: 'audio', itemId: 'street', inPoint: start, channelMap: [1] });
   const scene = testTimeline({ A1: [sound(0, 30), sound(30, 50), sound(50, 100)] });
   addTestItem(scene, { id: 'street', media: { path: '/street.mov', audio: [{}] } as never });
   const clip = testClip(0, 100, { kind: 'audio', itemId: 'scene' });

@@ -131,11 +131,14 @@ function placeWaveform(pixels: Pixels, lane: Lane, color: number, room: Box, cli
     }
     return;
   }
-  const path = item?.media?.audio.length ? fileOf(item) : undefined;
+  const tracks = item?.media?.audio.length ?? 0;
+  const path = tracks > 0 ? fileOf(item) : undefined;
   if (!path) return;
-  const levels = knownSoundLevels(path, clip.channelMap);
+  // The channels of a single track are read and drawn together: clips that play one each needn't read it twice.
+  const channels = tracks > 1 ? clip.channelMap : undefined;
+  const levels = knownSoundLevels(path, channels);
   if (levels) drawLevels(pixels, levels, lane, color, room, clip, item!);
-  else if (levels === undefined && getState().prefs.audio.automaticAudioWaveformGeneration) lacks.set(`levels ${levelsKey(path, clip.channelMap)}`, () => requestSoundLevels(path, clip.channelMap));
+  else if (levels === undefined && getState().prefs.audio.automaticAudioWaveformGeneration) lacks.set(`levels ${levelsKey(path, channels)}`, () => requestSoundLevels(path, channels));
 }
 
 /** What a clip's box shows of its media. */
