@@ -43,7 +43,7 @@ export function openAt({ path, beginning, leadIn }: FilmClock, seconds: number, 
 export function openPictureAt(source: PictureSource, seconds: number): { input: string[]; start: string } {
   const opened = openAt(source, seconds, source.late);
   if (!source.keepsClock || !opened.input.includes('-ss')) return opened;
-  return { input: ['-copyts', '-start_at_zero', ...opened.input], start: (source.beginning + seconds).toFixed(6) };
+  return { input: ['-copyts', '-start_at_zero', ...opened.input], start: (source.beginning + seconds - source.late).toFixed(6) };
 }
 
 /** Counts a film out evenly from a time on: that shows the right frame also where some are missing or times are rounded. */

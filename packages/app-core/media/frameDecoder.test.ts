@@ -58,14 +58,15 @@ test.each([
   expect(found).toEqual([28, 29, 30, 31, 32]);
 });
 
-test('each frame of a tape on MPEG-2 is found wherever decoding begins, though not every picture there has a time', async () => {
+test.each([0, 10])('each frame of a tape on MPEG-2 is found wherever decoding begins, though not every picture there has a time, %d frames behind its sound', async (late) => {
   const shot = { ...small, seconds: 7, file: 'Tape.mpg', rate: '25', codec: ['-c:v', 'mpeg2video', '-b:v', '600k', '-g', '15', '-bf', '2', '-c:a', 'mp2', '-f', 'vob'] };
-  await makeShot(folder, shot);
-  const request = await requestFor(shot);
+  const [tape, file] = [await makeShot(folder, shot), `${late} behind.mpg`];
+  execFileSync('ffmpeg', ['-v', 'error', '-i', tape, '-itsoffset', String(late / 25), '-i', tape, '-map', '1:v', '-map', '0:a', '-c', 'copy', '-f', 'vob', path.join(folder, file)]);
+  const request = await requestFor({ file });
   const wanted = [120, 121, 122, 123, 124, 125, 126, 127];
   const found: number[] = [];
   for (const frame of wanted) {
-    found.push(numberOn(await decoder.decode({ ...request, frame }, PATIENCE)));
+    found.push(numberOn(await decoder.decode({ ...request, frame: frame + late }, PATIENCE)));
     decoder.closeAll();
   }
   expect(found).toEqual(wanted);
