@@ -270,3 +270,27 @@ test('whoever moved the file of the open project learns that a save made another
   await saver.save();
   expect(warnings).toHaveLength(1);
 });
+
+test.each(['all', 'a part'])('work that goes on in the other editor stays in its copy when a slow disk has taken %s of what was done before', async (share) => {
+  let answer = () => {};
+  answers['project:save'] = () => new Promise((done) => { answer = () => done({}); });
+  change();
+  const saved = saver.save();
+  await seconds(1);
+  if (share === 'all') saver.changed();
+  else change();
+  await seconds(60);
+  let elsewhere: OpenProject | null = { ...open!, project: newProject('Goes on', '16:9'), dirty: true };
+  const other = new ProjectSaver({
+    savesInPauses: false, takeProject: () => elsewhere, chooseFile: async () => null, projectSaved: () => undefined, copyKept: () => undefined,
+    thumbnail: async () => null, complain: () => undefined, warn: () => undefined, ask: async () => null,
+  }, { projectFileText: async () => '', journalEntryText: async ({ name }) => name });
+  other.changed();
+  open = null;
+  await seconds(60);
+  answer();
+  await saved;
+  await seconds(30);
+  elsewhere = null;
+  expect(requests.at(-1)).toMatchObject(['project:autosave', { key: 'film', text: 'Goes on' }]);
+});

@@ -68,6 +68,7 @@ export class ProjectSaver<Taken extends OpenProject = OpenProject> {
   private static version = '1.0.0';
   /** Milliseconds. */
   private static delay = 30_000;
+  private static readonly editors = new Set<Pick<SavedEditor, 'takeProject'>>();
   private timer: ReturnType<typeof setTimeout> | undefined;
   /** When the first change was made that is in no file and no copy. By the page's own clock, which nobody sets back. */
   private unkeptSince: number | undefined;
@@ -83,7 +84,9 @@ export class ProjectSaver<Taken extends OpenProject = OpenProject> {
 
   constructor(
     private readonly editor: SavedEditor<Taken>, private readonly texts: ProjectTexts = { projectFileText, journalEntryText },
-  ) {}
+  ) {
+    ProjectSaver.editors.add(editor);
+  }
 
   /** The version of the program that files name as their writer, whichever editor saves them. */
   static setVersion(version: string): void {
@@ -277,6 +280,9 @@ export class ProjectSaver<Taken extends OpenProject = OpenProject> {
     const left = this.present(copied);
     const isOpen = this.editor.takeProject()?.opening === copied.opening;
     const isCalledSo = left.key === copied.key;
+    const isWorkedOn = [...ProjectSaver.editors].map((editor) => editor.takeProject()).some((open) => open?.dirty && open.key === copied.key);
+    // Whoever works on it again, as in the other editor, has newer copies there.
+    if (!isOpen && isWorkedOn) return;
     if (left.dirty && !(isOpen && isCalledSo)) void this.keepCopy(left);
     if (!left.dirty || !isCalledSo) void discardRecoveryCopy(copied.key).catch(faultIn('project:discardAutosave'));
   }
