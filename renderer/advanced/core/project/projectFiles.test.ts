@@ -9,7 +9,7 @@ import type { PretendedMain } from '../../../bridge/testing';
 import { newEffect } from '../../../model/effects/effects';
 import { toText } from '../../../model/saving/projectText';
 import { testClip } from '../../../model/timeline/testTimeline';
-import { activeSequence, mutate, replaceProject } from '../store/edits';
+import { activeSequence, mutate, replaceProject, setPlayhead } from '../store/edits';
 import { getState, set } from '../store/store';
 import { openForTest } from '../testing';
 import { actionGuard } from './actionGuard';
@@ -118,6 +118,23 @@ test.each<[name: string, press: number, meanwhile: (() => void) | undefined, goe
   expect(await confirmSaveChanges()).toBe(goesOn);
   // Only what a person gave up leaves no recovery copy.
   expect(main.payloads('project:discardAutosave')).toEqual(press === 1 && goesOn ? [recoveryKey] : []);
+});
+
+test('a project that a slow disk has taken after it was left leaves no recovery copy, wherever its playhead stood', async () => {
+  const sequence = createSequence('Cut', defaultSequenceSettings());
+  replaceProject({ ...film('Film', '/films/Film.corvel'), sequences: { [sequence.id]: sequence }, activeSequenceId: sequence.id });
+  rename('Cut');
+  setPlayhead(9);
+  const { waiting, give } = later({});
+  does.save = waiting;
+  vi.useFakeTimers();
+  const left = storeLeftProject();
+  replaceProject(film('Other'));
+  await vi.advanceTimersByTimeAsync(15_000);
+  give();
+  await vi.advanceTimersByTimeAsync(15_000);
+  vi.useRealTimers();
+  expect([await left, saves(), main.payloads('project:autosave')]).toMatchObject([null, [{ path: '/films/Film.corvel' }], []]);
 });
 
 test('a project without a file, whose Save finds none, keeps the caller from going on', async () => {

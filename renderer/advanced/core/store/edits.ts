@@ -39,10 +39,16 @@ export const activeOf = ({ sequences, activeSequenceId }: Project): Sequence | n
 /** The active sequence, without its playhead: that is `getState().playhead`. */
 export const activeSequence = (): Sequence | null => activeOf(getState().project);
 
+let taken: { of: Project; playhead: number; project: Project } | undefined;
+
+/** The same record until either changes: saving tells by it what is in a file. */
 function withPlayhead({ project, playhead }: AppState): Project {
   const sequence = activeOf(project);
   if (!sequence || sequence.playhead === playhead) return project;
-  return { ...project, sequences: { ...project.sequences, [sequence.id]: { ...sequence, playhead } } };
+  if (taken?.of !== project || taken.playhead !== playhead) {
+    taken = { of: project, playhead, project: { ...project, sequences: { ...project.sequences, [sequence.id]: { ...sequence, playhead } } } };
+  }
+  return taken.project;
 }
 
 /** The open project as a file holds it, with the playhead in its active sequence. */
