@@ -1,9 +1,11 @@
 import { afterAll, expect, test } from 'vitest';
 import { createCaptionStyle } from '../../src/core/model/captions';
+import { createClip } from '../../src/core/model/clip';
 import type { EffectInstance, Mask } from '../../src/core/model/effects';
 import type { FrameLayer, FrameSource, LayerSide, LayerTransition } from '../../src/core/model/frameGraph';
 import type { Project } from '../../src/core/model/project';
 import type { Transition } from '../../src/core/model/transitions';
+import { storedFixedEffect } from '../model/editing/clipEffects';
 import { GpuCompositor } from './compositor';
 import { forgetMattePictures, registerMatte, releaseMattes } from './files/mattes';
 import { drawn, effect, graph, layer, options, picture, plain } from './testing/graphs';
@@ -221,6 +223,24 @@ test.each<[string, Mask[], number, number]>([
   near([at(7, 9)[0] ?? 0, at(24, 9)[0] ?? 0], [left, right], 2);
 });
 
+test.each<[string, EffectInstance[]]>([
+  ['cropped', [effect('crop', { left: 25, right: 25 })]],
+  ['covered in one place', [whiten([mask({ points: [[0.25, 0.3334], [0.5, 0.6666]] })])]],
+  ['coloured and mirrored', [effect('tint'), effect('horizontal-flip')]],
+  ['cropped and coloured', [effect('crop', { left: 50 }), effect('tint')]],
+])('a picture that was %s, and then goes to a corner, looks there as it did', (_, effects) => {
+  // Patches of 8 by 6 pixels.
+  const spots = { a: picture(32, 18, (x, y) => [(x >> 3) * 60 + 20, Math.floor(y / 6) * 90 + 20, 60, 255]) };
+  const clip = createClip({ effects });
+  const shown = () => {
+    const at = drawn(compositor, graph(32, 18, [layer('a', { effects: [...clip.effects] })]), options(spots));
+    return (scale: number) => [4, 12, 20, 28].flatMap((x) => [3, 9, 15].map((y) => at(Math.floor(x * scale), Math.floor(y * scale))));
+  };
+  const before = shown()(1);
+  Object.assign(storedFixedEffect(clip, 'motion').params, { scale: 50, position: [0.25, 0.25] });
+  shown()(0.5).forEach((pixel, i) => near(pixel, before[i]!));
+});
+
 test('a masked blur mixes with the sharp picture', () => {
   const blur = effect('gaussian-blur', { blurriness: 14 }, { masks: [mask({ points: [[0, 0], [1, 0.5]] })] });
   const at = draw([layer('halves', { effects: [blur] })]);
@@ -427,7 +447,7 @@ test.each(['motion', 'transform'])('a photo shows all its detail under "%s", on 
   const image = await createImageBitmap(new ImageData(new Uint8ClampedArray(data), 320, 180));
   const how = options({ photo: { data: new Uint8Array(0), image, width: 320, height: 180, at: 0 } });
   const effects = [effect(id, { scale: 400, scaleHeight: 400 })];
-  for (const fields of [{ effects }, { adjustments: [{ clipId: 'above', clipTime: 0, effects }] }]) {
+  for (const fields of [{ effects }, { effects: [effect('crop', { left: 10 }), ...effects] }, { adjustments: [{ clipId: 'above', clipTime: 0, effects }] }]) {
     const at = drawn(compositor, graph(80, 45, [layer('photo', fields)]), how);
     expect(new Set(Array.from({ length: 40 }, (_, x) => at(20 + x, 20)[0]))).toEqual(new Set([0, 255]));
   }

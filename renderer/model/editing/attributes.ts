@@ -7,7 +7,7 @@ import { newId } from '../../../src/core/model/ids';
 import type { Track } from '../../../src/core/model/sequence';
 import { findEffect } from '../effects/effects';
 import { picturesOf, unmeasured } from '../effects/measured';
-import { ownMotion } from '../simple/effects';
+import { isOwnMotion, ownMotion } from '../simple/effects';
 import { ownVolume } from '../simple/fades';
 import { stretchKeyframes } from '../simple/keyframeTimes';
 import type { EditContext, EditResult } from '../timeline/edit';
@@ -41,6 +41,8 @@ function addedEffects(clip: Clip): EffectInstance[] {
 /** What Paste Attributes can give to other clips. */
 export interface ClipAttributes extends Partial<Record<Exclude<FixedName, 'pan'>, EffectInstance>> {
   effects: EffectInstance[];
+  /** How many of them act before the motion, which takes along what they do. */
+  underMotion: number;
   /** What kind of sound it is, which some of its effects come from. */
   movriSound?: Clip['movriSound'];
   speed: ClipSpeed;
@@ -57,7 +59,9 @@ export interface ClipAttributes extends Partial<Record<Exclude<FixedName, 'pan'>
 export function attributesOf(picture: Clip, sound = picture): ClipAttributes {
   const { motion, opacity, timeRemapping, volume } = FIXED;
   const { speed, blendMode, duration, itemId } = picture;
+  const motionAt = picture.effects.findIndex(isOwnMotion);
   return deepCopy({
+    underMotion: addedEffects(picture).filter((effect) => picture.effects.indexOf(effect) < motionAt).length,
     motion: motion(picture), opacity: opacity(picture), timeRemapping: timeRemapping(picture), volume: volume(sound),
     effects: [picture, ...sound === picture ? [] : [sound]].flatMap(addedEffects), movriSound: sound.movriSound, gainDb: sound.gainDb,
     speed, blendMode, duration, pictures: picturesOf(picture), itemId,
@@ -123,8 +127,13 @@ export function pasteAttributes(
     }
     for (const name of ['motion', 'opacity', 'volume'] as const) paste(name);
     if (options.effects) {
-      const { effects, pictures, itemId } = attributes;
-      clip.effects.push(...copiesOf(pictures === picturesOf(clip) ? effects : unmeasured(effects, mattesFor(context, clip, itemId))));
+      const { effects, underMotion, pictures, itemId } = attributes;
+      const add = (some: readonly EffectInstance[], at: number) => {
+        clip.effects.splice(at, 0, ...copiesOf(pictures === picturesOf(clip) ? some : unmeasured(some, mattesFor(context, clip, itemId))));
+      };
+      const motionAt = options.motion && attributes.motion ? clip.effects.findIndex(isOwnMotion) : -1;
+      add(effects.slice(0, underMotion), motionAt < 0 ? clip.effects.length : motionAt);
+      add(effects.slice(underMotion), clip.effects.length);
       if (track.kind === 'audio') clip.movriSound = attributes.movriSound ?? clip.movriSound;
     }
     if (options.blendMode) clip.blendMode = attributes.blendMode;

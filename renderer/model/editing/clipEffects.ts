@@ -1,6 +1,6 @@
 import { translateValue } from '../../../packages/app-core/i18n/translator';
 import type { AnimatedParam, ParamValue } from '../../../src/core/model/animation';
-import { audioEffectById, effectDefinitionFor } from '../../../src/core/catalogue/effectRegistry';
+import { audioEffectById, effectById, effectDefinitionFor } from '../../../src/core/catalogue/effectRegistry';
 import { deepCopy } from '../../../src/core/model/copy';
 import type { Clip } from '../../../src/core/model/clip';
 import type { EffectDef, EffectInstance } from '../../../src/core/model/effects';
@@ -8,6 +8,7 @@ import { evalParam, isAnimatedParam, removeKeyframe } from '../../../src/core/mo
 import type { ParamDef } from '../../../src/core/model/params';
 import { defaultParamValues } from '../../../src/core/model/params';
 import { findEffect, newEffect, removeEffects } from '../effects/effects';
+import { actsOnSource } from '../frameGraph/layout';
 import { setDucking } from '../simple/ducking';
 import { NAMES, ownMotion, placeEffect } from '../simple/effects';
 import { ownVolume } from '../simple/fades';
@@ -49,9 +50,28 @@ export function effectName(effect: Pick<EffectInstance, 'effectId' | 'name' | 'p
   return name && name !== effectId ? translateValue(name) : definitionOf(effect)?.name ?? effectId;
 }
 
+/** They shade a picture's outline. Around one that fills the frame nothing of them is seen: they have to act on it once it is smaller. */
+const AROUND_PICTURE: ReadonlySet<string> = new Set(['drop-shadow', 'radial-shadow', 'bevel-alpha']);
+
+/** They cut or project the frame as it lies, by settings that are mere numbers. */
+const BY_NUMBERS: ReadonlySet<string> = new Set(['rounded-crop', 'vr-projection', 'vr-plane-to-sphere', 'vr-rotate-sphere']);
+
+/** Whether an effect belongs to places of the picture. A motion takes along what it does there, such as the blur over a face. */
+function isOnPicture(effect: EffectInstance): boolean {
+  const { effectId, masks } = effect;
+  if (effectId === 'motion' || actsOnSource(effect)) return false;
+  if (masks?.length) return true;
+  const { geometric = false, params = [] } = effectById(effectId) ?? {};
+  return !AROUND_PICTURE.has(effectId) && (geometric || BY_NUMBERS.has(effectId) || params.some(({ type }) => type === 'point'));
+}
+
 /** The clip's own effect of that kind, stored at its place in the chain when it is missing. */
-export const storedFixedEffect = (clip: Clip, effectId: string): EffectInstance =>
-  fixedEffectOf(clip, effectId) ?? placeEffect(clip, { ...newEffect(effectId), fixed: true });
+export function storedFixedEffect(clip: Clip, effectId: string): EffectInstance {
+  // Behind other effects a motion has the frame alone: what a larger picture has outside would never come into sight.
+  const isLarger = clip.frameScaling === 'none' || clip.frameScaling === 'fill-frame';
+  return fixedEffectOf(clip, effectId)
+    ?? placeEffect(clip, { ...newEffect(effectId), fixed: true }, effectId === 'motion' && !isLarger ? isOnPicture : undefined);
+}
 
 /** Takes effects off a clip. A song that no longer goes down for speech stays so in the simple editor, too. */
 export function deleteEffects(clip: Clip, test: (effect: EffectInstance) => boolean): void {

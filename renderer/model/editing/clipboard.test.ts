@@ -238,6 +238,17 @@ test('attributes go to clips of their kind, in place of what every clip has and 
   expect(context.sequence.videoTracks[0]!.clips.map(({ effects }) => effects.map(({ effectId }) => effectId))).toEqual([['gaussian-blur'], []]);
 });
 
+test('what a motion takes along is taken along on other clips, too', () => {
+  const moved = () => ({ ...newEffect('motion'), fixed: true });
+  const context = testTimeline({ V1: [
+    clip('a', 0, 100, { effects: [newEffect('crop'), moved(), newEffect('circle')] }), clip('b', 100, 200), clip('c', 200, 300, { effects: [newEffect('sharpen'), moved(), newEffect('tint')] }),
+  ] });
+  const { attributes } = clipboardFromSelection(context, ['a']);
+  pasteAttributes(context, attributes!, ['b', 'c']);
+  expect(context.sequence.videoTracks[0]!.clips.map(({ effects }) => effects.map(({ effectId }) => effectId).join(' ')))
+    .toEqual(['crop motion circle', 'crop motion circle', 'sharpen crop motion tint circle']);
+});
+
 test.each([removeAttributes, removeEffects])('a picture whose speed ramp is removed by itself stays in step with its sound', (remove) => {
   const context = testTimeline({ V1: [clip('a', 0, 100, { linkId: 'l', sourceDuration: 400 })], A1: [clip('s', 0, 100, { linkId: 'l', sourceDuration: 400, kind: 'audio' })] });
   const picture = context.sequence.videoTracks[0]!.clips[0]!;

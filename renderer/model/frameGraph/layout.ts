@@ -7,7 +7,7 @@ import { isOwnMotion } from '../simple/effects';
 import { stepBack } from './effects';
 import type { FrameShape, Motion, Placement, Size } from './placement';
 import {
-  aspectOf, coversFrame, FILLING, intersection, isUpright, mirrored, moved, nearestTurn, partPlaced, within,
+  aspectOf, coversFrame, FILLING, intersection, isUpright, mirrored, moved, nearestTurn, partPlaced, windowIn, within,
 } from './placement';
 
 /** Where a side's picture lies, and what is left to draw. */
@@ -53,6 +53,13 @@ function cropWindow({ params }: EffectInstance, time: number): Placement['window
 /** Whether nothing of a crop is left to draw once the picture is seen through its window: its edges are hard. */
 const isHard = ({ params, masks }: EffectInstance, time: number): boolean =>
   !masks?.length && (evalBoolParam(params.zoom, time) || evalNumberParam(params.edgeFeather, time) <= 0);
+
+/** Whether a crop of the frame does nothing but hide what lies outside a window. */
+function isWindow(effect: EffectInstance, time: number): boolean {
+  if (effect.effectId !== 'crop' || evalBoolParam(effect.params.zoom, time) || !isHard(effect, time)) return false;
+  const [left, top, right, bottom] = cropWindow(effect, time);
+  return left < right && top < bottom;
+}
 
 const radians = (degrees: number) => degrees * Math.PI / 180;
 
@@ -140,18 +147,24 @@ export function layoutOf(
 
   let placement = framed;
   const move = (isMoved: (effect: EffectInstance) => boolean) => {
-    for (let [effect] = waiting; effect && isUpright(placement) && isMoved(effect); [effect] = waiting) {
-      const next = movedBy(effect, placement, clipTime, aspectOf(frame));
+    while (isUpright(placement)) {
+      // A crop is only drawn where nothing moves it: an enlarged part of the picture keeps its detail.
+      const at = waiting.findIndex((effect) => !isWindow(effect, clipTime));
+      const effect = waiting[at];
+      const windows = waiting.slice(0, Math.max(0, at));
+      if (!effect || ![...windows, effect].every(isMoved)) return;
+      const seen = windows.reduce((lying, crop) => ({ ...lying, window: windowIn(lying, cropWindow(crop, clipTime)) }), placement);
+      const next = movedBy(effect, seen, clipTime, aspectOf(frame));
       if (!next) return;
       placement = next;
       softening.push(...softeningOf(effect, clipTime));
-      waiting.shift();
+      waiting.splice(0, at + 1);
     }
   };
   const onFrame = () => [...softening, ...waiting];
   if (scaling === 'fit-blur' && !isCutOut(effects)) {
-    // Other motions take the frame along, with all that fills it.
-    move((effect) => !(effect.effectId in SCALES) || isOwnMotion(effect));
+    // Other motions take the frame along, with all that fills it, and crops cut that, too.
+    move((effect) => effect.effectId.endsWith('-flip') || isOwnMotion(effect));
     if (!coversFrame(placement)) {
       const backdrop = framedAs('fill-frame', nearestTurn(placement));
       return { placement, framed, backdrop, onSource, onFrame: onFrame() };

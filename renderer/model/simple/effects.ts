@@ -37,11 +37,12 @@ function rankOf(effect: EffectInstance): number {
 
 /**
  * Puts a new effect at its place in the chain: background matte, stabiliser, crop, green screen, flips, framing, then
- * all others in the order in which they came.
+ * all others in the order in which they came. `isBefore`: what has to act before it wherever that stands.
  */
-export function placeEffect(clip: Clip, effect: EffectInstance): EffectInstance {
+export function placeEffect(clip: Clip, effect: EffectInstance, isBefore: (other: EffectInstance) => boolean = () => false): EffectInstance {
   const rank = rankOf(effect);
-  const before = clip.effects.findIndex((other) => rankOf(other) > rank);
+  const last = clip.effects.findLastIndex(isBefore);
+  const before = clip.effects.findIndex((other, at) => at > last && rankOf(other) > rank);
   const at = before < 0 ? clip.effects.length : before;
   clip.effects.splice(at, 0, effect);
   return clip.effects[at]!;

@@ -124,6 +124,7 @@ test.each<[name: string, frame: FrameGraph]>([
   ['a picture three times as large', scene({}, {}, 'large')],
   ['the simple editor\'s crop', scene({ effects: [effect('crop', { left: 25, movriCrop: true, zoom: true })] })],
   ['a crop with soft edges', scene({ effects: [effect('crop', { left: 25, movriCrop: true, edgeFeather: 20 })] })],
+  ['a crop that is made smaller', scene({ effects: [effect('crop', { left: 25, bottom: 20 }), effect('motion', { scale: 50 })] }, {}, 'large')],
   ['a word over a picture', graph(WIDTH, HEIGHT, [layer('dawn'), layer('word', { opacity: 0.7 })])],
   ['a logo over a picture', graph(WIDTH, HEIGHT, [layer('dawn'), layer('logo', { effects: [effect('tint')] })])],
   ['half transparent layers', graph(WIDTH, HEIGHT, [layer('dawn'), layer('mist'), layer('mist', { opacity: 0.5 })])],
