@@ -128,10 +128,10 @@ export const placeSource = trackEdit((
   const isShownTitle = !context.isTrial && item.graphicId !== undefined && shownTitles(project).has(item.id);
   const used = places.map(({ track }) => track);
   const opened = mode === 'insert' ? [...new Set([...syncLockedTracks(sequence), ...used])] : [];
-  relinkPieces(sequence, () => keepTransitions([...new Set([...opened, ...used])], () => {
+  const place = () => keepTransitions([...new Set([...opened, ...used])], () => {
     if (mode === 'insert') openRoom(sequence, opened, at, length);
     for (const track of used) if (!isFree(track, at, at + length)) result.removed.push(...clearRange(track, at, at + length, false));
-    partLinks(sequence, [[at, at + length]]);
+    if (!context.isTrial) partLinks(sequence, [[at, at + length]]);
     for (const { track, ...channels } of places) {
       const clip = createClip({
         ...fields, kind: track.kind, ...channels, ...track.kind === 'video' && source.frameScaling && { frameScaling: source.frameScaling },
@@ -143,7 +143,10 @@ export const placeSource = trackEdit((
       sortClips(track);
       result.created.push(clip);
     }
-  }));
+  });
+  // A hand that drags many items sees where they go, and no links.
+  if (context.isTrial) place();
+  else relinkPieces(sequence, place);
   if (mode === 'insert') {
     shiftMarkers(sequence, at, length);
     moveAlong(sequence, at, length);

@@ -4,6 +4,7 @@ import type { SourcePlacement, SourceRequest } from '../../../../model/editing/s
 import { clipSourceRange, dragToTimeline } from '../../../../model/editing/sourceEdit';
 import type { EditContext, EditResult } from '../../../../model/timeline/edit';
 import { clipEnd, isFree, targetedAudioTracks } from '../../../../model/timeline/lookup';
+import { trackEdit } from '../../../../model/timeline/plainTracks';
 import { usualScaling } from '../../../core/project/usualScaling';
 
 /**
@@ -38,7 +39,7 @@ export function putDown(
 }
 
 /** Puts items down one after the other. */
-export function putInOrder(context: EditContext, sources: readonly SourceRequest[], { at, ...landing }: Landing): EditResult {
+export const putInOrder = trackEdit((context: EditContext, sources: readonly SourceRequest[], { at, ...landing }: Landing): EditResult => {
   let next = at;
   const results = sources.map((source) => {
     const result = putDown(context, source, { ...landing, at: next });
@@ -51,4 +52,4 @@ export function putInOrder(context: EditContext, sources: readonly SourceRequest
     removed: results.flatMap(({ removed }) => removed),
     warnings: results.flatMap(({ warnings }) => warnings ?? []),
   };
-}
+});
