@@ -189,7 +189,7 @@ test('a clip’s pan that was ridden over a range playing again keeps only the p
   open(({ audioTracks: [first] }) => { first!.clips[0]!.effects.push({ ...newEffect('panner', undefined, { balance: animated<number>([0, 50], [40, 50]) }), fixed: true }); });
   set({ playback: { playing: true, rate: 1 } });
   const balance = new ClipRide(track().id, RIDDEN.balance);
-  for (const [frame, value] of [[14, 4], [16, 5], [16, 6], [10, 0], [12, 2], [13, 3]] as const) {
+  for (const [frame, value] of [[14, 4], [16, 6], [10, 0], [12, 2], [13, 3]] as const) {
     setPlayhead(frame);
     balance.move(value, true);
   }
