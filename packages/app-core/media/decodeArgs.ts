@@ -39,11 +39,11 @@ export function openAt({ path, beginning, leadIn }: FilmClock, seconds: number, 
   return { input: ['-noaccurate_seek', ...seek > 0 ? ['-ss', seek.toFixed(6)] : [], ...inputArgs(path)], start: (start - Math.max(seek, late)).toFixed(6) };
 }
 
-/** The same for the picture alone, whose output has no times: see {@link PictureSource.keepsClock}. */
-export function openPictureAt(source: PictureSource, seconds: number): { input: string[]; start: string } {
-  const opened = openAt(source, seconds, source.late);
+/** The same for a picture, alone unless `late` is 0: see {@link PictureSource.keepsClock}. Output must begin its times anew. */
+export function openPictureAt(source: PictureSource, seconds: number, late = source.late): { input: string[]; start: string } {
+  const opened = openAt(source, seconds, late);
   if (!source.keepsClock || !opened.input.includes('-ss')) return opened;
-  return { input: ['-copyts', '-start_at_zero', ...opened.input], start: (source.beginning + seconds - source.late).toFixed(6) };
+  return { input: ['-copyts', '-start_at_zero', ...opened.input], start: (source.beginning + seconds - late).toFixed(6) };
 }
 
 /** Counts a film out evenly from a time on: that shows the right frame also where some are missing or times are rounded. */

@@ -2,7 +2,7 @@ import { existsSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { makeShot, numbersOn, SHOTS } from '../../../test/footage';
+import { beepsIn, makeShot, numbersOn, SHOTS } from '../../../test/footage';
 import { knownMedia } from './knownMedia';
 import { probeMedia } from './probe';
 import { run } from './run';
@@ -75,6 +75,19 @@ test.each([['prores', 'mov'], ['mxf-op1a', 'mxf'], ['avi', 'avi']])('a part beco
   const { audio: [sound], startTimecode } = await probeMedia(made);
   expect(startTimecode).toBe('00:00:00:11');
   expect(Math.abs(sound!.durationSeconds - 30 / RATE)).toBeLessThan(0.04);
+});
+
+test('a part of a tape on MPEG-2 begins with its own frame and sound', async () => {
+  await makeShot(folder, {
+    file: 'Tape.mpg', size: [320, 180], seconds: 7, rate: '25', codec: ['-c:v', 'mpeg2video', '-b:v', '600k', '-g', '15', '-bf', '2', '-c:a', 'mp2', '-f', 'vob'],
+  });
+  const source = await knownMedia.picture(at('Tape.mpg'));
+  const streams = (await probeMedia(source.path)).audio;
+  for (const first of [121, 125]) {
+    await transcode(source.path, at('tape.mov'), { format: 'prores' }, { source, trim: { startSeconds: first / 25, durationSeconds: 1 }, streams });
+    expect(await numbersOn(at('tape.mov'))).toEqual(Array.from({ length: 25 }, (_, frame) => first + frame));
+    expect(await beepsIn(at('tape.mov'))).toEqual([expect.closeTo(5.5 - first / 25, 1)]);
+  }
 });
 
 test('what is transparent in a WebM stays so in its copy', async () => {

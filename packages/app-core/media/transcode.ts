@@ -5,7 +5,7 @@ import type { AudioStreamInfo } from '../../../src/core/model/media';
 import { secondsToFrames } from '../../../src/core/time/rational';
 import { framesToTimecode, parseTimecode } from '../../../src/core/time/timecode';
 import { sdrTableFolder } from './colorTables';
-import { decoderArgs, evenFrames, openAt } from './decodeArgs';
+import { decoderArgs, evenFrames, openAt, openPictureAt } from './decodeArgs';
 import { withLocalEncoders } from './encoders';
 import { inputArgs } from './inputArgs';
 import { colorFilters, FILM_COLOR_ARGS, FILM_COLORS, lineFilters } from './pictureFilters';
@@ -75,7 +75,7 @@ export function buildTranscodeArgs(
   inputPath: string, outputPath: string, settings: Partial<ExportSettings>, trim?: Trim, source?: PictureSource, { streams = [], channels = [] }: SoundChoice = {},
 ): string[] {
   const { id, kind, audioCodec, supportsAudio } = formatById(settings.format ?? '');
-  const opened = trim && source ? openAt(source, trim.startSeconds) : undefined;
+  const opened = trim && source ? (kind === 'audio' ? openAt : openPictureAt)(source, trim.startSeconds, 0) : undefined;
   const input = opened?.input ?? [...trim ? ['-ss', trim.startSeconds.toFixed(6)] : [], ...inputArgs(inputPath)];
   const fromStart = opened && `atrim=start=${opened.start},asetpts=PTS-STARTPTS`;
   const isJoined = kind === 'audio' && streams.length > 1;
