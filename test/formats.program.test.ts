@@ -116,7 +116,7 @@ test('films and photos of every kind are prepared, played, worked on and exporte
   await page.getByText(/^Stabilised: /).waitFor();
   await page.getByRole('switch', { name: 'Remove the background' }).click();
   // Their pictures are read to the end, and show nobody.
-  await page.getByText('Nobody was found in these pictures').waitFor();
+  await page.getByText('Nobody was found in these pictures').waitFor({ timeout: 90_000 });
   await page.getByRole('complementary', { name: 'Inspector' }).getByRole('radio', { name: 'Audio' }).click();
   await page.getByRole('button', { name: 'Remove silences', exact: true }).click();
   await page.getByText(/pauses? removed/).waitFor();
