@@ -146,7 +146,7 @@ test('cut closes its gap, clear leaves it; a pasted clip is selected and the pla
   expect(track('V1')).toEqual(['0-100@0', '150-250@0']);
 });
 
-test('clips bring their files into another project, once, and a sequence that it lacks is said to be left out', async () => {
+test('clips bring their files into another project, once, and one whose sequence is gone is said to be left out', async () => {
   selectClips(['b', 'c']);
   await dispatch('edit.copy');
   const file = getState().project.items.take!;

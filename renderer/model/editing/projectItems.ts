@@ -1,5 +1,5 @@
 import { t } from '../../../packages/app-core/i18n/translator';
-import { deepCopy } from '../../../src/core/model/copy';
+import { copyWithIds, deepCopy } from '../../../src/core/model/copy';
 import { newId } from '../../../src/core/model/ids';
 import type { Project, ProjectItem } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
@@ -75,24 +75,7 @@ export function moveItems(project: Project, itemIds: readonly string[], binId: s
   return moved;
 }
 
-/** A copy whose records all have ids of their own, also where they name each other. */
-function copyWithNewIds<T extends object>(record: T): T {
-  const ids = new Map<string, string>();
-  const collect = (value: unknown): void => {
-    if (typeof value !== 'object' || value === null) return;
-    if ('id' in value && typeof value.id === 'string') ids.set(value.id, newId(value.id.split('_')[0]));
-    Object.values(value).forEach(collect);
-  };
-  const renamed = (value: unknown): unknown => {
-    if (typeof value === 'string') return ids.get(value) ?? value;
-    if (Array.isArray(value)) return value.map(renamed);
-    if (typeof value !== 'object' || value === null) return value;
-    return Object.fromEntries(Object.entries(value).map(([key, member]) => [key, renamed(member)]));
-  };
-  const copy = deepCopy(record);
-  collect(copy);
-  return renamed(copy) as T;
-}
+const copyWithNewIds = <T extends object>(record: T): T => copyWithIds(record, (id) => newId(id.split('_')[0]));
 
 /**
  * Gives a copied sequence titles of its own, each beside the one that it comes from, so that changing them leaves the first
