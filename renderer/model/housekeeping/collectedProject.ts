@@ -10,7 +10,6 @@ import { fileSpeed, sourceRate } from '../time/itemTime';
 import { shiftSource } from '../time/shiftSource';
 import { timecodeAt } from '../timeline/multicamSequence';
 import { onPlainTracks } from '../timeline/plainTracks';
-import { makeItemsOffline } from './offlineItems';
 import type { ProjectManagerJob } from './projectManager';
 import { writtenPath } from './projectManager';
 import { clipsOf, deleteItems } from './usedItems';
@@ -23,7 +22,8 @@ export interface CollectedFile {
 
 /**
  * The project as it stands beside its collected files: items point at them, and clips of a file that was trimmed show
- * the same pictures as before. It names no other files: what didn't arrive is offline, and excluded items are gone unless their file came with others.
+ * the same pictures as before. Files that didn't arrive are named as before, so that they are found together once their disk is
+ * back. Excluded items are gone unless their file came with others.
  */
 export function collectedProject(project: Project, files: readonly CollectedFile[], excludedItemIds: readonly string[] = []): Project {
   const bySource = new Map(files.map((file) => [file.job.sourcePath, file]));
@@ -33,12 +33,8 @@ export function collectedProject(project: Project, files: readonly CollectedFile
     for (const sequence of Object.values(draft.sequences)) sequence.renderedRanges = [];
     for (const item of Object.values(draft.items)) {
       const file = item.media && bySource.get(item.media.path);
-      if (!item.media) continue;
+      if (!item.media || !file) continue;
       forgetProxy(item);
-      if (!file) {
-        makeItemsOffline(draft, [item.id], true);
-        continue;
-      }
       const { trimStartSeconds, trimDurationSeconds } = file.job;
       // A merged clip has its length by the sequence that it shows.
       if (trimStartSeconds !== undefined && item.sequenceId === undefined) {

@@ -126,8 +126,8 @@ test('the collected project shows the same pictures from its own files', () => {
   expect(copy.items.a).toMatchObject({ interpret: { startTimecode: '01:00:03:00' }, markers: [{ start: 5 }] });
   expect(copy.items.a).not.toHaveProperty('proxyPath');
   expect(copy.items.part).toMatchObject({ subclipIn: 15, subclipOut: 100, media: { path: '/new/a.mov' } });
-  // It names no file that isn't beside it.
-  expect(copy.items.failed).toMatchObject({ offline: true, media: { path: '', fileName: 'b.mp4' } });
+  // Whoever finds one of the files that didn't arrive finds the others beside it.
+  expect(copy.items.failed).toBe(project.items.failed);
   expect([Object.keys(copy.items).includes('unused'), copy.items[copy.rootBinId]!.children]).toEqual([false, ['a', 'part', 'failed']]);
 });
 

@@ -43,11 +43,12 @@ async function gatherFile(project: Project, job: ProjectManagerJob): Promise<Col
   return { job: { ...job, destinationPath }, media };
 }
 
-/** Copies files into a folder. Answers where each is now; an empty text for one that isn't. */
+/** Copies files into a folder. Answers where each is now that could be copied. */
 async function copyInto(folder: string, files: readonly string[]): Promise<Map<string, string>> {
   const copies = new Map<string, string>();
   for (const file of counted(files, copyWords)) {
-    copies.set(file, await attempt(file, () => host.media.copyFile(file, `${folder}/${baseName(file)}`, { beside: true })) ?? '');
+    const copy = await attempt(file, () => host.media.copyFile(file, `${folder}/${baseName(file)}`, { beside: true }));
+    if (copy !== undefined) copies.set(file, copy);
   }
   return copies;
 }
