@@ -1,5 +1,5 @@
 import type { Clip, MulticamInfo } from '../../../src/core/model/clip';
-import type { Sequence } from '../../../src/core/model/sequence';
+import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { isSame } from '../effects/effects';
 import { SLACK } from '../time/moment';
 import { evenPosition } from '../time/speedRamp';
@@ -26,6 +26,26 @@ export function cameraParts(clip: Clip): CameraPart[] {
   return starts.map((start, i) => ({ start, end: starts[i + 1] ?? end, camera: multicamAngleAt(clip, start) }));
 }
 
+/**
+ * For each camera the tracks of its sound: those that play its recordings, wherever tracks came or went since. Where a better sound took
+ * their place, the one that lies there.
+ */
+function soundTracksOf({ videoTracks, audioTracks }: Sequence): Track[][] {
+  const own = videoTracks.map(({ clips }) => {
+    const recordings = new Set(clips.map(({ itemId }) => itemId));
+    return audioTracks.filter((track) => track.clips.some(({ itemId }) => recordings.has(itemId)));
+  });
+  const isFilmed = (camera: number) => videoTracks[camera]!.clips.length > 0;
+  return own.map((tracks, camera) => (tracks.length > 0 || !isFilmed(camera) ? tracks : audioTracks.filter((track, i) => i === camera && !own.flat().includes(track))));
+}
+
+/** The cameras' sequence in which the sound of all but one is silent. */
+function withoutOthers(cameras: Sequence, camera: number): Sequence {
+  const tracks = soundTracksOf(cameras);
+  const others = new Set(tracks.flat().filter((track) => !tracks[camera]?.includes(track)));
+  return { ...cameras, audioTracks: cameras.audioTracks.map((track) => (others.has(track) ? { ...track, clips: [] } : track)) };
+}
+
 /** Of frozen sequences, which don't change, what each camera sounds like. */
 const known = new WeakMap<Sequence, Map<number, Sequence>>();
 
@@ -33,9 +53,7 @@ const known = new WeakMap<Sequence, Map<number, Sequence>>();
 export function soundOfCamera(cameras: Sequence, camera: number | undefined): Sequence {
   if (camera === undefined) return cameras;
   const found = known.get(cameras) ?? new Map<number, Sequence>();
-  const { videoTracks, audioTracks } = cameras;
-  const heard = found.get(camera)
-    ?? { ...cameras, audioTracks: audioTracks.map((track, i) => (i === camera || i >= videoTracks.length ? track : { ...track, clips: [] })) };
+  const heard = found.get(camera) ?? withoutOthers(cameras, camera);
   if (Object.isFrozen(cameras)) known.set(cameras, found.set(camera, heard));
   return heard;
 }
