@@ -1,15 +1,16 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
-import type { Sequence } from '../../../src/core/model/sequence';
+import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { framesToSeconds, secondsToFrames } from '../../../src/core/time/rational';
 import { nestedSequenceOf } from '../../model/frameGraph/revisions';
 import { allClips, clipById, frames } from '../../model/simple/clips';
-import { extraVoiceTracks, isLaneMuted, newTextLane, seqOf, voiceTrack } from '../../model/simple/lanes';
+import { extraVoiceTracks, newTextLane, seqOf, voiceTrack } from '../../model/simple/lanes';
 import { addText } from '../../model/simple/titles/simpleText';
+import { getVolume, loudestLevel } from '../../model/simple/volume';
 import { itemOf } from '../../model/time/shownClip';
 import { forReading } from '../../model/timeline/reading';
-import { heardTracks } from '../../model/timeline/lookup';
+import { heardTracks, soundsOfMutedPictures } from '../../model/timeline/lookup';
 import { simpleStore } from '../store/simpleStore';
 import { runHelperJob } from './helperJob';
 import { framesASecond, heardSpan, playedFrames, usedSpan } from './sourceSpan';
@@ -40,7 +41,7 @@ export interface CaptionCue {
   text: string;
 }
 
-/** With its level in its file, in dB. */
+/** With its level in the film, in dB. */
 type HeardCue = CaptionCue & Pick<Segment, 'level'>;
 
 export interface MergedCue {
@@ -91,12 +92,15 @@ interface Voice {
 
 const nestedIn = (project: Project, clip: Clip): Sequence | undefined => project.sequences[nestedSequenceOf(project, clip) ?? ''];
 
-/** What a sequence lets be heard where it plays in another. */
-const heardClips = (sequence: Sequence): Clip[] => heardTracks(sequence).flatMap(({ clips }) => clips);
+/** What a sequence lets be heard of its tracks, or of some of them. */
+function heardClips(sequence: Sequence, tracks: readonly Track[] = sequence.audioTracks): Clip[] {
+  const isSilenced = soundsOfMutedPictures(sequence);
+  return heardTracks(sequence).filter((track) => tracks.includes(track)).flatMap(({ clips }) => clips.filter((clip) => !isSilenced(clip)));
+}
 
 /** Who may be heard in a clip between two frames from its start, also in the sequence that it plays. */
 function voicesIn(project: Project, sequence: Sequence, clip: Clip, from = 0, to = clip.duration): Voice[] {
-  if (!clip.enabled || to <= from) return [];
+  if (!clip.enabled || getVolume(clip) === 0 || to <= from) return [];
   const { start, seconds } = heardSpan(clip, framesASecond(project, clip, sequence), from, to);
   const nested = nestedIn(project, clip);
   if (!nested) {
@@ -113,8 +117,7 @@ function voicesIn(project: Project, sequence: Sequence, clip: Clip, from = 0, to
 /** Who may be heard in the film, lane by lane. */
 function voicesOf(project: Project): Voice[] {
   const sequence = seqOf(project);
-  return [voiceTrack(sequence), ...extraVoiceTracks(sequence)]
-    .flatMap((lane) => (isLaneMuted(sequence, lane) ? [] : lane.clips)).flatMap((clip) => voicesIn(project, sequence, clip));
+  return heardClips(sequence, [voiceTrack(sequence), ...extraVoiceTracks(sequence)]).flatMap((clip) => voicesIn(project, sequence, clip));
 }
 
 /** Where a voice's words are heard in a sequence as it is now. */
@@ -126,9 +129,10 @@ function cuesOf(project: Project, sequence: Sequence, [id, ...within]: readonly 
   const said = nested ? cuesOf(project, nested, within, segments).map(({ at, end, ...cue }) => (
     { ...cue, start: framesToSeconds(at, nested.settings.timebase), end: framesToSeconds(end, nested.settings.timebase) })) : segments;
   const perSecond = framesASecond(project, clip, sequence);
-  return said.flatMap(({ start, end, ...words }) => {
+  const gain = loudestLevel(clip) + (clip.gainDb ?? 0);
+  return said.flatMap(({ start, end, text, level }) => {
     const [from, to] = playedFrames(clip, perSecond, start, end);
-    const cue = { ...words, at: clip.start + Math.max(0, from), end: clip.start + Math.min(clip.duration, to) };
+    const cue = { text, level: level + gain, at: clip.start + Math.max(0, from), end: clip.start + Math.min(clip.duration, to) };
     return to > 0 && from < clip.duration ? cue : [];
   });
 }

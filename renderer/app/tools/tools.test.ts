@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { AnimatedParam } from '../../../src/core/model/animation';
 import { createClip } from '../../../src/core/model/clip';
+import type { Sequence } from '../../../src/core/model/sequence';
 import { createSequence, defaultSequenceSettings } from '../../../src/core/model/sequence';
 import { rational } from '../../../src/core/time/rational';
 import * as mediaReaders from '../../media/reading/mediaReaders';
@@ -12,7 +13,7 @@ import { NAMES } from '../../model/simple/effects';
 import { mainTrack, muteLane, seqOf, voiceTrack } from '../../model/simple/lanes';
 import { setSpeed } from '../../model/simple/length';
 import { lanesOf, testFilm } from '../../model/simple/testFilm';
-import { detachAudio } from '../../model/simple/volume';
+import { detachAudio, setVolume } from '../../model/simple/volume';
 import { takeRampLength } from '../../model/time/speedRamp';
 import { setSpeedKeyframe } from '../../model/timeline/timeRemapping';
 import { simpleStore } from '../store/simpleStore';
@@ -201,15 +202,31 @@ test('a clip that is cut while it is listened to gets all of its captions', asyn
   expect(seqOf(film()).videoTracks.at(-1)!.clips.map(({ name, start, duration }) => [name, start, duration])).toEqual([['At 1', 30, 30], ['At 3', 90, 30]]);
 });
 
-test('who speaks over a silenced lane gets captions of that speech alone', async () => {
+test.each<[string, (sequence: Sequence) => void]>([
+  ['lane', (sequence) => muteLane(sequence, voiceTrack(sequence), true)],
+  ['lane of videos', (sequence) => muteLane(sequence, mainTrack(sequence), true)],
+  ['film, whose clips are turned down,', (sequence) => { for (const clip of mainTrack(sequence).clips) setVolume(sequence, clip, 0); }],
+])('who speaks over a silenced %s gets captions of that speech alone', async (_, silence) => {
   simpleStore.commit('Narration', (project) => {
     const sequence = seqOf(project);
-    muteLane(sequence, voiceTrack(sequence), true);
+    silence(sequence);
     addVoiceOver(project, project.items[mainTrack(sequence).clips[1]!.itemId!]!, 60);
   });
   statuses.push({ state: 'done', result: { segments: [{ start: 0, end: 1, text: 'Narrated' }] } });
   expect(await ended(captionsFromSpeech('cap-clean', 'en', () => undefined, () => false))).toBe(1);
   expect(seqOf(film()).videoTracks.at(-1)!.clips.map(({ name, start }) => [name, start])).toEqual([['Narrated', 60]]);
+});
+
+test('a quiet voice-over has its captions over a film that was turned down for it', async () => {
+  simpleStore.commit('Narration', (project) => {
+    const sequence = seqOf(project);
+    for (const clip of mainTrack(sequence).clips) setVolume(sequence, clip, 10);
+    addVoiceOver(project, project.items[mainTrack(sequence).clips[1]!.itemId!]!, 0);
+  });
+  const said = (text: string, level: number) => ({ state: 'done', result: { segments: [{ start: 0, end: 1, text, level }] } });
+  statuses.push(said('Waves', -20), said('Gulls', -20), said('Narrated', -34));
+  await ended(captionsFromSpeech('cap-clean', 'en', () => undefined, () => false));
+  expect(seqOf(film()).videoTracks.at(-1)!.clips.map(({ name }) => name).join()).toContain('Narrated');
 });
 
 test('what is said in a scene of its own is heard as far as the film plays it, and written where it is heard', async () => {

@@ -3,7 +3,7 @@ import type { Project, ProjectItem } from '../../../src/core/model/project';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { nestedSequenceOf } from '../../model/frameGraph/revisions';
 import { fileOf, itemOf } from '../../model/time/shownClip';
-import { clipEnd } from '../../model/timeline/lookup';
+import { clipEnd, soundsOfMutedPictures } from '../../model/timeline/lookup';
 import type { CameraPart } from '../../model/timeline/multicamSound';
 import { cameraParts } from '../../model/timeline/multicamSound';
 import type { EffectChainEntry, MixGraph, MixSource, MixStrip, SourceChannels } from '../types';
@@ -27,13 +27,6 @@ interface MixRange {
   sampleAt(frame: number): number;
 }
 
-/** What a picture has in common with its own sound alone: music may be linked to it, too. Nothing for a clip without a link. */
-const ownSound = ({ linkId, itemId }: Clip): string => (linkId ? `${linkId} ${itemId}` : '');
-
-/** The simple editor mutes the sound of videos with their track. */
-const soundsOfMutedPictures = ({ videoTracks }: Sequence): ReadonlySet<string> =>
-  new Set(videoTracks.filter(({ muted }) => muted).flatMap(({ clips }) => clips.map(ownSound).filter(Boolean)));
-
 /**
  * Describes what sounds from a frame on. The sample rate is the sequence's, unless it is heard in a mix of another. `firstOf`:
  * the frame from which on a track is needed, where that is later.
@@ -54,7 +47,7 @@ export function buildMixGraph(
     sampleAt: (frame) => sampleAt(frame, sampleRate, timebase),
   };
   const startSample = range.sampleAt(startFrame);
-  const silenced = soundsOfMutedPictures(sequence);
+  const isSilenced = soundsOfMutedPictures(sequence);
   return {
     sampleRate,
     samplesPerFrame: samplesPerFrame(sampleRate, timebase),
@@ -64,7 +57,7 @@ export function buildMixGraph(
     sources: sequence.audioTracks.map(heardTrack).flatMap((track) => {
       const first = firstOf(track);
       const isNeeded = ({ start, end }: CameraPart) => end > first && start < range.end;
-      return track.clips.flatMap((clip, at) => (clip.enabled && !silenced.has(ownSound(clip)) && isNeeded({ start: clip.start, end: clipEnd(clip) })
+      return track.clips.flatMap((clip, at) => (clip.enabled && !isSilenced(clip) && isNeeded({ start: clip.start, end: clipEnd(clip) })
         ? heardParts(clip).filter(isNeeded).map((part) => mixSource(project, sequence, track, at, part, range, first)) : []));
     }),
     strips: mixStrips(sequence, range),

@@ -22,6 +22,15 @@ export function heardTracks({ audioTracks }: Pick<Sequence, 'audioTracks'>): Tra
   return audioTracks.filter(({ muted, solo }) => !muted && (solo || !anySolo));
 }
 
+/** What a picture has in common with its own sound alone: music may be linked to it, too. Nothing for a clip without a link. */
+const ownSound = ({ linkId, itemId }: Clip): string => (linkId ? `${linkId} ${itemId}` : '');
+
+/** Tells the sounds that are silent with their pictures' track: the simple editor mutes those of videos so. */
+export function soundsOfMutedPictures({ videoTracks }: Pick<Sequence, 'videoTracks'>): (sound: Clip) => boolean {
+  const silenced = new Set(videoTracks.filter(({ muted }) => muted).flatMap(({ clips }) => clips.map(ownSound).filter(Boolean)));
+  return (sound) => silenced.has(ownSound(sound));
+}
+
 /** A clip with the track that holds it. */
 export interface PlacedClip {
   clip: Clip;
