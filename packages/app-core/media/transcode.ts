@@ -3,7 +3,7 @@ import { formatById } from '../../../src/core/export/exportFormats';
 import type { ExportSettings } from '../../../src/core/export/exportSettings';
 import type { AudioStreamInfo } from '../../../src/core/model/media';
 import { secondsToFrames } from '../../../src/core/time/rational';
-import { framesToTimecode, parseTimecode } from '../../../src/core/time/timecode';
+import { parseTimecode, timecodeOfDay } from '../../../src/core/time/timecode';
 import { sdrTableFolder } from './colorTables';
 import { decoderArgs, evenFrames, openAt, openPictureAt } from './decodeArgs';
 import { withLocalEncoders } from './encoders';
@@ -24,10 +24,8 @@ export interface Trim {
 function timecodeArgs({ startSeconds, startTimecode = '' }: Trim, { video: { frameRate } }: PictureSource): string[] {
   // Sound recorders write thousandths of a second. Films have none of these.
   if (!/[:;]\d\d$/.test(startTimecode)) return [];
-  const isDrop = startTimecode.includes(';');
   const start = parseTimecode(startTimecode, frameRate) + secondsToFrames(startSeconds, frameRate);
-  const day = parseTimecode(isDrop ? '24:00:00;00' : '24:00:00:00', frameRate);
-  return ['-timecode', framesToTimecode(start % day, frameRate, isDrop)];
+  return ['-timecode', timecodeOfDay(start, frameRate, startTimecode.includes(';'))];
 }
 
 function pictureArgs(source: PictureSource, settings: Partial<ExportSettings>, start?: string): string[] {

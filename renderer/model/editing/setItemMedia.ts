@@ -4,6 +4,7 @@ import type { Project, ProjectItem } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
 import type { Rational } from '../../../src/core/time/rational';
 import { rateFactor, secondsToFrames } from '../../../src/core/time/rational';
+import { framesADay } from '../../../src/core/time/timecode';
 import { retime } from '../effects/measured';
 import { framesOf, isStill } from '../media/media';
 import { setSourceStart, sourceStart } from '../time/clipSpeed';
@@ -66,29 +67,31 @@ interface Stretch {
   length: number;
 }
 
-/** What an item's file and another hold, in frames of the other as it was recorded. */
-function stretchesOf(project: Project, item: ProjectItem, before: MediaInfo, media: MediaInfo): [was: Stretch, is: Stretch] {
+/** What an item's file and another hold, in frames of the other as it was recorded. `later`: by how many it begins later, where both hold the same frames. */
+function stretchesOf(project: Project, item: ProjectItem, before: MediaInfo, media: MediaInfo): { was: Stretch; is: Stretch; later?: number } {
   const { interpret: _, ...asRecorded } = { ...item, media };
   const rate = itemRate(project, asRecorded);
   const stretchOf = ({ startTimecode: text, durationSeconds }: MediaInfo): Stretch => ({
     start: startTimecode({ ...asRecorded, media: { ...media, startTimecode: text } }, rate), length: secondsToFrames(durationSeconds, rate),
   });
-  return [stretchOf(before), stretchOf(media)];
+  const [was, is] = [stretchOf(before), stretchOf(media)];
+  // One may have been recorded over midnight, and the other begin after it.
+  const day = framesADay(rate, media.startTimecode?.includes(';'));
+  const later = [0, day, -day].map((days) => is.start + days - was.start).find((frames) => frames < was.length && -frames < is.length);
+  return { was, is, later };
 }
 
 /** To a frame, which copies may lack. */
 const isAsLong = (one: Stretch, other: Stretch): boolean => Math.abs(one.length - other.length) <= 1;
 
-const doMeet = (one: Stretch, other: Stretch): boolean => other.start < one.start + one.length && one.start < other.start + other.length;
-
 /** Whether a file may hold the footage of an item's, as the original of a small copy does: it is as long, or of the same timecode. */
 export function mayHoldFootage(project: Project, item: ProjectItem, media: MediaInfo): boolean {
   const { media: before } = item;
   if (!before || !before.video !== !media.video) return false;
-  const [was, is] = stretchesOf(project, item, before, media);
+  const { was, is, later } = stretchesOf(project, item, before, media);
   // Some cameras begin each shot at 0: that tells nothing.
   const isTimed = Boolean(before.startTimecode && media.startTimecode) && was.start + is.start > 0;
-  return isAsLong(was, is) || (isTimed && doMeet(was, is));
+  return isAsLong(was, is) || (isTimed && later !== undefined);
 }
 
 /**
@@ -99,12 +102,12 @@ export function framesLater(project: Project, itemId: string, media: MediaInfo):
   const item = project.items[itemId];
   if (!item?.media?.startTimecode || !media.startTimecode || isStill(item) || item.sequenceId !== undefined) return 0;
   const before = item.media;
-  const [was, is] = stretchesOf(project, item, before, media);
+  const { was, is, later } = stretchesOf(project, item, before, media);
   // A copy of the same length holds the same from its first frame on. So does the file that a timeline from elsewhere told of.
   if ((before.fingerprint || !before.video) && isAsLong(was, is)) return 0;
   // 0 also stands where nobody has looked for a timecode, as in the simple editor's imports: these tell no date either.
   const isRead = was.start > 0 || before.createdAt !== undefined;
-  if (isRead && doMeet(was, is)) return is.start - was.start;
+  if (isRead && later !== undefined) return later;
   const shown = Object.values(forReading(project.sequences)).flatMap((sequence) => {
     const factor = rateFactor(sequence.settings.timebase, itemRate(project, { ...item, media }));
     const clips = allTracks(sequence).flatMap((track) => track.clips.filter((clip) => clip.itemId === itemId));

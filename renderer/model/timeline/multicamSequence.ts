@@ -6,7 +6,7 @@ import type { Sequence } from '../../../src/core/model/sequence';
 import { createSequence } from '../../../src/core/model/sequence';
 import type { Rational } from '../../../src/core/time/rational';
 import { convertFrames, timecodePace } from '../../../src/core/time/rational';
-import { framesToTimecode, parseFramesAs, parseTimecode } from '../../../src/core/time/timecode';
+import { parseFramesAs, parseTimecode, timecodeOfDay } from '../../../src/core/time/timecode';
 import { itemOf } from '../time/shownClip';
 import { sourceRate } from '../time/itemTime';
 import type { EditContext } from './edit';
@@ -36,9 +36,8 @@ export const parseStart = (text: string, rate: Rational): number =>
 /** The timecode of one of the item's frames. */
 export function timecodeAt(item: ProjectItem, frame: number, rate: Rational): string {
   const start = startText(item);
-  const isDrop = start.includes(';');
   try {
-    return framesToTimecode((start ? parseStart(start, rate) : 0) + frame, rate, isDrop);
+    return timecodeOfDay((start ? parseStart(start, rate) : 0) + frame, rate, start.includes(';'));
   } catch {
     return start;
   }

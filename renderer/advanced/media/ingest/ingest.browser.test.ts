@@ -225,6 +225,7 @@ test.each<[string, Partial<MediaInfo>, number, Partial<MediaInfo>, number]>([
   ['a shorter copy', { startTimecode: '01:00:00:00', durationSeconds: 9, fingerprint: '1' }, 30, { startTimecode: '01:00:01:00' }, 5],
   ['a shorter copy of a camera’s first take', { startTimecode: '00:00:00:00', durationSeconds: 9, fingerprint: '1', createdAt: '2026-01-01' }, 30, { startTimecode: '00:00:01:00' }, 5],
   ['a film of the simple editor that was cut shorter', { startTimecode: '00:00:00:00', durationSeconds: 9, fingerprint: '1' }, 60, { startTimecode: '00:00:01:00' }, 60],
+  ['a shorter copy of what was recorded over midnight', { startTimecode: '23:59:59:00', durationSeconds: 9, fingerprint: '1' }, 30, { startTimecode: '00:00:00:00' }, 5],
   ['a longer original', { startTimecode: '01:00:01:00', durationSeconds: 1, fingerprint: '1' }, 5, { startTimecode: '01:00:00:00' }, 30],
   ['a copy with another timecode', { startTimecode: '01:00:00:00', durationSeconds: 2.1, fingerprint: '1' }, 30, { startTimecode: '01:00:01:00' }, 30],
   ['a copy without timecode', { startTimecode: '01:00:00:00', durationSeconds: 9, fingerprint: '1' }, 30, {}, 30],
