@@ -267,6 +267,9 @@ test('a logo in a corner stays whole when the film\'s pictures fill another fram
   expect(logos.map(({ name, frameScaling }) => [name, frameScaling])).toEqual([
     ['placed', undefined], ['made small in the advanced editor', undefined], ['over the whole frame', 'fill-frame'],
   ]);
+  logos[0]!.frameScaling = 'fill-frame';
+  setFitChoice(project, 'fit');
+  expect(logos.map(({ frameScaling }) => frameScaling)).toEqual([undefined, undefined, undefined]);
 });
 
 test('a title that is trimmed comes and goes in the time that it has', () => {

@@ -50,10 +50,10 @@ export function setFitChoice(project: Project, choice: FitChoice): void {
   const sequence = seqOf(project);
   underAllMasks(project, () => {
     for (const track of [mainTrack(sequence), overlayTrack(sequence)]) {
-      const isOnTop = track === overlayTrack(sequence);
+      const sparesLogos = choice !== 'fit' && track === overlayTrack(sequence);
       for (const [at, present] of forReading(track.clips).entries()) {
         const { frameScaling } = present;
-        if (frameScaling === 'none' || frameScaling === SCALINGS[choice] || (isOnTop && isInset(project, present))) continue;
+        if (frameScaling === 'none' || frameScaling === SCALINGS[choice] || (sparesLogos && isInset(project, present))) continue;
         const clip = track.clips[at]!;
         underTurn(sequence, [clip], () => setClipFit(clip, choice));
       }
