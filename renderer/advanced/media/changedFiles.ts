@@ -21,12 +21,18 @@ async function readTable(path: string): Promise<void> {
   }
 }
 
+/** Lets the project know the sizes of photos on which masks lie. */
+export async function measurePhotos(): Promise<void> {
+  const { session } = projectCheckpoint();
+  const measure = await measuringPhotos(getState().project);
+  if (measure && projectCheckpoint().session === session) touchProject(measure);
+}
+
 /** Reads files anew that were written anew since this last looked, as by somebody who worked on a shot in another program. */
 async function followFiles(): Promise<void> {
+  await measurePhotos();
   const { session } = projectCheckpoint();
   const { project } = getState();
-  const measure = await measuringPhotos(project);
-  if (measure && projectCheckpoint().session === session) touchProject(measure);
   const media = Object.values(project.items).flatMap((item) => [item.media?.path ?? [], item.proxyPath ?? []].flat());
   const files = [...media, ...otherFilesOf(project)];
   const changed = files.length > 0 ? await invokeMain<string[]>('media:changed', [...new Set(files)]) : [];

@@ -1,11 +1,13 @@
 import type { ReactNode } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { EffectInstance, Mask, MaskKind } from '../../../../src/core/model/effects';
+import { faultIn } from '../../../bridge/faults';
 import { createMask } from '../../../render/masks/mask';
 import { Button, Checkbox, IconButton, SliderRow, useStore } from '../../../ui';
 import { NUMBER_WIDTH } from '../../controls';
 import type { ProjectEdit } from '../../core/store/edits';
 import { followed, mutate } from '../../core/store/edits';
+import { measurePhotos } from '../../media/changedFiles';
 import { analysis, stopAnalysis } from '../../media/tracking/analysis';
 import { trackMask } from '../../media/tracking/trackMask';
 import type { EffectPlace } from './effectEdits';
@@ -71,7 +73,10 @@ export function MaskList({ clipId, effect: { id: instanceId, effectId, masks = [
         {NEW_MASKS.map(({ kind, label, tip, undo }) => (
           <Button
             key={kind} variant="ghost" size="sm" tip={tip}
-            onClick={() => mutate(undo, effectEdit(place, (effect) => { effect.masks = [...effect.masks ?? [], createMask(kind)]; }))}
+            onClick={() => {
+              mutate(undo, effectEdit(place, (effect) => { effect.masks = [...effect.masks ?? [], createMask(kind)]; }));
+              void measurePhotos().catch(faultIn('Measuring photos'));
+            }}
           >
             {label}
           </Button>

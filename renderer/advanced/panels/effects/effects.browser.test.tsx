@@ -5,6 +5,7 @@ import { page, userEvent } from 'vitest/browser';
 import type { Clip } from '../../../../src/core/model/clip';
 import { evalParam } from '../../../../src/core/model/keyframes';
 import { newEffect } from '../../../model/effects/effects';
+import { testItem } from '../../../model/simple/testFilm';
 import { findClip } from '../../../model/timeline/lookup';
 import { applyTransition } from '../../../model/timeline/transitions';
 import { createMask } from '../../../render/masks/mask';
@@ -249,6 +250,17 @@ test('a sound’s filter is drawn in decibels', async () => {
   await userEvent.dblClick(editor, { position: { x: 20, y: 100 } });
   expect(curve()).toEqual([0, 0, 1, 0]);
   expect(layoutFaults()).toEqual([]);
+});
+
+test('the size of a photo is known once a mask lies on it, by which that stays there in a frame of another shape', async () => {
+  open(({ effects }) => effects.push(newEffect('gaussian-blur')));
+  const canvas = Object.assign(document.createElement('canvas'), { width: 30, height: 20 });
+  openForTest(getState().project, { 'media:url': () => canvas.toDataURL() });
+  mutate('Photo', (project, sequence) => { findClip(sequence!, 'a video')!.itemId = testItem(project, 'photo', { length: 0 }).id; });
+  selectClips(['a video']);
+  await button('Expand Gaussian Blur').click();
+  await button('Ellipse').click();
+  await expect.poll(() => getState().project.items.photo!.media!.video).toMatchObject({ width: 30, height: 20 });
 });
 
 test('masks are added, set, cleared of their movement and deleted, on their own half of a split clip', async () => {
