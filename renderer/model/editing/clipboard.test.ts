@@ -26,6 +26,7 @@ import { clipAtRate } from './clipAtRate';
 import { clipboardFromSelection, contentAtRate, cutClips, pasteIntoSequence } from './clipboard';
 import { moveClips } from './moveClips';
 import { replaceClips } from './replaceClips';
+import { createSubclip, fileFrames } from './subclips';
 
 const clip = (id: string, start: number, end: number, fields: TestClip = {}) => testClip(start, end, { id, ...fields });
 const rows = (context: Parameters<typeof layout>[0], ...names: string[]) => names.map((name) => layout(context, name));
@@ -52,6 +53,27 @@ test('a title is pasted into a project that doesn\'t know it', () => {
   expect(pasted.map(({ warnings }) => warnings)).toEqual([undefined, undefined]);
   const titles = pasted.map(({ created }) => textDoc(context.project, created[0]!)!);
   expect([titles.map(({ layers }) => layers[0]!.text), titles[0] === titles[1]]).toEqual([['Summit', 'Summit'], false]);
+});
+
+test('slowed footage shows the same in a project that has its file at its own speed, and is brought once', () => {
+  const video = {
+    index: 0, codec: '', width: 16, height: 9, frameRate: rational(50), pixelAspect: rational(1), fieldOrder: 'progressive' as const, bitDepth: 8, hasAlpha: false, durationSeconds: 9,
+  };
+  const media = { path: '/jump.mp4', fileName: 'jump.mp4', container: '', sizeBytes: 0, durationSeconds: 9, video, audio: [] };
+  const from = testTimeline({ V1: [clip('a', 0, 50, { itemId: 'slow', inPoint: 100 })] });
+  addTestItem(from, { id: 'slow', media, interpret: { frameRate: rational(25) } });
+  const to = testTimeline({ V1: [] });
+  addTestItem(to, { id: 'own', media });
+  const seconds = ({ project, sequence }: typeof to, at: number) => clipFrameSource(project, sequence, clipAt(sequence.videoTracks[0]!, at)!, at)!.sourceSeconds;
+  const copied = clipboardFromSelection(from, ['a']);
+  for (const at of [0, 50]) pasteIntoSequence(to, copied, at);
+  expect([seconds(to, 10), seconds(to, 60)]).toEqual([seconds(from, 10), seconds(from, 10)]);
+  expect(Object.values(to.project.items).filter((item) => item.media)).toHaveLength(2);
+
+  const part = createSubclip(from.project, 'slow', 'Landing', { subclipIn: 90, subclipOut: 200, subclipHardBoundaries: true })!;
+  from.sequence.videoTracks[0]!.clips[0]!.itemId = part.id;
+  expect(pasteIntoSequence(to, clipboardFromSelection(from, ['a']), 100)).toMatchObject({ created: [{ itemId: part.id }] });
+  expect([seconds(to, 110), fileFrames(to.project, to.project.items[part.id]!)]).toEqual([seconds(from, 10), fileFrames(from.project, part)]);
 });
 
 test.each<[string, early: number]>([['begins before', 10], ['ends after', -10]])('scenes whose sound %s their pictures are put in at a cut without a gap', (_name, early) => {
