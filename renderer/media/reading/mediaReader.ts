@@ -48,26 +48,20 @@ async function opensAnywhere(track: InputVideoTrack): Promise<boolean> {
   return true;
 }
 
-/** All tracks of sound. New phones add a spatial one, which nobody can name nor decode, to the one that everybody hears. */
-async function soundsIn(input: Input): Promise<MediaFacts['sounds']> {
-  const sounds = await Promise.all((await input.getAudioTracks()).map(async (track) => (
-    { codec: await track.getCodec() ?? '', channels: await track.getNumberOfChannels(), sampleRate: await track.getSampleRate() })));
-  const known = sounds.filter(({ codec }) => codec);
-  return known.length > 0 ? known : sounds;
-}
-
 interface Found {
   facts: MediaFacts;
   /** Whether the window decodes the picture, and as it is meant: HDR films would be grey. */
   decodesPicture: boolean;
-  /** The file may hold more than the facts say. */
-  mayHoldMore: boolean;
+  /** The file may hold other things than the facts say. */
+  isDoubtful: boolean;
 }
 
 async function lookInto(input: Input, url: string): Promise<Found> {
   const video = await input.getPrimaryVideoTrack();
   const audio = await input.getPrimaryAudioTrack();
   const rate = video && await frameRateOf(video).catch(() => 0);
+  const sounds = await Promise.all((await input.getAudioTracks()).map(async (track) => (
+    { codec: await track.getCodec() ?? '', channels: await track.getNumberOfChannels(), sampleRate: await track.getSampleRate() })));
   const decodesPicture = video !== null && await video.canDecode() && !await video.hasHighDynamicRange() && await opensAnywhere(video);
   const facts: MediaFacts = {
     duration: Math.max(...await Promise.all((await input.getTracks()).map(endOf))) - await beginningOf(input),
@@ -80,10 +74,11 @@ async function lookInto(input: Input, url: string): Promise<Found> {
     audioCodec: await audio?.getCodec() ?? null,
     sampleRate: await audio?.getSampleRate() ?? 0,
     channels: await audio?.getNumberOfChannels() ?? 0,
-    sounds: await soundsIn(input),
+    sounds,
     decodable: (video === null || decodesPicture) && (await audio?.canDecode() ?? true),
   };
-  return { facts, decodesPicture, mayHoldMore: await mayHoldMore(input, url) };
+  // A track that the window can't name is an old one, or the spatial one of a new phone, which nobody can decode: FFmpeg tells them apart.
+  return { facts, decodesPicture, isDoubtful: sounds.some(({ codec }) => !codec) || await mayHoldMore(input, url) };
 }
 
 const hasSameTracks = ({ hasVideo, hasAudio }: MediaFacts, { video, audio }: MediaInfo): boolean =>
@@ -104,15 +99,16 @@ export class MediaReader {
     const file = new MediaFile(url);
     const own = await file.read((input) => lookInto(input, url)).catch(() => undefined);
     const ownFrames = own?.decodesPicture ? () => new ForwardFrames(file) : undefined;
-    if (own && (ownFrames || !own.facts.hasVideo) && !own.mayHoldMore) return new MediaReader(file, own.facts, ownFrames);
+    if (own && (ownFrames || !own.facts.hasVideo) && !own.isDoubtful) return new MediaReader(file, own.facts, ownFrames);
     const info = await foreignInfo(url).catch((error: unknown) => {
       if (!own?.facts.hasVideo) throw error;
       return undefined;
     });
-    const facts = own && (!info || hasSameTracks(own.facts, info)) ? own.facts : foreignFacts(info!);
+    const isOwn = own && (!info || hasSameTracks(own.facts, info));
+    const facts = isOwn ? { ...own.facts, ...info && { sounds: foreignFacts(info).sounds } } : foreignFacts(info!);
     const picture = info?.video;
     // Where the window overlooks a sound that begins first, it would show the picture too early.
-    const isInStep = !own || facts === own.facts || !picture || Math.abs(picture.durationSeconds - own.facts.duration) < LEAD_IN;
+    const isInStep = !own || isOwn || !picture || Math.abs(picture.durationSeconds - own.facts.duration) < LEAD_IN;
     if ((ownFrames && isInStep) || !picture) return new MediaReader(file, facts, ownFrames);
     return new MediaReader(file, facts, () => new ForeignFrames(url, picture), true);
   }

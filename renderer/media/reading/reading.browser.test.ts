@@ -186,10 +186,15 @@ test('what a file doesn\'t have is silence of the right length', async () => {
   expect(Math.max(...around!.subarray(5000, 11_000))).toBeGreaterThan(0.2);
 });
 
-test('a track of sound that has no name isn\'t counted beside one that has', async () => {
+const OPUS = { codec: 'opus', channels: 1, sampleRate: 48_000 };
+
+test.each([
+  ['an old sound is a track like others', [OPUS, FOREIGN_SOUND]], ['a phone\'s spatial sound, which nobody can decode, is none', [OPUS]],
+])('of tracks that the window can\'t name, %s', async (_, audio) => {
   const bytes = new Uint8Array(await (await fetch(await addressOf('microphones.webm'))).arrayBuffer());
   bytes.set(new TextEncoder().encode('A_NONE'), new TextDecoder('latin1').decode(bytes).lastIndexOf('A_OPUS'));
-  expect((await readFile(new Blob([bytes]))).facts.sounds).toHaveLength(1);
+  const { facts } = await MediaReader.open(serveFile(new Blob([bytes]), 'film.webm', { audio }));
+  expect(facts).toMatchObject({ audioCodec: 'opus', decodable: true, sounds: audio });
 });
 
 test('peaks show what was said into either of two microphones', async () => {
