@@ -65,13 +65,16 @@ function isOnPicture(effect: EffectInstance): boolean {
   return !AROUND_PICTURE.has(effectId) && (geometric || BY_NUMBERS.has(effectId) || params.some(({ type }) => type === 'point'));
 }
 
-/** The clip's own effect of that kind, stored at its place in the chain when it is missing. */
-export function storedFixedEffect(clip: Clip, effectId: string): EffectInstance {
+/** Stores an effect that every clip has, at its place in the chain. */
+export function storeFixedEffect(clip: Clip, effect: EffectInstance): EffectInstance {
   // Behind other effects a motion has the frame alone: what a larger picture has outside would never come into sight.
   const isLarger = clip.frameScaling === 'none' || clip.frameScaling === 'fill-frame';
-  return fixedEffectOf(clip, effectId)
-    ?? placeEffect(clip, { ...newEffect(effectId), fixed: true }, effectId === 'motion' && !isLarger ? isOnPicture : undefined);
+  return placeEffect(clip, effect, effect.effectId === 'motion' && !isLarger ? isOnPicture : undefined);
 }
+
+/** The clip's own effect of that kind, stored when it is missing. */
+export const storedFixedEffect = (clip: Clip, effectId: string): EffectInstance =>
+  fixedEffectOf(clip, effectId) ?? storeFixedEffect(clip, { ...newEffect(effectId), fixed: true });
 
 /** Takes effects off a clip. A song that no longer goes down for speech stays so in the simple editor, too. */
 export function deleteEffects(clip: Clip, test: (effect: EffectInstance) => boolean): void {

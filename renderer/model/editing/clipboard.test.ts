@@ -264,11 +264,13 @@ test('what a motion takes along is taken along on other clips, too', () => {
   const moved = () => ({ ...newEffect('motion'), fixed: true });
   const context = testTimeline({ V1: [
     clip('a', 0, 100, { effects: [newEffect('crop'), moved(), newEffect('circle')] }), clip('b', 100, 200), clip('c', 200, 300, { effects: [newEffect('sharpen'), moved(), newEffect('tint')] }),
+    // Enlarged behind its colours, a picture would lose its detail.
+    clip('d', 300, 400, { effects: [newEffect('tint')] }),
   ] });
   const { attributes } = clipboardFromSelection(context, ['a']);
-  pasteAttributes(context, attributes!, ['b', 'c']);
+  pasteAttributes(context, attributes!, ['b', 'c', 'd']);
   expect(context.sequence.videoTracks[0]!.clips.map(({ effects }) => effects.map(({ effectId }) => effectId).join(' ')))
-    .toEqual(['crop motion circle', 'crop motion circle', 'sharpen crop motion tint circle']);
+    .toEqual(['crop motion circle', 'crop motion circle', 'sharpen crop motion tint circle', 'crop motion tint circle']);
 });
 
 test.each([removeAttributes, removeEffects])('a picture whose speed ramp is removed by itself stays in step with its sound', (remove) => {
