@@ -25,13 +25,13 @@ test('a sound that was looked through is not read again before its file changes'
   };
   const first = await look();
   expect(first.isRead).toBe(true);
-  await expect.poll(() => [...files.keys()]).toEqual(['./MediaCache/Peaks/first-200.peaks']);
+  await expect.poll(() => [...files.keys()]).toEqual(['./MediaCache/Peaks/loudest-first-200.peaks']);
   expect(await look()).toEqual({ ...first, isRead: false });
   await requestSoundLevels('voice.webm', [2]).value;
-  await expect.poll(() => [...files.keys()].at(-1)).toBe('./MediaCache/Peaks/first-2-200.peaks');
+  await expect.poll(() => [...files.keys()].at(-1)).toBe('./MediaCache/Peaks/loudest-2-first-200.peaks');
   stamp = 'second';
   expect(await look()).toEqual(first);
   // Half a file counts as none.
-  files.set('./MediaCache/Peaks/second-200.peaks', new Uint8Array(7));
+  files.set('./MediaCache/Peaks/loudest-second-200.peaks', new Uint8Array(7));
   expect(await look()).toEqual(first);
 });

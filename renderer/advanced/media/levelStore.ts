@@ -3,8 +3,9 @@ import { LEVELS_PER_SECOND } from '../../media/strips/soundLevels';
 import { host } from '../core/host/hostAdapter';
 import { getState } from '../core/store/store';
 
+/** Those of the loudest channel, as the name says. */
 async function fileFor(path: string, channels: readonly number[] = []): Promise<string> {
-  return `${getState().prefs.mediaCache.cacheLocation}/Peaks/${[await host.media.stamp(path), ...channels, LEVELS_PER_SECOND].join('-')}.peaks`;
+  return `${getState().prefs.mediaCache.cacheLocation}/Peaks/${['loudest', ...channels, await host.media.stamp(path), LEVELS_PER_SECOND].join('-')}.peaks`;
 }
 
 /** The media cache, where the preferences want it. */

@@ -12,12 +12,12 @@ afterEach(() => context.dispose());
 
 const DAY = 86_400;
 /** By name: how many days ago it was used. */
-const FILES = { '0123abcd-0.mp4': 0, '0123abcd-30.mp4': 40, '0123abcd-60.mp4': 100, '0123abcd-200.peaks': 1, 'holiday.mp4': 999, 'cam-12345678-1.mov': 999 };
+const FILES = { '0123abcd-0.mp4': 0, '0123abcd-30.mp4': 40, '0123abcd-60.mp4': 100, 'loudest-1-0123abcd-200.peaks': 1, 'holiday.mp4': 999, 'cam-12345678-1.mov': 999 };
 
 test.each<[Partial<Preferences['mediaCache']>, string[]]>([
   [{}, ['0123abcd-60.mp4']],
   [{ removeOlderThanDays: 30 }, ['0123abcd-30.mp4', '0123abcd-60.mp4']],
-  [{ automaticCacheManagement: 'limit-size', maximumCacheSizeGb: 1 }, ['0123abcd-200.peaks', '0123abcd-30.mp4', '0123abcd-60.mp4']],
+  [{ automaticCacheManagement: 'limit-size', maximumCacheSizeGb: 1 }, ['loudest-1-0123abcd-200.peaks', '0123abcd-30.mp4', '0123abcd-60.mp4']],
   [{ automaticCacheManagement: 'off' }, []],
 ])('with %o, the cache loses %o and never what somebody else put there', async (wishes, gone) => {
   const cacheLocation = context.at('somewhere');
