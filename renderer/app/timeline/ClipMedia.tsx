@@ -30,7 +30,7 @@ interface InsideProps extends MediaProps {
 
 const soundOf = (item: ProjectItem, { fps, ...sound }: MediaProps) => {
   const path = fileOf(item);
-  return path && <Waveform {...sound} path={path} fps={fps / fileSpeed(item)} />;
+  return path && <Waveform {...sound} path={path} item={item} fps={fps / fileSpeed(item)} />;
 };
 
 /** Sequences inside each other whose sounds are drawn. */

@@ -1,12 +1,13 @@
 import { memo } from 'react';
 import type { Clip } from '../../../src/core/model/clip';
+import type { ProjectItem } from '../../../src/core/model/project';
 import { hasSpeedRamp, rampPosition } from '../../model/time/speedRamp';
 import { useLoaded } from '../../ui';
 import { useStripKey } from './drawnAnew';
 import type { Part } from './FilmStrip';
 import './strips.css';
 import type { SoundLevels } from './soundLevels';
-import { levelsKey, LEVELS_PER_SECOND, requestSoundLevels } from './soundLevels';
+import { drawnChannels, levelsKey, LEVELS_PER_SECOND, requestSoundLevels } from './soundLevels';
 
 /** Pixels from one bar to the next. */
 const BAR = 3;
@@ -60,6 +61,7 @@ const Piece = memo(({ levels, first, last, left, width, ...span }: PieceProps) =
 
 interface WaveformProps extends Part {
   path: string;
+  item: ProjectItem;
   clip: Clip;
   /** Of the whole box. */
   width: number;
@@ -68,9 +70,10 @@ interface WaveformProps extends Part {
 }
 
 /** How loud a clip is, bar by bar. Only what is in the visible part of the box is drawn. */
-export function Waveform({ path, clip, width, fps, from, to }: WaveformProps) {
-  const { inPoint, duration, speed, channelMap } = clip;
-  const levels = useLoaded(useStripKey(levelsKey(path, channelMap)), () => requestSoundLevels(path, channelMap));
+export function Waveform({ path, item, clip, width, fps, from, to }: WaveformProps) {
+  const { inPoint, duration, speed } = clip;
+  const channels = drawnChannels(item, clip);
+  const levels = useLoaded(useStripKey(levelsKey(path, channels)), () => requestSoundLevels(path, channels));
   if (!levels) return null;
   const bars = Math.max(1, Math.floor(width / BAR));
   const start = inPoint * LEVELS_PER_SECOND / fps;

@@ -1,3 +1,5 @@
+import type { Clip } from '../../../src/core/model/clip';
+import type { ProjectItem } from '../../../src/core/model/project';
 import { mediaReaderFor } from '../reading/mediaReaders';
 import { readPeaks } from '../reading/soundService';
 import { drawStripsAnew } from './drawnAnew';
@@ -50,6 +52,9 @@ const queue = new WorkQueue<SoundLevels>(2, { bytes: 64 << 20, sizeOf: ({ byteLe
 
 /** Source channels that a clip plays, as its `channelMap`. */
 type Channels = readonly number[] | undefined;
+
+/** The channels whose levels a clip shows. Those of a single track are read together: clips that play one each needn't read it twice. */
+export const drawnChannels = ({ media }: ProjectItem, { channelMap }: Clip): Channels => (media && media.audio.length > 1 ? channelMap : undefined);
 
 /** Keeps the levels of files from one start to the next: reading an hour of sound takes a while. */
 export interface LevelStore {

@@ -9,12 +9,13 @@ export function SoundPicture({ width }: { width: number }) {
   const film = useApp((state) => transportTarget('source', state)?.film);
   const { videoTracks: [pictures], audioTracks: [sounds], settings } = film?.sequence ?? { videoTracks: [], audioTracks: [] };
   const clip = sounds?.clips[0];
-  const path = fileOf(film?.project.items[clip?.itemId ?? '']);
-  if (!settings || !clip || !path || pictures?.clips.length) return null;
+  const item = film?.project.items[clip?.itemId ?? ''];
+  const path = fileOf(item);
+  if (!settings || !clip || !item || !path || pictures?.clips.length) return null;
   const { num, den } = settings.timebase;
   return (
     <div className="monitor-sound">
-      <Waveform path={path} clip={clip} width={width} fps={num / den} from={0} to={width} />
+      <Waveform path={path} item={item} clip={clip} width={width} fps={num / den} from={0} to={width} />
       <MiniScrubber target="source" />
     </div>
   );

@@ -1,7 +1,7 @@
 import type { Clip } from '../../../../../src/core/model/clip';
 import type { ProjectItem } from '../../../../../src/core/model/project';
 import type { SoundLevels } from '../../../../media/strips/soundLevels';
-import { knownSoundLevels, levelsKey, LEVELS_PER_SECOND, requestSoundLevels } from '../../../../media/strips/soundLevels';
+import { drawnChannels, knownSoundLevels, levelsKey, LEVELS_PER_SECOND, requestSoundLevels } from '../../../../media/strips/soundLevels';
 import { thumbnailShape } from '../../../../media/strips/thumbnails';
 import type { Queued } from '../../../../media/strips/workQueue';
 import { clipFrameSource, seenPicture } from '../../../../model/frameGraph/frameSource';
@@ -131,11 +131,9 @@ function placeWaveform(pixels: Pixels, lane: Lane, color: number, room: Box, cli
     }
     return;
   }
-  const tracks = item?.media?.audio.length ?? 0;
-  const path = tracks > 0 ? fileOf(item) : undefined;
+  const path = item?.media?.audio.length ? fileOf(item) : undefined;
   if (!path) return;
-  // The channels of a single track are read and drawn together: clips that play one each needn't read it twice.
-  const channels = tracks > 1 ? clip.channelMap : undefined;
+  const channels = drawnChannels(item!, clip);
   const levels = knownSoundLevels(path, channels);
   if (levels) drawLevels(pixels, levels, lane, color, room, clip, item!);
   else if (levels === undefined && getState().prefs.audio.automaticAudioWaveformGeneration) lacks.set(`levels ${levelsKey(path, channels)}`, () => requestSoundLevels(path, channels));
