@@ -277,14 +277,12 @@ export class ProjectSaver<Taken extends OpenProject = OpenProject> {
    * was before. Of a project that was left since, it may have gone with that older work.
    */
   private settleCopy(copied: Taken): void {
+    const open = [...ProjectSaver.editors].map((editor) => editor.takeProject());
+    // Where it is worked on, here or in the other editor, what that copy holds is still unsaved, or newer copies follow.
+    if (open.some((other) => other?.dirty && other.key === copied.key)) return;
     const left = this.present(copied);
-    const isOpen = this.editor.takeProject()?.opening === copied.opening;
-    const isCalledSo = left.key === copied.key;
-    const isWorkedOn = [...ProjectSaver.editors].map((editor) => editor.takeProject()).some((open) => open?.dirty && open.key === copied.key);
-    // Whoever works on it again, as in the other editor, has newer copies there.
-    if (!isOpen && isWorkedOn) return;
-    if (left.dirty && !(isOpen && isCalledSo)) void this.keepCopy(left);
-    if (!left.dirty || !isCalledSo) void discardRecoveryCopy(copied.key).catch(faultIn('project:discardAutosave'));
+    if (left.dirty) void this.keepCopy(left);
+    if (!left.dirty || left.key !== copied.key) void discardRecoveryCopy(copied.key).catch(faultIn('project:discardAutosave'));
   }
 
   /** A project without a picture in the list is better than one that isn't saved. */
