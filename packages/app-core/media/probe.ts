@@ -6,7 +6,8 @@ import type { Rational } from '../../../src/core/time/rational';
 import { rational } from '../../../src/core/time/rational';
 import { MessageError } from '../i18n/messageError';
 import { markMessage } from '../i18n/translator';
-import { inputArgs } from './inputArgs';
+import { inputArgs, partArgs, readAsWhole, readInParts } from './inputArgs';
+import { recordingsIn } from './recordings';
 import { lastLine, run } from './run';
 import type { MediaTools } from './tools';
 import { DEFAULT_TOOLS } from './tools';
@@ -14,6 +15,8 @@ import { DEFAULT_TOOLS } from './tools';
 /** What ffprobe tells of a stream, as far as we read it. It writes many numbers as text, and "N/A" for unknown ones. */
 interface ProbedStream {
   index: number;
+  /** Its number in the file itself, such as "0x1e0". */
+  id?: string;
   codec_type?: string;
   codec_name?: string;
   width?: number;
@@ -134,8 +137,8 @@ interface ProbedPacket {
 }
 
 /** What stands in the packets of a file, or of a part of it. */
-async function packetsOf(file: string, entries: string, options: readonly string[], tools: MediaTools): Promise<ProbedPacket[]> {
-  const { stdout } = await run(tools.ffprobe, ['-v', 'error', ...options, '-show_entries', `packet=${entries}`, '-print_format', 'json=c=1', ...inputArgs(file)]);
+async function packetsOf(input: readonly string[], entries: string, options: readonly string[], tools: MediaTools): Promise<ProbedPacket[]> {
+  const { stdout } = await run(tools.ffprobe, ['-v', 'error', ...options, '-show_entries', `packet=${entries}`, '-print_format', 'json=c=1', ...input]);
   return (JSON.parse(stdout.toString() || '{}') as { packets?: ProbedPacket[] }).packets ?? [];
 }
 
@@ -146,10 +149,10 @@ const UNTIMED = 1;
  * Seconds that the pictures of a program stream last. Such files, of camcorders and DVDs, leave out the times of small
  * pictures, and where the last ones have none, ffprobe reports a film that ends before them.
  */
-async function secondsOfPictures(file: string, { index, start_time: start, duration }: ProbedStream, tools: MediaTools): Promise<number> {
+async function secondsOfPictures(input: readonly string[], { index, start_time: start, duration }: ProbedStream, tools: MediaTools): Promise<number> {
   const reported = numberOf(duration) ?? 0;
   const near = Math.max(0, (numberOf(start) ?? 0) + reported - UNTIMED);
-  const packets = await packetsOf(file, 'dts_time,duration_time', ['-select_streams', String(index), '-read_intervals', `%+#1,${near}%`], tools);
+  const packets = await packetsOf(input, 'dts_time,duration_time', ['-select_streams', String(index), '-read_intervals', `%+#1,${near}%`], tools);
   const [first, last] = [packets[0], packets.at(-1)];
   return Math.max(reported, Number(last?.dts_time) + Number(last?.duration_time) - Number(first?.dts_time) || 0);
 }
@@ -166,8 +169,8 @@ function isTimedByClock({ r_frame_rate: told, avg_frame_rate: average }: ProbedS
 }
 
 /** Frames a second that such a recording has. */
-async function rateOfFrames(file: string, { index }: ProbedStream, tools: MediaTools): Promise<string | undefined> {
-  const packets = await packetsOf(file, 'pts_time', ['-select_streams', String(index), '-read_intervals', `%+#${MEASURED}`], tools);
+async function rateOfFrames(input: readonly string[], { index }: ProbedStream, tools: MediaTools): Promise<string | undefined> {
+  const packets = await packetsOf(input, 'pts_time', ['-select_streams', String(index), '-read_intervals', `%+#${MEASURED}`], tools);
   const times = packets.flatMap(({ pts_time: time }) => numberOf(time) ?? []);
   const rate = Math.round(measuredRate(times, (times.length - 1) / (Math.max(...times) - Math.min(...times))));
   return rate > 0 && Number.isFinite(rate) ? String(rate) : undefined;
@@ -183,10 +186,10 @@ const NEAR_END = 2;
  * Finds out how long a recording lasts that doesn't say so: those of browsers, and whatever was sent on while it was made. It
  * is read to its end, from near the one that it tells, if any.
  */
-async function measureLength(file: string, { streams = [], format = {} }: ProbeReport, tools: MediaTools): Promise<void> {
+async function measureLength(input: readonly string[], { streams = [], format = {} }: ProbeReport, tools: MediaTools): Promise<void> {
   const ends = new Map<number | undefined, number>();
   const from = Math.max(0, (numberOf(format.duration) ?? 0) - NEAR_END);
-  const packets = await packetsOf(file, 'stream_index,pts_time,dts_time,duration_time', from > 0 ? ['-read_intervals', `${from}%`] : [], tools);
+  const packets = await packetsOf(input, 'stream_index,pts_time,dts_time,duration_time', from > 0 ? ['-read_intervals', `${from}%`] : [], tools);
   for (const { stream_index: index, pts_time: shown, dts_time: read, duration_time: duration } of packets) {
     const { r_frame_rate: rate } = streams.find((stream) => stream.index === index) ?? {};
     const { num, den } = parseRational(rate, rational(25));
@@ -202,37 +205,65 @@ async function measureLength(file: string, { streams = [], format = {} }: ProbeR
   for (const stream of streams) if (Number(stream.duration) > Number(format.duration)) stream.duration = format.duration;
 }
 
-/** What a media file holds, as ffprobe reports it. Fails with a sentence for the person when it can't be read. */
-export async function probeMedia(file: string, tools = DEFAULT_TOOLS): Promise<MediaInfo> {
-  const facts = await stat(file).catch(() => null);
-  if (!facts) throw new MessageError(markMessage('File not found: {file}'), { file });
-  const { code, stdout, stderr } =
-    await run(tools.ffprobe, ['-v', 'error', '-print_format', 'json', '-show_format', '-show_streams', ...inputArgs(file)]);
-  const fileName = path.basename(file);
+/** What ffprobe tells of a file, or of a part of it, and how long that really is. */
+async function reportOf(file: string, input: readonly string[], tools: MediaTools): Promise<ProbeReport> {
+  const { code, stdout, stderr } = await run(tools.ffprobe, ['-v', 'error', '-print_format', 'json', '-show_format', '-show_streams', ...input]);
   if (code !== 0) {
     const reason = lastLine(stderr).replace(`file:${file}: `, '');
-    throw new MessageError(markMessage('ffprobe failed for {name}: {reason}'), { name: fileName, reason });
+    throw new MessageError(markMessage('ffprobe failed for {name}: {reason}'), { name: path.basename(file), reason });
   }
   const report = JSON.parse(stdout.toString()) as ProbeReport;
   const { streams = [], format = {} } = report;
+  // Only recordings of a program stream are read one after the other.
+  if (format.format_name === 'concat') format.format_name = 'mpeg';
   const picture = streams.find(isPicture);
-  const sound = soundsIn(streams);
-  if (picture && isTimedByClock(picture)) picture.r_frame_rate = await rateOfFrames(file, picture, tools);
+  if (picture && isTimedByClock(picture)) picture.r_frame_rate = await rateOfFrames(input, picture, tools);
   const isUntimed = [format, ...streams].every(({ duration }) => numberOf(duration) === undefined);
   // It is told at their beginning, which recorders write first: a film that was cut off tells none, or hours.
   const isDoubtful = format.format_name === 'avi';
-  if ((isUntimed || isDoubtful) && !PICTURE.test(format.format_name ?? 'image2')) await measureLength(file, report, tools);
+  if ((isUntimed || isDoubtful) && !PICTURE.test(format.format_name ?? 'image2')) await measureLength(input, report, tools);
   if (picture && format.format_name === 'mpeg') {
-    const seconds = await secondsOfPictures(file, picture, tools);
+    const seconds = await secondsOfPictures(input, picture, tools);
     picture.duration = seconds.toFixed(6);
     const end = (numberOf(picture.start_time) ?? 0) + seconds;
     format.duration = Math.max(numberOf(format.duration) ?? 0, end - (numberOf(format.start_time) ?? 0)).toFixed(6);
   }
+  return report;
+}
+
+/** Recordings that are looked into at once. */
+const AT_ONCE = 8;
+
+/** Has FFmpeg read all recordings in a file as one film. */
+async function joinRecordings(file: string, tools: MediaTools): Promise<void> {
+  const starts = await recordingsIn(file);
+  if (starts.length === 1) {
+    readAsWhole(file);
+    return;
+  }
+  const parts = starts.map((from, i) => ({ from, to: starts[i + 1] ?? 0 }));
+  const reports: ProbeReport[] = [];
+  for (let i = 0; i < parts.length; i += AT_ONCE) {
+    reports.push(...await Promise.all(parts.slice(i, i + AT_ONCE).map((part) => reportOf(file, partArgs(file, part), tools))));
+  }
+  const heardOrSeen = reports[0]!.streams?.filter((stream) => stream.codec_type === 'audio' || isPicture(stream)) ?? [];
+  readInParts(file, parts.map((part, i) => ({ ...part, seconds: Number(reports[i]!.format?.duration) })), heardOrSeen.map(({ id }) => id!));
+}
+
+/** What a media file holds, as ffprobe reports it. Fails with a sentence for the person when it can't be read. */
+export async function probeMedia(file: string, tools = DEFAULT_TOOLS): Promise<MediaInfo> {
+  const facts = await stat(file).catch(() => null);
+  if (!facts) throw new MessageError(markMessage('File not found: {file}'), { file });
+  // A file that can't be read, FFmpeg knows best to tell why.
+  await joinRecordings(file, tools).catch(() => readAsWhole(file));
+  const { streams = [], format = {} } = await reportOf(file, inputArgs(file), tools);
+  const picture = streams.find(isPicture);
+  const sound = soundsIn(streams);
   const durationSeconds = numberOf(format.duration) ?? numberOf(picture?.duration) ?? numberOf(sound[0]?.duration) ?? 0;
   const startTimecode = picture?.tags?.timecode ?? format.tags?.timecode ?? recordedAt(format.tags ?? {}, sound[0]?.sample_rate);
   return {
     path: file,
-    fileName,
+    fileName: path.basename(file),
     container: format.format_name ?? path.extname(file).slice(1),
     sizeBytes: facts.size,
     durationSeconds,

@@ -57,10 +57,12 @@ export async function captionSpeech(spec: SpeechJobSpec, { signal, report }: Job
   return withTemporaryFolder(async (folder) => {
     const sound = path.join(folder, 'sound.raw');
     let said = '';
+    // Looks into the file first, which decides how that is opened.
+    const streams = await heardSound(spec.path, spec.start, SPEECH_RATE, spec.channels, 'silencedetect=n=-35dB:d=0.25');
     await runProgram(DEFAULT_TOOLS.ffmpeg, [
       '-hide_banner', '-nostats', '-nostdin', '-ss', String(spec.start), '-t', String(spec.seconds), ...inputArgs(spec.path),
       '-vn', '-ac', '1', '-ar', String(SPEECH_RATE),
-      ...await heardSound(spec.path, spec.start, SPEECH_RATE, spec.channels, 'silencedetect=n=-35dB:d=0.25'), '-f', 's16le', sound,
+      ...streams, '-f', 's16le', sound,
     ], { signal, hear: (text) => { said += text; } });
     const length = (await stat(sound)).size / 2 / SPEECH_RATE;
     const pieces = piecesBetween(pausesIn(said, length), length);
