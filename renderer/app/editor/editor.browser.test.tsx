@@ -180,6 +180,15 @@ test.each([
   expect(document.activeElement).toBe(document.body);
 });
 
+test('a double-click on a title lets its words be typed: as keys of the film they would cut that', async () => {
+  const project = testFilm(100);
+  addText(project, 'title-clean', 0, 60, 'Happy birthday!');
+  open(project);
+  await page.getByRole('button', { name: /^Happy birthday!, 0:00/ }).dblClick();
+  await userEvent.keyboard('test{Escape}');
+  await expect.poll(() => [lane(), ...textTracks(film())[0]!.clips.map(({ name }) => name)]).toEqual(['a 0-100', 'test']);
+});
+
 test('a title that was added by mistake goes by one undo; typed words are taken back first', async () => {
   open(testFilm(100));
   const titles = () => textTracks(film())[0]!.clips.length;

@@ -1,6 +1,9 @@
 import type { FocusEvent, KeyboardEvent, MouseEvent, PointerEvent } from 'react';
+import { clipById } from '../../model/simple/clips';
 import { seqOf } from '../../model/simple/lanes';
+import { textDoc } from '../../model/simple/titles/simpleGraphic';
 import { placedClip } from '../../model/timeline/lookup';
+import { editWords } from '../editing/commands';
 import { sendEditorEvent } from '../editing/events';
 import { stopPlayback } from '../player/transport';
 import { simpleStore } from '../store/simpleStore';
@@ -70,6 +73,13 @@ export function useLaneEvents(showDrag: (view: DragView | null) => void, showMen
       const id = clipIdAt(event);
       // Keys and screen readers click without a pointer, which has selected already where it pressed.
       if (id && event.detail === 0) selectOnly(id);
+    },
+    onDoubleClick({ clientX, clientY }: MouseEvent) {
+      // A press on a clip holds the pointer, whose clicks then are the timeline's own.
+      const target = document.elementFromPoint(clientX, clientY);
+      const { project, selection: [selected] } = simpleStore.get();
+      const clip = project && target && selected && clipIdAt({ target }) === selected ? clipById(seqOf(project), selected) : undefined;
+      if (project && clip && textDoc(project, clip)) editWords();
     },
     onFocus(event: FocusEvent) {
       const id = clipIdAt(event);
