@@ -2,7 +2,8 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import type { Project, ProjectItem, ShapeId } from '../../../src/core/model/project';
 import { baseName } from '../../bridge/files';
 import { mediaSource } from '../../media/reading/mediaSource';
-import { importMedia, kindOf } from '../../model/media/media';
+import { importMedia } from '../../model/media/media';
+import { isSoundOnly } from '../../model/simple/addItem';
 import { newProject } from '../../model/simple/project';
 import { simpleStore } from '../store/simpleStore';
 
@@ -26,7 +27,8 @@ export async function newProjectWithMedia(
   }
   return {
     project,
-    media: added.filter(({ media }) => kindOf(media?.path ?? '') !== 'audio'),
+    // Some sounds end as films do, such as spoken messages.
+    media: added.filter((item) => !isSoundOnly(item)),
     music: added.find(({ media }) => media?.path === musicPath),
   };
 }

@@ -2,9 +2,12 @@ import axe from 'axe-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { pretendMain } from '../../bridge/testing';
+import { addressOf } from '../../media/testing/files';
+import { mainTrack, musicTrack, seqOf } from '../../model/simple/lanes';
 import { clearPage, mouse, show } from '../../ui/testing';
 import type { QuickStartKind } from './QuickStartDialog';
 import { QuickStartDialog } from './QuickStartDialog';
+import { createSlideshow } from './quickStarts';
 
 beforeEach(() => page.viewport(1440, 900));
 afterEach(clearPage);
@@ -85,4 +88,11 @@ test('files that are dropped while the dialog asks for some are its clips and it
   await expect.element(page.getByText('song.mp3')).toBeVisible();
   // A film that is dropped opens, as anywhere.
   expect(drop('Film.movrivid')).toBe(false);
+});
+
+test('a spoken message that ends as films do is no picture of a slideshow', async () => {
+  pretendMain({ 'media:url': (path: string) => addressOf(path.slice(3)), 'media:fingerprints': () => [] });
+  const project = await createSlideshow('16:9', { clips: ['/v/clear.webm', '/v/voice.webm'], song: '/v/centre.flac' }, { transition: 'none', kenBurns: true });
+  const sequence = seqOf(project);
+  expect([mainTrack, musicTrack].map((lane) => lane(sequence).clips.map(({ name }) => name))).toEqual([['clear.webm'], ['centre.flac']]);
 });
