@@ -1,11 +1,12 @@
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project, ProjectItem } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
-import type { Part } from '../../media/strips/FilmStrip';
+import type { Part, Turn } from '../../media/strips/FilmStrip';
 import { FilmStrip } from '../../media/strips/FilmStrip';
 import { Waveform } from '../../media/strips/Waveform';
 import { seenPicture } from '../../model/frameGraph/frameSource';
 import { pictureSeconds } from '../../model/media/media';
+import { getFrame } from '../../model/simple/frame';
 import { seqOf } from '../../model/simple/lanes';
 import { fileSpeed } from '../../model/time/itemTime';
 import { fileOf } from '../../model/time/shownClip';
@@ -64,6 +65,13 @@ function InsideMedia({ id, ...media }: MediaProps & { id: string }) {
   return <FilmStrip {...media} pictureAt={(frame) => seenPicture(project, sequence, media.clip, frame)} />;
 }
 
+/** Whoever goes through many scans sees which are upright by now. */
+function turnOf(clip: Clip): Turn | undefined {
+  const { rotation, flipH, flipV } = getFrame(clip);
+  const quarters = Math.round(rotation / 90);
+  return quarters || flipH || flipV ? { quarters, flipH, flipV } : undefined;
+}
+
 /** Pictures or sound of what a clip shows: a file, or another sequence with all that is in it. */
 export function ClipMedia({ item, ...media }: MediaProps & { item: ProjectItem }) {
   if (item.sequenceId !== undefined) return <InsideMedia {...media} id={item.sequenceId} />;
@@ -72,5 +80,5 @@ export function ClipMedia({ item, ...media }: MediaProps & { item: ProjectItem }
   const path = fileOf(item);
   if (!path) return null;
   const secondsAt = (frame: number) => pictureSeconds(item, remappedSourceFrame(clip, frame) / fps * fileSpeed(item));
-  return <FilmStrip {...media} pictureAt={(frame) => ({ path, seconds: secondsAt(frame) })} />;
+  return <FilmStrip {...media} pictureAt={(frame) => ({ path, seconds: secondsAt(frame) })} turn={turnOf(clip)} />;
 }

@@ -48,6 +48,20 @@ test('where a strip has no picture of its own yet, the nearest known one stands'
   clearPage();
 });
 
+test.each([
+  [{ quarters: 2, flipH: false, flipV: false }, ['96px', '40px', -1, -1]],
+  [{ quarters: 1, flipH: false, flipV: false }, ['40px', '96px', 0, 0]],
+  [{ quarters: 0, flipH: true, flipV: false }, ['96px', '40px', -1, 1]],
+])('pictures of a clip that turns its file by %o lie as they are seen, and fill their places', (turn, expected) => {
+  const clip = createClip({ kind: 'video', duration: 60 });
+  const strip = createElement(FilmStrip, { clip, pictureAt: () => ({ path: 'numbered.mp4', seconds: 1 }), width: 192, from: 0, to: 192, turn });
+  const shown = show(createElement('div', { style: { position: 'relative', width: 192, height: 40 } }, strip));
+  const { width, height, transform } = getComputedStyle(shown.querySelector('i')!, '::before');
+  const { a, d } = new DOMMatrix(transform);
+  expect([width, height, Math.round(a) + 0, Math.round(d) + 0]).toEqual(expected);
+  clearPage();
+});
+
 test('a strip in sight shows what its file has become', async () => {
   const clip = createClip({ kind: 'video', duration: 60 });
   const strip = show(createElement(FilmStrip, { clip, pictureAt: () => ({ path: 'replaced.mp4', seconds: 1 }), width: 192, from: 0, to: 192 }));
