@@ -236,7 +236,8 @@ const AT_ONCE = 8;
 
 /** Has FFmpeg read all recordings in a file as one film. */
 async function joinRecordings(file: string, tools: MediaTools): Promise<void> {
-  const starts = await recordingsIn(file);
+  // Each stands on a line of its own.
+  const starts = /[\r\n]/.test(file) ? [0] : await recordingsIn(file);
   if (starts.length === 1) {
     readAsWhole(file);
     return;
