@@ -91,11 +91,13 @@ function MaskShape({ clipId, effectId, mask, time, lying, width, height }: Shape
   };
   const [first = [0, 0], second = first] = seen;
   const grips = kind === 'bezier' ? seen : seen.slice(0, 2);
+  const drawn = (props: React.SVGProps<SVGElement>) => (kind === 'bezier'
+    ? <polygon {...props as React.SVGProps<SVGPolygonElement>} points={seen.map(onScreen).join(' ')} />
+    : <BoxShape {...props as React.SVGProps<SVGPathElement>} isRound={kind === 'ellipse'} corners={[first, second]} onScreen={onScreen} />);
   return (
     <g role="group" aria-label={name}>
-      {kind === 'bezier'
-        ? <polygon {...shape} points={seen.map(onScreen).join(' ')} />
-        : <BoxShape {...shape} isRound={kind === 'ellipse'} corners={[first, second]} onScreen={onScreen} />}
+      {drawn({ className: 'drawing-mask-edge' })}
+      {drawn(shape)}
       {grips.map((point, i) => {
         const [x, y] = onScreen(point);
         return (

@@ -153,6 +153,25 @@ test('masks are moved, reshaped, and gain and lose points', async () => {
   await expect.poll(() => document.querySelector('.drawing-mask')).toBeNull();
 });
 
+test('people judge colours inside of a mask: its outline casts no shadow there', async () => {
+  await open(({ sequence }) => {
+    sequence.videoTracks[0]!.clips[0]!.effects.push({ ...newEffect('ruzudod'), masks: [createMask('rectangle', [[0.2, 0.2], [0.8, 0.8]])] });
+  });
+  selectClips(['film']);
+  await expect.poll(() => document.querySelectorAll('.drawing-mask').length).toBe(1);
+  const picture = document.querySelector<HTMLElement>('.monitor-picture')!;
+  picture.style.opacity = '0';
+  picture.parentElement!.style.background = 'rgb(128 128 128)';
+  const seen = await fetch(`data:image/png;base64,${await page.screenshot({ save: false })}`);
+  const bitmap = await createImageBitmap(await seen.blob());
+  const context = new OffscreenCanvas(bitmap.width, bitmap.height).getContext('2d')!;
+  context.drawImage(bitmap, 0, 0);
+  const { x, y } = at(960, 540);
+  const [red] = context.getImageData(Math.round(x), Math.round(y), 1, 1).data;
+  // White at 6 %.
+  expect(Math.abs(red! - 136)).toBeLessThanOrEqual(2);
+});
+
 test('Delete takes away the point or the mask that was pressed last, and no clip', async () => {
   await open(({ sequence }) => {
     const outline: [number, number][] = [[0.25, 0.25], [0.5, 0.25], [0.5, 0.5], [0.25, 0.5]];
