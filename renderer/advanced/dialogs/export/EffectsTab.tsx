@@ -2,6 +2,7 @@ import { t, translateValue } from '../../../../packages/app-core/i18n/translator
 import { OVERLAY_POSITIONS } from '../../../../src/core/export/overlayPositions';
 import type { FormRows } from '../../controls';
 import type { ExportEffects } from '../../../../src/core/export/exportSettings';
+import { PICTURE_EFFECTS } from './addedToPicture';
 import { EffectSection } from './EffectSection';
 
 type Effect<Name extends keyof ExportEffects> = NonNullable<ExportEffects[Name]>;
@@ -39,21 +40,21 @@ export function EffectsTab({ effects, sequenceName, onChange }: EffectsTabProps)
   return (
     <>
       <EffectSection
-        effect={effects.ruzudodLook} onChange={(ruzudodLook) => onChange({ ruzudodLook })} label={t('Ruzudod Look / LUT')} rows={LOOK_ROWS}
+        effect={effects.ruzudodLook} onChange={(ruzudodLook) => onChange({ ruzudodLook })} label={PICTURE_EFFECTS.ruzudodLook} rows={LOOK_ROWS}
         first={(before) => ({ intensity: before?.intensity ?? 100, lookFile: before?.lookFile ?? '' })}
       />
       <EffectSection
-        effect={effects.sdrConform} onChange={(sdrConform) => onChange({ sdrConform })} label={t('SDR Conform')} rows={SDR_ROWS} first={() => ({ brightness: 0, contrast: 0, softness: 20 })}
+        effect={effects.sdrConform} onChange={(sdrConform) => onChange({ sdrConform })} label={PICTURE_EFFECTS.sdrConform} rows={SDR_ROWS} first={() => ({ brightness: 0, contrast: 0, softness: 20 })}
       />
       <EffectSection
-        effect={effects.imageOverlay} onChange={(imageOverlay) => onChange({ imageOverlay })} label={t('Image Overlay')} rows={IMAGE_ROWS}
+        effect={effects.imageOverlay} onChange={(imageOverlay) => onChange({ imageOverlay })} label={PICTURE_EFFECTS.imageOverlay} rows={IMAGE_ROWS}
         first={(before) => ({ position: 'Top Right', offsetX: 24, offsetY: 24, size: 30, opacity: 90, path: before?.path ?? '' })}
       />
       <EffectSection
-        effect={effects.nameOverlay} onChange={(nameOverlay) => onChange({ nameOverlay })} label={t('Name Overlay')} rows={NAME_ROWS} first={() => ({ text: sequenceName, position: 'Top Left', ...look })}
+        effect={effects.nameOverlay} onChange={(nameOverlay) => onChange({ nameOverlay })} label={PICTURE_EFFECTS.nameOverlay} rows={NAME_ROWS} first={() => ({ text: sequenceName, position: 'Top Left', ...look })}
       />
       <EffectSection
-        effect={effects.timecodeOverlay} onChange={(timecodeOverlay) => onChange({ timecodeOverlay })} label={t('Timecode Overlay')} rows={TIMECODE_ROWS}
+        effect={effects.timecodeOverlay} onChange={(timecodeOverlay) => onChange({ timecodeOverlay })} label={PICTURE_EFFECTS.timecodeOverlay} rows={TIMECODE_ROWS}
         first={() => ({ position: 'Bottom Center', ...look, source: 'sequence' })}
       />
     </>

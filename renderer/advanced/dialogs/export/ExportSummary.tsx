@@ -5,6 +5,7 @@ import { estimateFileSize } from '../../../../src/core/export/fileSize';
 import type { SequenceSettings } from '../../../../src/core/model/sequence';
 import { framesToSeconds } from '../../../../src/core/time/rational';
 import { formatFramesAs } from '../../../../src/core/time/timecode';
+import { addedToPicture } from './addedToPicture';
 
 const GIGABYTE = 1e9;
 
@@ -26,6 +27,7 @@ export interface ExportSummaryProps {
 export function ExportSummary({ settings, sequence, range: [start, end] }: ExportSummaryProps) {
   const { timebase, displayFormat, audioSampleRate } = sequence;
   const seconds = framesToSeconds(Math.max(0, end - start), timebase);
+  const added = addedToPicture(settings);
   const timeOf = (frame: number) => <time>{formatFramesAs(frame, timebase, displayFormat, audioSampleRate)}</time>;
   return (
     <aside className="export-summary">
@@ -38,6 +40,8 @@ export function ExportSummary({ settings, sequence, range: [start, end] }: Expor
         </>
       ) : formatById(settings.format).kind !== 'audio' && <p>{t('No picture')}</p>}
       <p>{soundText(settings)}</p>
+      {added.length > 0 && <h3>{t('Effects')}</h3>}
+      {added.map((name) => <p key={name}>{name}</p>)}
       <h3>{t('Range')}</h3>
       <p>{timeOf(start)} → {timeOf(end)}</p>
       <p>{t('{durationSeconds} s · {value} frames', { durationSeconds: fixed(seconds, 2), value: String(end - start) })}</p>

@@ -88,6 +88,20 @@ test('the name follows the format, a preset brings its choices, and the next exp
   expect(field('Frame width').element()).toHaveProperty('value', '1920');
 });
 
+test('what the last export drew over its picture is named beside the next one', async () => {
+  const summary = () => document.querySelector('.export-summary')!.textContent;
+  expect(summary()).not.toContain('Overlay');
+  await page.getByRole('radio', { name: 'Effects' }).click();
+  await page.getByRole('checkbox', { name: 'Timecode Overlay' }).click();
+  await press('Export');
+  await expect.poll(() => getState().dialogs).toEqual([]);
+  await dispatch('file.export.media');
+  await choose('Preset', 'ProRes 422 HQ');
+  await expect.poll(summary).toContain('Timecode Overlay');
+  await choose('Preset', 'WAV 48 kHz 24-bit');
+  await expect.poll(summary).not.toContain('Overlay');
+});
+
 test('each format begins with the quality that people expect of it, and a film has the ending of what it is', async () => {
   const profile = () => (field('Profile').element() as HTMLSelectElement).selectedOptions[0]!.label;
   await choose('Format', 'QuickTime (Apple ProRes)');

@@ -1,0 +1,19 @@
+import { t } from '../../../../packages/app-core/i18n/translator';
+import { hasPicture } from '../../../../src/core/export/exportFormats';
+import type { ExportSettings } from '../../../../src/core/export/exportSettings';
+
+/** What an export can add to the film's picture. */
+export const PICTURE_EFFECTS = {
+  ruzudodLook: t('Ruzudod Look / LUT'), sdrConform: t('SDR Conform'), imageOverlay: t('Image Overlay'), nameOverlay: t('Name Overlay'),
+  timecodeOverlay: t('Timecode Overlay'),
+} as const;
+
+type PictureEffect = keyof typeof PICTURE_EFFECTS;
+
+/** The names of all that the export adds to the picture. Some of it may still be set from the last film. */
+export function addedToPicture(settings: ExportSettings): string[] {
+  const { effects, captions } = settings;
+  if (!hasPicture(settings)) return [];
+  const names = Object.keys(PICTURE_EFFECTS).filter((id) => effects[id as PictureEffect]?.enabled).map((id) => PICTURE_EFFECTS[id as PictureEffect]);
+  return captions.mode === 'burn-in' ? [...names, t('Captions')] : names;
+}
