@@ -19,6 +19,9 @@ interface GradeToolbarProps {
 
 const SCOPES = [{ value: 'clip', label: t('This Clip') }, { value: 'master', label: t('Master Clip') }] as const;
 
+/** Pixels in which the number behind a grade's name is read. */
+const CHOICE_WIDTH = 104;
+
 /** What is graded: the clip or all clips of its item, and which of several grades. */
 export function GradeToolbar({ scope, grades, isLocked, onScope, onIndex }: GradeToolbarProps) {
   const { clip, target, grade } = useShownGrade();
@@ -34,9 +37,9 @@ export function GradeToolbar({ scope, grades, isLocked, onScope, onIndex }: Grad
         className="grade-tools" label={t('Ruzudod Color')} items={[
           { key: 'name', keep: true, control: <b className="mv-cut" dir="auto">{clip.name}</b> },
           'space',
-          toolbarChoice({ label: t('Apply to'), options: SCOPES, value: scope, width: 92, choose: onScope }),
+          toolbarChoice({ label: t('Apply to'), options: SCOPES, value: scope, width: CHOICE_WIDTH, choose: onScope }),
           ...grades.length > 1 ? [toolbarChoice({
-            label: t('Ruzudod instance'), value: grade?.id ?? '', width: 92, choose: (id) => onIndex(grades.findIndex((other) => other.id === id)),
+            label: t('Ruzudod instance'), value: grade?.id ?? '', width: CHOICE_WIDTH, choose: (id) => onIndex(grades.findIndex((other) => other.id === id)),
             // Those that nobody named are told apart by their places.
             options: grades.map(({ id, name }, at) => ({ value: id, label: name && name !== RUZUDOD_EFFECT.name ? translateValue(name) : t('Ruzudod {value}', { value: at + 1 }) })),
           })] : [],
