@@ -7,10 +7,11 @@ import { invokeMain } from '../../bridge/invoke';
 import { linkFile } from '../../media/reading/replacedFiles';
 import { soundReader } from '../../media/reading/soundService';
 import { makeItemsOffline } from '../../model/housekeeping/offlineItems';
+import { applyEdit } from '../../model/store/edit';
 import type { FileFilter } from '../core/host/hostApi';
 import { host } from '../core/host/hostAdapter';
 import type { Commands } from '../core/registry/commands';
-import { mutate, projectCheckpoint, touchProject } from '../core/store/edits';
+import { currentProject, mutate, projectCheckpoint, touchProject } from '../core/store/edits';
 import { toast } from '../core/store/notices';
 import { closeDialog, openDialog } from '../core/store/windows';
 import { readAaf } from '../interchange/aaf/readAaf';
@@ -86,17 +87,31 @@ async function readFiles(paths: readonly string[]): Promise<number> {
   return [...files.values()].filter((file) => !file).length;
 }
 
-/** Brings a file's timeline in as one step and shows it. `read` changes the project that it gets. */
-async function importTimeline(title: string, filter: FileFilter, read: (project: Project, bytes: Uint8Array, folder: string) => TimelineImport): Promise<void> {
+/** Reads a timeline into the project that it gets. `absent`: files that this computer doesn't have where the timeline names them. */
+type ReadTimeline = (project: Project, bytes: Uint8Array, folder: string, absent: ReadonlySet<string>) => TimelineImport;
+
+/** Which of the files that the project doesn't know aren't where the timeline names them. */
+async function absentFiles(read: (project: Project) => TimelineImport): Promise<Set<string>> {
+  let unknown: string[] = [];
+  applyEdit(currentProject(), (draft) => {
+    unknown = read(draft).missing;
+    return false;
+  });
+  return new Set(unknown.length > 0 ? await invokeMain<string[]>('media:missing', unknown) : []);
+}
+
+/** Brings a file's timeline in as one step and shows it. */
+async function importTimeline(title: string, filter: FileFilter, read: ReadTimeline): Promise<void> {
   const [path] = await host.dialog.open({ title, filters: [filter] });
   if (!path) return;
   const { session } = projectCheckpoint();
   const bytes = await host.media.readFile(path);
-  if (projectCheckpoint().session !== session) return;
   let found: Pick<TimelineImport, 'missing' | 'skipped'> | undefined;
   try {
+    const absent = await absentFiles((project) => read(project, bytes, folderOf(path), new Set()));
+    if (projectCheckpoint().session !== session) return;
     mutate(title, (project) => {
-      const { sequence, ...rest } = read(project, bytes, folderOf(path));
+      const { sequence, ...rest } = read(project, bytes, folderOf(path), absent);
       project.activeSequenceId = sequence.id;
       found = rest;
     });
@@ -115,8 +130,8 @@ export default {
   'file.export.aaf': { run: exportAaf },
   'file.export.omf': { run: exportOmf },
   'file.export.otio': { run: exportOtio },
-  'file.importAaf': { run: () => importTimeline(t('Import AAF'), AAF, readAaf) },
+  'file.importAaf': { run: () => importTimeline(t('Import AAF'), AAF, (project, bytes, _, absent) => readAaf(project, bytes, absent)) },
   'file.importOtio': {
-    run: () => importTimeline(t('Import OpenTimelineIO'), OTIO, (project, bytes, folder) => readOtio(project, new TextDecoder().decode(bytes), folder)),
+    run: () => importTimeline(t('Import OpenTimelineIO'), OTIO, (project, bytes, folder, absent) => readOtio(project, new TextDecoder().decode(bytes), folder, absent)),
   },
 } satisfies Commands;

@@ -5,12 +5,15 @@ import type { Project, ProjectItem } from '../../../../src/core/model/project';
 import type { Sequence, Track } from '../../../../src/core/model/sequence';
 import { sequence as sequenceShape } from '../../../../src/core/project/damage';
 import type { Rational } from '../../../../src/core/time/rational';
-import { framesToSeconds, rational } from '../../../../src/core/time/rational';
+import { framesToSeconds, rational, secondsToFrames } from '../../../../src/core/time/rational';
 import { formatFramesAs } from '../../../../src/core/time/timecode';
 import { baseName } from '../../../bridge/files';
 import { addItemToBin, addSequence } from '../../../model/timeline/items';
 import { sequenceDuration } from '../../../model/timeline/lookup';
+import { startTimecode } from '../../../model/timeline/multicamSequence';
 import { forReading } from '../../../model/timeline/reading';
+import { itemSequenceFrames } from './fileLength';
+import { asRecorded } from './recorded';
 
 /** What a timeline from another program brought. */
 export interface TimelineImport {
@@ -35,13 +38,18 @@ export interface NamedFile {
 
 const MILLISECONDS = rational(1000);
 
-/** The items of the files that a timeline names: those of the project, and new ones. Changes nothing in the project. */
+const NONE: ReadonlySet<string> = new Set();
+
+/**
+ * The items of the files that a timeline names: those of the project, and new ones. Changes nothing in the project. `absent`: paths
+ * at which this computer has nothing.
+ */
 export class FileItems {
   readonly added: ProjectItem[] = [];
   private readonly items: Readonly<Record<string, ProjectItem>>;
   private readonly byPath: Map<string, ProjectItem>;
 
-  constructor(project: Project, private readonly timebase: Rational) {
+  constructor(project: Project, private readonly timebase: Rational, private readonly absent = NONE) {
     this.items = forReading(project.items);
     // Of several with the same file the first counts. A merged clip counts time and sounds of its own.
     const known = Object.values(this.items).filter(({ kind }) => kind !== 'merged').toReversed();
@@ -54,9 +62,25 @@ export class FileItems {
     return item?.kind === kind && !item.media ? item : undefined;
   }
 
-  itemOf({ path, name, durationFrames, startSeconds, itemId = '' }: NamedFile): ProjectItem {
+  /**
+   * The one item that plays a file of that name, length and timecode from another place, as after it was located for an earlier
+   * version of the cut.
+   */
+  private movedItem({ path, durationFrames, startSeconds = 0 }: NamedFile): ProjectItem | undefined {
+    if (durationFrames === undefined || !this.absent.has(path)) return undefined;
+    const start = secondsToFrames(startSeconds, this.timebase);
+    const found = [...new Set(this.byPath.values())].filter((item) => (
+      item.media!.fileName === baseName(path) && !item.offline && !this.absent.has(item.media!.path)
+      && Math.abs(itemSequenceFrames(asRecorded(item), this.timebase) - durationFrames) <= 1
+      && (start === 0 || Math.abs(startTimecode(asRecorded(item), this.timebase) - start) <= 1)
+    ));
+    return found.length === 1 ? found[0] : undefined;
+  }
+
+  itemOf(file: NamedFile): ProjectItem {
+    const { path, name, durationFrames, startSeconds, itemId = '' } = file;
     const former = this.items[itemId];
-    const known = former?.media?.path === path ? former : this.byPath.get(path);
+    const known = former?.media?.path === path ? former : this.byPath.get(path) ?? this.movedItem(file);
     if (known) return known;
     const fileName = baseName(path);
     const item: ProjectItem = {

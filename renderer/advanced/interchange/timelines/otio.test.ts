@@ -151,6 +151,24 @@ test.each<[string, number, number, Rational, string, number, number]>([
   expect(sourceStart(project.sequences[sequence.id]!.videoTracks[0]!.clips[1]!)).toBeCloseTo(inPoint, 1);
 });
 
+test.each<[string, boolean, Partial<MediaInfo>, string, string[]]>([
+  ['plays the files that were located for the first', true, {}, 'take', ['take']],
+  ['names a file that is there', false, {}, 'new', ['take']],
+  ['names a longer shot of the same name', true, { durationSeconds: 8 }, 'new', ['take']],
+  ['names a shot of another time', true, { startTimecode: '11:00:00:00' }, 'new', ['take']],
+  ['names a shot of which there are two', true, {}, 'new', ['take', 'copy']],
+])('a new version of a cut %s', (_what, isAbsent, file, played, items) => {
+  const context = testTimeline({});
+  for (const id of items) {
+    addTestItem(context, { id, media: { ...MEDIA, path: `/located/${id}/a.mov`, fileName: 'a.mov', durationSeconds: 4, startTimecode: '10:00:00:00', ...file } });
+  }
+  const media_references = { DEFAULT_MEDIA: { OTIO_SCHEMA: 'ExternalReference.1', target_url: '/editor/a.mov', available_range: range(900_000, 100) } };
+  const cut = timelineOf(clipOf(range(900_010, 20), { media_references }), clipOf(range(900_050, 20), { media_references }));
+  const { sequence, missing } = readOtio(context.project, cut, '', new Set(isAbsent ? ['/editor/a.mov'] : []));
+  expect(missing).toEqual(played === 'new' ? ['/editor/a.mov'] : []);
+  expect(sequence.videoTracks[0]!.clips.map(({ itemId, inPoint }) => [itemId === 'take' ? itemId : 'new', inPoint])).toEqual([[played, 10], [played, 50]]);
+});
+
 test('of foreign effects only known ones come in, with all that they need', () => {
   const effects = [{ id: 'a', effectId: 'gaussian-blur', params: { blurriness: 7 } }, { id: 'b', effectId: 'from-elsewhere', params: {} }];
   const { sequence } = readOtio(createProject(), timelineOf(clipOf(range(0, 5), { metadata: { movri: { effects } } })));

@@ -66,11 +66,11 @@ class TimelineReader {
   private readonly rate: number;
   private readonly timebase: Rational;
 
-  constructor(private readonly project: Project, private readonly timeline: OtioTimeline, private readonly folder: string) {
+  constructor(private readonly project: Project, private readonly timeline: OtioTimeline, private readonly folder: string, absent?: ReadonlySet<string>) {
     this.tracks = (timeline.tracks?.children ?? []).filter((track) => isA(track, 'Track') || isA(track, 'Stack'));
     this.rate = rateOf(this.tracks);
     this.timebase = timebaseOf(this.rate);
-    this.files = new FileItems(project, this.timebase);
+    this.files = new FileItems(project, this.timebase, absent);
   }
 
   read(): Sequence {
@@ -209,10 +209,11 @@ class TimelineReader {
 
 /**
  * Brings the timeline of an OpenTimelineIO file into the project, with an item for each file that the project doesn't know.
- * `folder`: where the timeline lies, with its last slash; it may name media beside it.
+ * `folder`: where the timeline lies, with its last slash; it may name media beside it. `absent`: files that this computer doesn't
+ * have where the timeline names them.
  */
-export function readOtio(project: Project, contents: string, folder = ''): TimelineImport {
-  const reader = new TimelineReader(project, parseOtio(contents), folder);
+export function readOtio(project: Project, contents: string, folder = '', absent?: ReadonlySet<string>): TimelineImport {
+  const reader = new TimelineReader(project, parseOtio(contents), folder, absent);
   const sequence = reader.read();
   return addTimeline(project, sequence, reader.files, reader.skipped);
 }

@@ -52,10 +52,10 @@ export class SequenceReader {
   private readonly channels = new Map<Clip, number | undefined>();
   private readonly note = (text: string): void => void this.skipped.add(text);
 
-  constructor(project: Project, private readonly content: AafContent, private readonly composition: AafObject) {
+  constructor(project: Project, private readonly content: AafContent, private readonly composition: AafObject, absent?: ReadonlySet<string>) {
     this.slots = composition.objs('Slots');
     this.timebase = exactRate(composition, timebaseOf(content, this.slots));
-    this.files = new FileItems(project, this.timebase);
+    this.files = new FileItems(project, this.timebase, absent);
   }
 
   read(): Sequence {
