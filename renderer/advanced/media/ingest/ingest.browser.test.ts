@@ -180,9 +180,10 @@ test('another file takes an item\'s place with its own length, and without the o
 });
 
 test('projects and timelines that are imported like media say how they come in', async () => {
-  expect(await importMedia(['/a/Film.corvel', '/a/Cut.OTIO', '/a/Cut.aaf'])).toEqual([]);
+  expect(await importMedia(['/a/Film.corvel', '/a/Cut.OTIO', '/a/Cut.aaf', '/a/Cut.fcpxml'])).toEqual([]);
   expect(told().at(-1)!.split('\n')).toEqual([
     expect.stringContaining('Film.corvel: This is a project.'), expect.stringContaining('“Import OpenTimelineIO…”'), expect.stringContaining('“Import AAF…”'),
+    expect.stringContaining('Import it as OpenTimelineIO or AAF.'),
   ]);
 });
 
