@@ -90,10 +90,13 @@ async function readFiles(paths: readonly string[]): Promise<number> {
 /** Reads a timeline into the project that it gets. `absent`: files that this computer doesn't have where the timeline names them. */
 type ReadTimeline = (project: Project, bytes: Uint8Array, folder: string, absent: ReadonlySet<string>) => TimelineImport;
 
-/** Which of the files that the project doesn't know aren't where the timeline names them. */
+/** Which files aren't where the timeline names them, of those that the project may have from elsewhere. */
 async function absentFiles(read: (project: Project) => TimelineImport): Promise<Set<string>> {
+  const project = currentProject();
+  // Without any, reading twice would help nobody.
+  if (!Object.values(project.items).some(({ media }) => media)) return new Set();
   let unknown: string[] = [];
-  applyEdit(currentProject(), (draft) => {
+  applyEdit(project, (draft) => {
     unknown = read(draft).missing;
     return false;
   });
