@@ -24,7 +24,7 @@ export { dragKinds } from './dragKinds';
 export type { DragData } from './dragKinds';
 export { SearchField, SelectField, TextArea, TextField } from './fields';
 export type { SelectFieldProps, SelectOption, TextAreaProps, TextFieldProps } from './fields';
-export { EdgeScroll } from './edgeScroll';
+export { EdgeScroll, SCROLL_ZONE } from './edgeScroll';
 export type { ScrolledArea } from './edgeScroll';
 export { EditorIcon, Icon } from './Icon';
 export type { EditorIconProps, IconProps } from './Icon';

@@ -9,7 +9,7 @@ import { addTestItem } from '../../../model/timeline/testTimeline';
 import { applyTransition } from '../../../model/timeline/transitions';
 import { createGraphic, createLayer } from '../../../model/titles/graphic';
 import { placeTitle } from '../../../model/titles/placeTitle';
-import { walkTo } from '../../../ui';
+import { SCROLL_ZONE, walkTo } from '../../../ui';
 import { layoutFaults } from '../../../ui/layoutFaults';
 import type { Point } from '../../../ui/testing';
 import { clearPage, drag, HELD, mouse, WHOLE_PAGE } from '../../../ui/testing';
@@ -235,9 +235,10 @@ test('the whole film fits into what is in sight, and screens follow each other w
   openTimeline(testCut(2500, 700));
   await expect.poll(() => stage.get().width).toBe(Math.round(lanes().width));
   await dispatch('timeline.zoomToSequence');
-  expect([at(0, 'V1').x, at(3200, 'V1').x]).toEqual([lanes().left, lanes().right]);
+  // Where the film ends, nothing scrolls yet.
+  expect([at(0, 'V1').x, at(3200, 'V1').x]).toEqual([lanes().left, expect.closeTo(lanes().right - SCROLL_ZONE)]);
   await dispatch('timeline.showNextScreen');
-  expect(at(3200, 'V1').x).toBe(lanes().left);
+  expect(at(3200, 'V1').x).toBeCloseTo(lanes().left - SCROLL_ZONE);
   await dispatch('timeline.showPreviousScreen');
   expect(getState().timelineView.scroll).toBe(0);
 });

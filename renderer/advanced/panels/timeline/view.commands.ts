@@ -1,4 +1,5 @@
 import { sequenceDuration } from '../../../model/timeline/lookup';
+import { SCROLL_ZONE } from '../../../ui';
 import type { CommandHandler, Commands } from '../../core/registry/commands';
 import { activeSequence } from '../../core/store/edits';
 import { getState, set } from '../../core/store/store';
@@ -14,7 +15,9 @@ export default {
     run() {
       const sequence = activeSequence();
       const { width } = stage.get();
-      if (sequence && width) set(({ timelineView }) => ({ timelineView: { ...timelineView, scale: Math.max(1, sequenceDuration(sequence)) / width, scroll: 0 } }));
+      // Clips can be taken to the film's end without scrolling on.
+      const room = Math.max(1, width - SCROLL_ZONE);
+      if (sequence && width) set(({ timelineView }) => ({ timelineView: { ...timelineView, scale: Math.max(1, sequenceDuration(sequence)) / room, scroll: 0 } }));
     },
   },
   'timeline.showNextScreen': turnsPages(1),
