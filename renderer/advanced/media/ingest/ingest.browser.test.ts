@@ -79,6 +79,11 @@ test('files come in as what they are, one step each; those that can\'t be read a
   ]);
 });
 
+test('a logo that was drawn is told where it goes', async () => {
+  expect(await importMedia(['/a/Logo.SVG'])).toEqual([]);
+  expect(told().join()).toContain('Logo.SVG: This is a drawing. It goes into a title');
+});
+
 test('a web page that was saved in place of a photo is no photo', async () => {
   const { video } = infoOf('');
   // As FFmpeg has it.
