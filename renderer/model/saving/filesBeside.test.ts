@@ -3,6 +3,7 @@ import type { Project } from '../../../src/core/model/project';
 import { pretendMain } from '../../bridge/testing';
 import { newEffect } from '../effects/effects';
 import { withOtherFiles } from '../housekeeping/namedFiles';
+import { createGraphic, createLayer } from '../titles/graphic';
 import { addTestItem, testClip, testTimeline } from '../timeline/testTimeline';
 import { filesBeside } from './filesBeside';
 
@@ -35,6 +36,14 @@ test('what was moved together with a project is found beside it, but no other fi
 
   for (const name of SHOTS) there.set(`/${name}.mov`, name);
   expect(await filesBeside(project, '/disk/Film.corvel')).toEqual(new Map());
+});
+
+test('a logo that was moved with a project is found also where all footage is at its place', async () => {
+  const project = film();
+  project.graphics.end = { ...createGraphic('End'), id: 'end', layers: [createLayer('file', { filePath: '/old/Logo.svg' })] };
+  project.items.end = { id: 'end', kind: 'graphic', name: 'End', parentId: null, graphicId: 'end', createdAt: 0 };
+  pretendMain({ 'media:missing': (paths: string[]) => paths.filter((path) => path.startsWith('/old/Logo')), 'media:fingerprint': () => [] });
+  expect(await filesBeside(project, '/disk/Film.corvel')).toEqual(new Map([['/old/Logo.svg', '/disk/old/Logo.svg']]));
 });
 
 test.each([

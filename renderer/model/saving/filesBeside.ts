@@ -2,6 +2,7 @@ import type { Project } from '../../../src/core/model/project';
 import { baseName, folderOf } from '../../bridge/files';
 import { invokeMain } from '../../bridge/invoke';
 import { namedFiles } from '../housekeeping/namedFiles';
+import { titlePictures } from '../titles/pictures';
 
 const missing = async (paths: readonly string[]): Promise<Set<string>> =>
   new Set(paths.length > 0 ? await invokeMain<string[]>('media:missing', [...new Set(paths)]) : []);
@@ -31,7 +32,7 @@ function placesBeside(file: string, folder: string): string[] {
  */
 export async function filesBeside(project: Project, path: string, formerly = ''): Promise<ReadonlyMap<string, string>> {
   const media = Object.values(project.items).flatMap((item) => (item.media?.path ? item.media : []));
-  if ((await missing(media.map((file) => file.path))).size === 0) return new Map();
+  if ((await missing([...media.map((file) => file.path), ...titlePictures(project)])).size === 0) return new Map();
   const folder = folderOf(path);
   const lost = [...await missing(namedFiles(project))];
   const unseen = new Set(media.flatMap((file) => (file.fingerprint ? [] : file.path)));
@@ -49,4 +50,11 @@ export async function filesBeside(project: Project, path: string, formerly = '')
   const moved = new Set(known.filter(({ fingerprint }, i) => fingerprint === fingerprints[i]).map((file) => folderOf(file.path)));
   for (const file of known) if (!moved.has(folderOf(file.path))) found.delete(file.path);
   return found;
+}
+
+/** Which of some lost pictures lie in the folder of a file, and where: by the paths under which they are sought. */
+export async function picturesBeside(pictures: readonly string[], path: string): Promise<Map<string, string>> {
+  const places = [...await missing(pictures)].map((picture) => [picture, folderOf(path) + baseName(picture)] as const);
+  const absent = await missing(places.map(([, place]) => place));
+  return new Map(places.filter(([, place]) => !absent.has(place)));
 }

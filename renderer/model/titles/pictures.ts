@@ -1,5 +1,6 @@
 import type { FrameSource } from '../../../src/core/model/frameGraph';
 import type { Graphic } from '../../../src/core/model/graphics';
+import type { Project } from '../../../src/core/model/project';
 import { flattenLayers } from './layerTree';
 
 /** Edits replace what they change, so a record keeps its answer. */
@@ -13,6 +14,18 @@ export function pictureFiles(graphic: Graphic): readonly string[] {
     if (Object.isFrozen(graphic)) known.set(graphic, files);
   }
   return files;
+}
+
+/** The paths of the pictures in all titles that a project has. Deleted ones leave their records behind. */
+export const titlePictures = ({ items, graphics }: Pick<Project, 'items' | 'graphics'>): string[] =>
+  [...new Set(Object.values(items).flatMap(({ graphicId = '' }) => (graphics[graphicId] ? pictureFiles(graphics[graphicId]) : [])))];
+
+/** Gives titles other files in the places of pictures that they hold. */
+export function relinkPictures(titles: readonly Graphic[], found: ReadonlyMap<string, string>): void {
+  for (const layer of titles.flatMap(({ layers }) => flattenLayers(layers))) {
+    const path = found.get(layer.filePath ?? '');
+    if (path !== undefined) layer.filePath = path;
+  }
 }
 
 /** What to fetch for a picture in a title: it is a photo like any other. */

@@ -3,14 +3,17 @@ import { faultIn } from '../../../bridge/faults';
 import { invokeMain } from '../../../bridge/invoke';
 import { clipsOf } from '../../../model/housekeeping/usedItems';
 import { lostBackgrounds } from '../../../model/saving/lostBackgrounds';
+import { titlePictures } from '../../../model/titles/pictures';
 import { projectCheckpoint } from '../store/edits';
 import { toast } from '../store/notices';
 import { getState, set } from '../store/store';
 
-/** Looks which media isn't where the project has it, and marks that from then on. Answers how many files were lost. */
+/** Looks which media and pictures of titles aren't where the project has them, and marks that from then on. Answers how many files were lost. */
 async function lookForFiles(): Promise<number> {
   const { session } = projectCheckpoint();
-  const paths = new Set(Object.values(getState().project.items).flatMap(({ media, offline }) => (media?.path && !offline ? media.path : [])));
+  const { project } = getState();
+  const media = Object.values(project.items).flatMap((item) => (item.media?.path && !item.offline ? item.media.path : []));
+  const paths = new Set([...media, ...titlePictures(project)]);
   const lost = new Set(paths.size > 0 ? await invokeMain<string[]>('media:missing', [...paths]) : []);
   if (projectCheckpoint().session !== session) return 0;
   const { lostFiles: before } = getState();

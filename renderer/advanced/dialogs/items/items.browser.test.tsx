@@ -4,6 +4,8 @@ import type { MediaInfo } from '../../../../src/core/model/media';
 import type { ProjectItem } from '../../../../src/core/model/project';
 import { rational } from '../../../../src/core/time/rational';
 import { addressOf } from '../../../media/testing/files';
+import { createGraphic, createLayer } from '../../../model/titles/graphic';
+import { pictureFiles } from '../../../model/titles/pictures';
 import { clearPage } from '../../../ui/testing';
 import { dispatch } from '../../core/registry/commands';
 import { undo } from '../../core/store/edits';
@@ -100,6 +102,24 @@ test('what lay on a disk that is gone is listed for as long as that is away', as
   missing = [];
   await dispatch('file.linkMedia');
   await expect.element(page.getByText('Nothing is offline.')).toBeVisible();
+});
+
+test('a logo that titles have lost is found once for all of them, with what lies beside it', async () => {
+  const svg = URL.createObjectURL(new Blob(['<svg xmlns="http://www.w3.org/2000/svg" width="4" height="4"/>'], { type: 'image/svg+xml' }));
+  const there = new Set(['/films/take.mov', '/new/Brand.svg', '/new/Star.png']);
+  await showDialog('file.linkMedia', (film) => {
+    for (const [id, ...files] of [['first', '/old/Logo.svg'], ['second', '/old/Logo.svg', '/old/Star.png']] as const) {
+      film.graphics[id] = { ...createGraphic(id), id, layers: files.map((filePath) => createLayer('file', { filePath })) };
+      film.items[id] = { id, kind: 'graphic', name: id, parentId: null, graphicId: id, createdAt: 0 };
+    }
+  }, {
+    'media:missing': (paths: string[]) => paths.filter((path) => !there.has(path)), 'media:url': () => svg, 'sx:dialog.open': () => ['/new/Brand.svg'],
+  });
+  await expect.element(page.getByText('/old/Star.png')).toBeVisible();
+  await userEvent.click(page.getByRole('button', { name: 'Locate…' }).first());
+  await expect.element(page.getByText('Nothing is offline.')).toBeVisible();
+  const { graphics } = getState().project;
+  expect([graphics.first!, graphics.second!].map(pictureFiles)).toEqual([['/new/Brand.svg'], ['/new/Brand.svg', '/new/Star.png']]);
 });
 
 test('properties are those of the clip that was clicked, else of the first selected item', async () => {

@@ -1,31 +1,35 @@
 import { useEffect } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { showsFile } from '../../../model/editing/sourceItem';
+import { baseName } from '../../../bridge/files';
 import { listOfflineItems, makeItemsOffline } from '../../../model/housekeeping/offlineItems';
+import { titlePictures } from '../../../model/titles/pictures';
 import { Button, VirtualList } from '../../../ui';
 import { EditorDialog, formDialog } from '../../controls';
 import { selectedItems } from '../../core/commands/subjects';
 import { lookForFilesAgain } from '../../core/project/lostFiles';
 import type { DialogView, DialogViews } from '../../core/registry/dialogs';
 import { useApp } from '../../core/store/useApp';
-import { relinkItem } from '../../media/ingest/itemFiles';
+import { relinkItem, relinkPicture } from '../../media/ingest/itemFiles';
 import './items.css';
 
 const LinkMediaDialog: DialogView = ({ onClose }) => {
   const project = useApp((state) => state.project);
   const lost = useApp((state) => state.lostFiles);
   useEffect(lookForFilesAgain, []);
-  const items = listOfflineItems(project, lost);
+  const items = listOfflineItems(project, lost).map(({ id, name, media }) => ({ key: id, name, path: media?.path || t('missing'), locate: () => relinkItem(id) }));
+  const pictures = titlePictures(project).filter((path) => lost.has(path)).map((path) => ({ key: path, name: baseName(path), path, locate: () => relinkPicture(path) }));
+  const rows = [...items, ...pictures];
   return (
     <EditorDialog title={t('Link Media')} cancelLabel={t('Close')} width={560} onClose={onClose}>
-      {items.length === 0 ? t('Nothing is offline.') : (
-        <VirtualList className="offline-items" count={items.length}>
+      {rows.length === 0 ? t('Nothing is offline.') : (
+        <VirtualList className="offline-items" count={rows.length}>
           {(index) => {
-            const { id, name, media } = items[index]!;
+            const { key, name, path, locate } = rows[index]!;
             return (
-              <div key={id}>
-                <span className="mv-cut" dir="auto">{name}<small className="mv-cut">{media?.path || t('missing')}</small></span>
-                <Button size="sm" onClick={() => void relinkItem(id)}>{t('Locate…')}</Button>
+              <div key={key}>
+                <span className="mv-cut" dir="auto">{name}<small className="mv-cut">{path}</small></span>
+                <Button size="sm" onClick={() => void locate()}>{t('Locate…')}</Button>
               </div>
             );
           }}

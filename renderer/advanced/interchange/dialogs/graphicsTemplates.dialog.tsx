@@ -1,6 +1,8 @@
 import type { ReactNode } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { hostErrorMessage } from '../../../bridge/host';
+import { picturesBeside } from '../../../model/saving/filesBeside';
+import { pictureFiles, relinkPictures } from '../../../model/titles/pictures';
 import { formDialog } from '../../controls';
 import { workOn } from '../../core/commands/laterWork';
 import { editedTitle } from '../../core/commands/subjects';
@@ -38,6 +40,8 @@ const installTemplate = (path: string): Promise<void> => workOn('install-graphic
       toast('error', t('Not a Movri graphics template.'), t('Motion graphics templates from other editors are not supported.'));
       return;
     }
+    // Whoever hands a template on adds its logo.
+    relinkPictures([template.document], await picturesBeside(pictureFiles(template.document), path));
     const isDone = place.mutate(t('Install Template'), (project) => installGraphicsTemplate(project, template, targetBin(project)));
     if (isDone) toast('success', t('Template installed into the project.'));
   } catch (error) {

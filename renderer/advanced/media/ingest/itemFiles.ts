@@ -9,9 +9,11 @@ import { mayHoldFootage } from '../../../model/editing/setItemMedia';
 import { withOtherFiles } from '../../../model/housekeeping/namedFiles';
 import { isMissing } from '../../../model/housekeeping/offlineItems';
 import { kindOf } from '../../../model/media/media';
-import { filesBeside } from '../../../model/saving/filesBeside';
+import { filesBeside, picturesBeside } from '../../../model/saving/filesBeside';
 import { forReading } from '../../../model/timeline/reading';
+import { relinkPictures, titlePictures } from '../../../model/titles/pictures';
 import { workOn } from '../../core/commands/laterWork';
+import { pictureLayer } from '../../core/commands/pictureLayer';
 import { host } from '../../core/host/hostAdapter';
 import { setStatus, toast } from '../../core/store/notices';
 import { getState } from '../../core/store/store';
@@ -87,6 +89,19 @@ export const relinkItem = (itemId: string): Promise<void> => workOn('relinkItem'
     return linkFile(project, itemId, file);
   };
   if (place.mutate(t('Link Media'), link)) toast('success', t('Media relinked.'));
+});
+
+/** Asks for a picture that titles have lost, and gives it to all of them. Others that lie beside it are found with it. */
+export const relinkPicture = (lost: string): Promise<void> => workOn('relinkPicture', async (place) => {
+  const { project } = getState();
+  const [path] = await host.dialog.open({
+    title: t('Locate {value}', { value: baseName(lost) }), filters: [{ name: t('Images'), extensions: ['png', 'jpg', 'jpeg', 'tif', 'svg'] }],
+  });
+  if (path === undefined) return;
+  // Fails for a file that holds no picture.
+  await pictureLayer(path, { width: 1, height: 1 });
+  const found = (await picturesBeside(titlePictures(project), path)).set(lost, path);
+  if (place.mutate(t('Link Media'), ({ graphics }) => relinkPictures(Object.values(graphics), found))) toast('success', t('Media relinked.'));
 });
 
 /** Asks for a smaller copy of an item's file, which plays in its place. */
