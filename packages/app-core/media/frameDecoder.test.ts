@@ -63,6 +63,8 @@ test.each([0, 10])('each frame of a tape on MPEG-2 is found wherever decoding be
   const [tape, file] = [await makeShot(folder, shot), `${late} behind.mpg`];
   execFileSync('ffmpeg', ['-v', 'error', '-i', tape, '-itsoffset', String(late / 25), '-i', tape, '-map', '1:v', '-map', '0:a', '-c', 'copy', '-f', 'vob', path.join(folder, file)]);
   const request = await requestFor({ file });
+  // Seconds that are decoded ahead of each frame: those from one key frame to the next, and a little more.
+  expect(request.source.leadIn).toBeLessThan(1.5);
   const wanted = [120, 121, 122, 123, 124, 125, 126, 127];
   const found: number[] = [];
   for (const frame of wanted) {

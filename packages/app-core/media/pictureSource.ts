@@ -92,8 +92,10 @@ async function storedAhead(info: MediaInfo, tools: MediaTools): Promise<number> 
  */
 async function leadInOf(info: MediaInfo, tools: MediaTools): Promise<number> {
   if (!WITHOUT_INDEX.test(info.container)) return storedAhead(info, tools);
-  const { packets = [] } = await probePicture(info, MEASURED_PACKETS, 'packet=pts_time,flags', tools);
-  const timed = packets.map(({ pts_time: time, flags }) => ({ time: Number(time), isKey: flags?.startsWith('K') })).filter(({ time }) => time >= 0);
+  const { packets = [] } = await probePicture(info, MEASURED_PACKETS, 'packet=pts_time,dts_time,flags', tools);
+  // Many a key frame of a tape has no time at which it is shown.
+  const timed = packets.map(({ pts_time: shown, dts_time: stored, flags }) => ({ time: Number(shown ?? stored), isKey: flags?.startsWith('K') }))
+    .filter(({ time }) => time >= 0);
   const places = [...timed.filter(({ isKey }) => isKey).map(({ time }) => time), Math.max(0, ...timed.map(({ time }) => time))];
   return MISSED + Math.max(0, ...places.slice(1).map((time, i) => time - places[i]!));
 }
