@@ -5,7 +5,7 @@ import type { Project, ProjectItem } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
 import { createSequence } from '../../../src/core/model/sequence';
 import type { Rational } from '../../../src/core/time/rational';
-import { convertFrames, timecodePace } from '../../../src/core/time/rational';
+import { convertFrames, framesToSeconds, timecodePace } from '../../../src/core/time/rational';
 import { parseFramesAs, parseTimecode, timecodeOfDay } from '../../../src/core/time/timecode';
 import { itemOf } from '../time/shownClip';
 import { sourceRate } from '../time/itemTime';
@@ -43,6 +43,9 @@ export function timecodeAt(item: ProjectItem, frame: number, rate: Rational): st
   }
 }
 
+/** Hours after midnight in which a recording that belongs to others of the evening may begin. */
+const NIGHT = 6;
+
 /** Where the item's timecode begins, in frames of the timebase; undefined without a readable one. */
 function clockOf(item: ProjectItem, timebase: Rational, ignoreHours = false): number | undefined {
   const text = startText(item);
@@ -54,6 +57,12 @@ function clockOf(item: ProjectItem, timebase: Rational, ignoreHours = false): nu
   } catch {
     return undefined;
   }
+}
+
+/** The frames after which an item's timecode begins anew. */
+function dayOf(item: ProjectItem, timebase: Rational): number {
+  const rate = sourceRate(item, timebase);
+  return convertFrames(parseStart(startText(item).replace(/\d/g, '0').replace(/^0+/, '24'), rate), rate, timebase);
 }
 
 /** The same, from midnight on without one. */
@@ -76,7 +85,10 @@ export function clocksOf(items: readonly (ProjectItem | undefined)[], timebase: 
   });
   const first = clocks.findIndex((clock) => clock !== undefined);
   const shown = first < 0 ? 0 : clocks[first]! / paces[first]!;
-  return clocks.map((clock, i) => (clock === undefined ? undefined : clock - Math.round(shown * (paces[i]! - 1))));
+  const together = clocks.map((clock, i) => (clock === undefined ? undefined : clock - Math.round(shown * (paces[i]! - 1))));
+  const latest = Math.max(...together.map((clock = 0) => clock));
+  const isOfNight = (clock: number) => framesToSeconds(latest - clock, timebase) > (24 - NIGHT) * 3600;
+  return together.map((clock, i) => (clock !== undefined && isOfNight(clock) ? clock + dayOf(items[i]!, timebase) : clock));
 }
 
 /**

@@ -204,6 +204,8 @@ const ntsc = rational(30000, 1001);
 
 test.each([
   ['timecode', { syncPoint: 'timecode' }, [timecode('01:00:10:00'), timecode('01:00:12:12')], [0, 62]],
+  ['timecode, over midnight', { syncPoint: 'timecode' }, [timecode('00:00:02:12'), timecode('23:59:50:00')], [312, 0]],
+  ['drop-frame timecode, over midnight', { syncPoint: 'timecode' }, [timecode('23:59:00;02', ntsc), timecode('00:09:00;02', ntsc)], [0, 15000]],
   ['timecode without hours', { syncPoint: 'timecode', ignoreHours: true }, [timecode('02:00:10:00'), timecode('01:00:12:12')], [0, 62]],
   // Ten minutes of drop-frame timecode are ten minutes of film.
   ['drop-frame timecode', { syncPoint: 'timecode' }, [timecode('00:00:00;00', ntsc), timecode('00:10:00;00', ntsc)], [0, 15000]],
