@@ -4,7 +4,6 @@ import type { Project, ProjectItem } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
 import type { Rational } from '../../../src/core/time/rational';
 import { rateFactor, secondsToFrames } from '../../../src/core/time/rational';
-import { framesADay } from '../../../src/core/time/timecode';
 import { retime } from '../effects/measured';
 import { framesOf, isStill } from '../media/media';
 import { setSourceStart, sourceStart } from '../time/clipSpeed';
@@ -12,7 +11,7 @@ import { fileSeconds, fileSpeed, sourceRate } from '../time/itemTime';
 import { shiftSource } from '../time/shiftSource';
 import { playedSpan, rampPosition, rampTime } from '../time/speedRamp';
 import { allTracks } from '../timeline/lookup';
-import { startTimecode } from '../timeline/multicamSequence';
+import { dayOf, startTimecode } from '../timeline/multicamSequence';
 import { onPlainTracks } from '../timeline/plainTracks';
 import { forReading } from '../timeline/reading';
 import { itemSourceFrames } from './sourceItem';
@@ -76,7 +75,7 @@ function stretchesOf(project: Project, item: ProjectItem, before: MediaInfo, med
   });
   const [was, is] = [stretchOf(before), stretchOf(media)];
   // One may have been recorded over midnight, and the other begin after it.
-  const day = framesADay(rate, media.startTimecode?.includes(';'));
+  const day = dayOf(asRecorded, rate);
   const later = [0, day, -day].map((days) => is.start + days - was.start).find((frames) => frames < was.length && -frames < is.length);
   return { was, is, later };
 }

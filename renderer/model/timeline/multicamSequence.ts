@@ -59,14 +59,12 @@ function clockOf(item: ProjectItem, timebase: Rational, ignoreHours = false): nu
   }
 }
 
-/** The frames after which an item's timecode begins anew. */
-function dayOf(item: ProjectItem, timebase: Rational): number {
-  const rate = sourceRate(item, timebase);
-  return convertFrames(parseStart(startText(item).replace(/\d/g, '0').replace(/^0+/, '24'), rate), rate, timebase);
-}
-
 /** The same, from midnight on without one. */
 export const startTimecode = (item: ProjectItem, timebase: Rational, ignoreHours = false): number => clockOf(item, timebase, ignoreHours) ?? 0;
+
+/** The frames after which an item's timecode begins anew. */
+export const dayOf = (item: ProjectItem, timebase: Rational): number =>
+  startTimecode({ ...item, interpret: { ...item.interpret, startTimecode: startText(item).replace(/\d/g, '0').replace(/^0+/, '24') } }, timebase);
 
 /** Such as a recorder's take. */
 const isSoundAlone = ({ media }: ProjectItem): boolean => media !== undefined && !media.video;

@@ -55,11 +55,9 @@ export function framesToTimecode(frames: number, rate: Rational, drop = false): 
   return `${clock(seconds)}${dropped ? ';' : ':'}${padDigits(count % fps)}`;
 }
 
-/** The frames after which timecode that tells the time of day begins anew. */
-export const framesADay = (rate: Rational, drop = false): number => timecodePartsToFrames({ hours: 24, minutes: 0, seconds: 0, frames: 0 }, rate, drop);
-
 /** The time of day so many frames after a midnight, as recordings have it that went on into the next day. */
-export const timecodeOfDay = (frames: number, rate: Rational, drop = false): string => framesToTimecode(frames % framesADay(rate, drop), rate, drop);
+export const timecodeOfDay = (frames: number, rate: Rational, drop = false): string =>
+  framesToTimecode(frames % timecodePartsToFrames({ hours: 24, minutes: 0, seconds: 0, frames: 0 }, rate, drop), rate, drop);
 
 function partsOf(body: string): TimecodeParts | undefined {
   const pieces = /^\d+$/.test(body)
