@@ -4,7 +4,7 @@ import type { Sequence, Track } from '../../../../src/core/model/sequence';
 import { FRAME_RATE_PRESETS } from '../../../../src/core/time/presets';
 import type { Rational } from '../../../../src/core/time/rational';
 import { nominalFps, timecodePace } from '../../../../src/core/time/rational';
-import { framesToTimecode, padDigits, parseTimecode } from '../../../../src/core/time/timecode';
+import { framesToTimecode, padDigits, parseTimecode, timecodeOfDay } from '../../../../src/core/time/timecode';
 import { interpretedSpeed, sourceSpeed } from '../../../audio/mix/sourcePath';
 import { pieceStart } from '../../../model/time/clipSpeed';
 import { sourceRate } from '../../../model/time/itemTime';
@@ -38,7 +38,7 @@ export const canDropFrames = ({ num, den }: Rational): boolean =>
   FRAME_RATE_PRESETS.some(({ rate, dropFrameCapable }) => dropFrameCapable && rate.num === num && rate.den === den);
 
 export const edlTimecode = (frames: number, timebase: Rational, dropFrame = false): string =>
-  framesToTimecode(Math.max(0, Math.round(frames)), timebase, dropFrame);
+  timecodeOfDay(Math.max(0, Math.round(frames)), timebase, dropFrame);
 
 /** Old machines' word for no tape. */
 const NO_TAPE = 'AX';
