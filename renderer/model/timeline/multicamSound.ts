@@ -33,7 +33,7 @@ export function cameraParts(clip: Clip): CameraPart[] {
 function soundTracksOf({ videoTracks, audioTracks }: Sequence): Track[][] {
   const own = videoTracks.map(({ clips }) => {
     const recordings = new Set(clips.map(({ itemId }) => itemId));
-    return audioTracks.filter((track) => track.clips.some(({ itemId }) => recordings.has(itemId)));
+    return audioTracks.filter((track) => track.clips.some(({ itemId }) => itemId !== undefined && recordings.has(itemId)));
   });
   const isFilmed = (camera: number) => videoTracks[camera]!.clips.length > 0;
   return own.map((tracks, camera) => (tracks.length > 0 || !isFilmed(camera) ? tracks : audioTracks.filter((track, i) => i === camera && !own.flat().includes(track))));

@@ -82,7 +82,7 @@ test('a nested clip sounds as the clips inside it, at its own pace', () => {
   clip.speed.rate = 2;
   expect(soundsInside(clip, around, inside)).toMatchObject([{ start: 1010, duration: 12.5, inPoint: 10, speed: { rate: 2 } }]);
   // Of two cameras, first the other one is heard.
-  inside.videoTracks = [createTrack('video', 0), createTrack('video', 1)];
+  inside.videoTracks = [0, 1].map((camera) => ({ ...createTrack('video', camera), clips: [createClip({ duration: 200 })] }));
   clip.multicam = { angle: 1, angleCount: 2, switches: [{ time: 0, angle: 1 }, { time: 15, angle: 0 }] };
   expect(soundsInside(clip, around, inside)).toMatchObject([{ start: 1015, duration: 7.5, inPoint: 20, speed: { rate: 2 } }]);
 });
