@@ -195,7 +195,12 @@ test('what is put above a picture leaves the sound of that alone', () => {
   drop('item', 'take', at(50, 'V2'));
   drop('item', 'take', at(50, 'V1'));
   // The second one replaces what was there, sound and all.
-  expect(film().audioTracks.map(({ clips }) => clips.map(({ name, start }) => `${name} ${start}`))).toEqual([['a 0', 'take 50'], ['take 50'], []]);
+  const sounds = () => film().audioTracks.map(({ clips }) => clips.map(({ name, start }) => `${name} ${start}`));
+  expect(sounds()).toEqual([['a 0', 'take 50'], ['take 50'], []]);
+  // Where all tracks sound, there is one more.
+  drop('item', 'take', at(50, 'V3'));
+  drop('item', 'take', at(60, 'V2'));
+  expect(sounds()).toEqual([['a 0', 'take 50'], ['take 50'], ['take 50'], ['take 60']]);
 });
 
 test('items that are selected together are put down one after the other by any of them, a single one alone', () => {

@@ -2,22 +2,12 @@ import { t } from '../../../../../packages/app-core/i18n/translator';
 import type { Track } from '../../../../../src/core/model/sequence';
 import type { SourcePlacement, SourceRequest } from '../../../../model/editing/sourceEdit';
 import { clipSourceRange, dragToTimeline } from '../../../../model/editing/sourceEdit';
+import { itemHasAudio } from '../../../../model/editing/sourceItem';
 import type { EditContext, EditResult } from '../../../../model/timeline/edit';
 import { clipEnd, isFree, targetedAudioTracks } from '../../../../model/timeline/lookup';
 import { trackEdit } from '../../../../model/timeline/plainTracks';
+import { addTracks } from '../../../../model/timeline/tracks';
 import { usualScaling } from '../../../core/project/usualScaling';
-
-/**
- * Where the sound goes of what is put over a picture that it doesn't replace, such as the second camera of an event: to the first
- * free track, if the targeted ones sound there already.
- */
-function soundBeside(context: EditContext, source: SourceRequest, videoTrackId: string, at: number): Pick<SourcePlacement, 'audioTrackIds'> {
-  const { sequence } = context;
-  const isFreeThere = (track: Track) => isFree(track, at, at + clipSourceRange(context, source).length);
-  if (sequence.videoTracks[0]?.id === videoTrackId || targetedAudioTracks(sequence).every(isFreeThere)) return {};
-  const free = sequence.audioTracks.find((track) => !track.locked && isFreeThere(track));
-  return free ? { audioTrackIds: [free.id] } : {};
-}
 
 /** Where the first clip begins of what is put down. */
 export interface Landing {
@@ -27,22 +17,36 @@ export interface Landing {
   isInserting: boolean;
 }
 
-/** Puts an item down. On a track for sound it brings its sound alone. */
-export function putDown(
-  context: EditContext, { takeVideo, takeAudio, ...source }: SourceRequest, { track: { id, kind }, at, isInserting }: Landing,
+/**
+ * Where the sound goes of what is put over a picture that it doesn't replace, such as the second camera of an event: where the
+ * targeted tracks sound already, to the first free one, or else to a new one.
+ */
+function soundBeside(context: EditContext, sources: readonly SourceRequest[], { track, at, isInserting }: Landing): Pick<SourcePlacement, 'audioTrackIds'> {
+  const { project, sequence } = context;
+  const sounds = ({ itemId, takeVideo, takeAudio }: SourceRequest) => takeVideo && takeAudio && itemHasAudio(project.items[itemId]!);
+  if (isInserting || track.id === sequence.videoTracks[0]?.id || !sources.some(sounds)) return {};
+  const end = sources.reduce((next, source) => next + clipSourceRange(context, source).length, at);
+  const isFreeThere = (other: Track) => isFree(other, at, end);
+  if (targetedAudioTracks(sequence).every(isFreeThere)) return {};
+  const takesIt = (other: Track) => !other.locked && !other.muted && isFreeThere(other);
+  if (!sequence.audioTracks.some(takesIt)) addTracks(sequence, { audio: 1 });
+  return { audioTrackIds: [sequence.audioTracks.find(takesIt)!.id] };
+}
+
+/** Puts an item down, its sound on the tracks for it. */
+function putDown(
+  context: EditContext, { takeVideo, takeAudio, ...source }: SourceRequest, { track: { kind }, at, isInserting }: Landing, tracks: SourcePlacement,
 ): EditResult {
   const request: SourceRequest = {
     ...source, takeVideo: takeVideo && kind === 'video', takeAudio: takeAudio && (kind === 'audio' || takeVideo), frameScaling: usualScaling(source.itemId),
   };
-  const tracks = kind === 'audio' ? { audioTrackIds: [id] } : { videoTrackId: id, ...!isInserting && soundBeside(context, request, id, at) };
   return dragToTimeline(context, request, { at, mode: isInserting ? 'insert' : 'overwrite', ...tracks });
 }
 
-/** Puts items down one after the other. */
-export const putInOrder = trackEdit((context: EditContext, sources: readonly SourceRequest[], { at, ...landing }: Landing): EditResult => {
+const putEach = trackEdit((context: EditContext, sources: readonly SourceRequest[], { at, ...landing }: Landing, tracks: SourcePlacement): EditResult => {
   let next = at;
   const results = sources.map((source) => {
-    const result = putDown(context, source, { ...landing, at: next });
+    const result = putDown(context, source, { ...landing, at: next }, tracks);
     next = Math.max(next, ...result.created.map(clipEnd));
     return result;
   });
@@ -53,3 +57,9 @@ export const putInOrder = trackEdit((context: EditContext, sources: readonly Sou
     warnings: results.flatMap(({ warnings }) => warnings ?? []),
   };
 });
+
+/** Puts items down one after the other. On a track for sound they bring their sound alone. */
+export function putInOrder(context: EditContext, sources: readonly SourceRequest[], landing: Landing): EditResult {
+  const { id, kind } = landing.track;
+  return putEach(context, sources, landing, kind === 'audio' ? { audioTrackIds: [id] } : { videoTrackId: id, ...soundBeside(context, sources, landing) });
+}

@@ -13,9 +13,9 @@ const isSameTransition = (was: Transition, is: Transition): boolean => was.id ==
 const areSame = <Item>(was: readonly Item[], is: readonly Item[], isSame: (was: Item, is: Item) => boolean): boolean =>
   was.length === is.length && is.every((item, at) => isSame(was[at]!, item));
 
-/** The track as it was, if the edit left it alone. */
-const kept = (was: Track, is: Track): Track =>
-  (areSame(was.clips, is.clips, isSameClip) && areSame(was.transitions, is.transitions, isSameTransition) ? was : is);
+/** The track as it was, if the edit left it alone. A new one was nothing. */
+const kept = (was: Track | undefined, is: Track): Track =>
+  (was && areSame(was.clips, is.clips, isSameClip) && areSame(was.transitions, is.transitions, isSameTransition) ? was : is);
 
 /**
  * The sequence as an edit of its clips would leave it, and what the edit answers. It runs on plain copies: a step of the
@@ -29,8 +29,8 @@ export function tryOut<Result>(project: Project, sequence: Sequence, edit: (cont
     result,
     after: {
       ...after,
-      videoTracks: after.videoTracks.map((track, at) => (sequence.videoTracks[at] ? kept(sequence.videoTracks[at], track) : track)),
-      audioTracks: after.audioTracks.map((track, at) => kept(sequence.audioTracks[at]!, track)),
+      videoTracks: after.videoTracks.map((track, at) => kept(sequence.videoTracks[at], track)),
+      audioTracks: after.audioTracks.map((track, at) => kept(sequence.audioTracks[at], track)),
     },
   };
 }
