@@ -1,7 +1,7 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
-import type { Sequence, Track } from '../../../src/core/model/sequence';
+import type { Sequence } from '../../../src/core/model/sequence';
 import { framesToSeconds, secondsToFrames } from '../../../src/core/time/rational';
 import { nestedSequenceOf } from '../../model/frameGraph/revisions';
 import { allClips, clipById, frames } from '../../model/simple/clips';
@@ -92,10 +92,10 @@ interface Voice {
 
 const nestedIn = (project: Project, clip: Clip): Sequence | undefined => project.sequences[nestedSequenceOf(project, clip) ?? ''];
 
-/** What a sequence lets be heard of its tracks, or of some of them. */
-function heardClips(sequence: Sequence, tracks: readonly Track[] = sequence.audioTracks): Clip[] {
+/** What a sequence lets be heard. */
+function heardClips(sequence: Sequence): Clip[] {
   const isSilenced = soundsOfMutedPictures(sequence);
-  return heardTracks(sequence).filter((track) => tracks.includes(track)).flatMap(({ clips }) => clips.filter((clip) => !isSilenced(clip)));
+  return heardTracks(sequence).flatMap(({ clips }) => clips.filter((clip) => !isSilenced(clip)));
 }
 
 /** Who may be heard in a clip between two frames from its start, also in the sequence that it plays. */
@@ -114,10 +114,16 @@ function voicesIn(project: Project, sequence: Sequence, clip: Clip, from = 0, to
     .map((voice) => ({ ...voice, clips: [clip.id, ...voice.clips] }));
 }
 
-/** Who may be heard in the film, lane by lane. */
+/**
+ * Who may be heard in the film, lane by lane. Beside songs and effects there are only those whom a picture shows, as a webcam that was put
+ * on top, or a recording with a microphone on a track of its own.
+ */
 function voicesOf(project: Project): Voice[] {
   const sequence = seqOf(project);
-  return heardClips(sequence, [voiceTrack(sequence), ...extraVoiceTracks(sequence)]).flatMap((clip) => voicesIn(project, sequence, clip));
+  const forVoices = new Set([voiceTrack(sequence), ...extraVoiceTracks(sequence)].flatMap(({ clips }) => clips));
+  const pictures = new Set(sequence.videoTracks.flatMap(({ clips }) => clips.flatMap(({ linkId }) => linkId || [])));
+  return heardClips(sequence).filter((clip) => forVoices.has(clip) || pictures.has(clip.linkId ?? ''))
+    .flatMap((clip) => voicesIn(project, sequence, clip));
 }
 
 /** Where a voice's words are heard in a sequence as it is now. */

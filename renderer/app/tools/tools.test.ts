@@ -7,12 +7,13 @@ import { rational } from '../../../src/core/time/rational';
 import * as mediaReaders from '../../media/reading/mediaReaders';
 import { measure } from '../../media/analysis/measure';
 import { mediaReaderFor } from '../../media/reading/mediaReaders';
-import { addVoiceOver } from '../../model/simple/addItem';
+import { addItem, addVoiceOver } from '../../model/simple/addItem';
 import { split } from '../../model/simple/cut';
 import { NAMES } from '../../model/simple/effects';
 import { mainTrack, muteLane, seqOf, voiceTrack } from '../../model/simple/lanes';
 import { setSpeed } from '../../model/simple/length';
-import { lanesOf, testFilm } from '../../model/simple/testFilm';
+import { toOverlay } from '../../model/simple/move';
+import { lanesOf, testFilm, testItem } from '../../model/simple/testFilm';
 import { detachAudio, setVolume } from '../../model/simple/volume';
 import { takeRampLength } from '../../model/time/speedRamp';
 import { setSpeedKeyframe } from '../../model/timeline/timeRemapping';
@@ -227,6 +228,16 @@ test('a quiet voice-over has its captions over a film that was turned down for i
   statuses.push(said('Waves', -20), said('Gulls', -20), said('Narrated', -34));
   await ended(captionsFromSpeech('cap-clean', 'en', () => undefined, () => false));
   expect(seqOf(film()).videoTracks.at(-1)!.clips.map(({ name }) => name).join()).toContain('Narrated');
+});
+
+test('who speaks in a picture on top gets captions, songs and effects none', async () => {
+  simpleStore.commit('Webcam', (project) => {
+    toOverlay(project, clipAt(1).id);
+    addItem(project, testItem(project, 'song', { picture: false }));
+  });
+  statuses.push({ state: 'done' }, { state: 'done', result: { segments: [{ start: 0, end: 1, text: 'Look' }] } });
+  expect(await ended(captionsFromSpeech('cap-clean', 'en', () => undefined, () => false))).toBe(1);
+  expect(asked.filter(({ method }) => method === 'cap.start').map(({ params: { path } }) => path)).toEqual(['/media/a.mp4', '/media/b.mp4']);
 });
 
 test('what is said in a scene of its own is heard as far as the film plays it, and written where it is heard', async () => {
