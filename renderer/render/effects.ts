@@ -8,7 +8,8 @@ import type { Pass, Picture } from './gpu/painter';
 import { copyPass, switchUniform, uniform } from './gpu/painter';
 import { gradeTables } from './gradeTables';
 import { idleGradeSections } from './idleGrade';
-import type { FrameShape } from '../model/frameGraph/placement';
+import type { FrameShape, Placement } from '../model/frameGraph/placement';
+import { enlargement, inverted } from '../model/frameGraph/placement';
 import type { Scene } from './scene';
 import { buildEffectShader, READY_EFFECT } from './shaders/build';
 import type { ShaderUniform } from './shaders/params';
@@ -22,6 +23,8 @@ export interface EffectSubject {
   clipTime: number;
   /** The picture's own pixels: the frame, or the source before it is placed. */
   shape: FrameShape;
+  /** How the frame lies in the picture on which the effect acts, where that was moved along. Absent: they are the same. */
+  carried?: Placement;
   matte?: Picture;
   /** What effects that look back saw one or two steps earlier. */
   past?: (steps: 1 | 2) => Pass | undefined;
@@ -59,6 +62,15 @@ function extrasOf(scene: Scene, instance: EffectInstance, subject: EffectSubject
   return {};
 }
 
+/** What {@link CARRIED_GLSL} needs. */
+function carriedUniforms(carried: Placement): ShaderUniform[] {
+  const seen = inverted(carried);
+  return [
+    uniform('u_ownAcross', carried.x), uniform('u_ownDown', carried.y),
+    uniform('u_seenAcross', seen.x), uniform('u_seenDown', seen.y), uniform('u_enlarged', enlargement(carried)),
+  ];
+}
+
 const reduced = (shape: FrameShape, factor: number): FrameShape => {
   const part = (pixels: number) => Math.ceil(pixels / factor);
   return { ...shape, width: part(shape.width), height: part(shape.height), scale: shape.scale / factor };
@@ -71,12 +83,12 @@ const RADII: Record<string, [id: string, standard: number]> = {
 
 /**
  * The size at which an effect is drawn. A blur leaves nothing finer than its radius, so a wide one is drawn small: it
- * looks the same and takes a fraction of the time.
+ * looks the same and takes a fraction of the time. `lengths`: pixels of `shape` for each one that a setting counts.
  */
-function drawnShape({ effectId, params }: EffectInstance, time: number, shape: FrameShape): FrameShape {
+function drawnShape({ effectId, params }: EffectInstance, time: number, shape: FrameShape, lengths: number): FrameShape {
   const setting = RADII[effectId];
   if (!setting || evalStringParam(params.dimensions, time, 'both') !== 'both') return shape;
-  const factor = Math.min(16, Math.floor(evalNumberParam(params[setting[0]], time, setting[1]) * shape.scale / 6));
+  const factor = Math.min(16, Math.floor(evalNumberParam(params[setting[0]], time, setting[1]) * lengths / 6));
   return factor < 2 ? shape : reduced(shape, factor);
 }
 
@@ -94,8 +106,10 @@ const DISTANCES: Record<string, (setting: (id: string, standard: number) => numb
   replicate: (setting) => setting('count', 2) / 2,
 };
 
-function smoothed({ painter }: Scene, picture: Picture, { effectId, params }: EffectInstance, time: number, shape: FrameShape): Picture | undefined {
-  const distance = DISTANCES[effectId]?.((id, standard) => evalNumberParam(params[id], time, standard), shape.scale) ?? 1;
+function smoothed(
+  { painter }: Scene, picture: Picture, { effectId, params }: EffectInstance, time: number, shape: FrameShape, lengths: number,
+): Picture | undefined {
+  const distance = DISTANCES[effectId]?.((id, standard) => evalNumberParam(params[id], time, standard), lengths) ?? 1;
   if (distance < 2) return undefined;
   if (picture.target) painter.pool.share(picture.target);
   return painter.drawn(copyPass(picture), reduced(shape, Math.min(16, Math.floor(distance))));
@@ -104,21 +118,22 @@ function smoothed({ painter }: Scene, picture: Picture, { effectId, params }: Ef
 /** Applies an effect to what a pass would draw. An effect without a picture of its own leaves it as it is. */
 export function effectPass(scene: Scene, input: Pass, instance: EffectInstance, subject: EffectSubject): Pass {
   const { painter, frame, fps, space } = scene;
-  const { clipTime, matte } = subject;
+  const { clipTime, matte, carried } = subject;
   const definition = effectDefinitionFor(instance);
-  const spec = definition && buildEffectShader(definition, instance, clipTime, space);
+  const spec = definition && buildEffectShader(definition, instance, clipTime, space, carried !== undefined);
   if (!spec) return input;
 
   const extras = extrasOf(scene, instance, subject);
+  const lengths = subject.shape.scale * (carried ? enlargement(carried) : 1);
   const before = spec.temporal ? painter.filled(input, subject.shape) : painter.picture(input, subject.shape);
   const looksBack = spec.temporal && stepBack(instance, clipTime, fps) !== undefined;
   const [last, earlier] = ([1, 2] as const).map((steps) => {
     const pass = looksBack ? subject.past?.(steps) : undefined;
     return pass && painter.filled(pass, frame);
   });
-  const shape = drawnShape(instance, clipTime, subject.shape);
+  const shape = drawnShape(instance, clipTime, subject.shape, lengths);
   const mask = instance.masks?.length
-    ? scene.masks.get(instance.masks, { ...subject.shape, clipTime, sourceSeconds: subject.source.sourceSeconds ?? 0 })
+    ? scene.masks.get(instance.masks, { ...subject.shape, scale: lengths, clipTime, sourceSeconds: subject.source.sourceSeconds ?? 0, carried })
     : undefined;
   // A mask mixes with the picture before the effect, which only a single pass still reads.
   const isMixedLater = mask !== undefined && (spec.passes > 1 || shape !== subject.shape);
@@ -126,7 +141,7 @@ export function effectPass(scene: Scene, input: Pass, instance: EffectInstance, 
 
   // Other effects read their own picture there.
   const isKeyed = instance.effectId === 'track-matte-key';
-  const stageB = isKeyed ? matte : smoothed(scene, before, instance, clipTime, subject.shape);
+  const stageB = isKeyed ? matte : smoothed(scene, before, instance, clipTime, subject.shape, lengths);
   let pass = copyPass(before);
   for (let index = 0; index < spec.passes; index++) {
     const stage = index === 0 ? before : painter.drawn(pass, shape);
@@ -134,7 +149,7 @@ export function effectPass(scene: Scene, input: Pass, instance: EffectInstance, 
     pass = {
       fragment: spec.fragment,
       pointwise: spec.pointwise,
-      uniforms: [...gradeUniforms(scene, spec.uniforms, instance, clipTime), ...extras.uniforms ?? []],
+      uniforms: [...gradeUniforms(scene, spec.uniforms, instance, clipTime), ...extras.uniforms ?? [], ...carried ? carriedUniforms(carried) : []],
       stage,
       stageB,
       textures: {

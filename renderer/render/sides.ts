@@ -62,7 +62,7 @@ export function sidePass(scene: Scene, side: LayerSide, matte?: Picture, past?: 
   if (own && !pass.stage) pass = copyPass(painter.drawn(pass, { ...insideFrame(own, frame), scale: frame.scale }));
   const decoded = pass.stage ? uprightSize(pass.stage) : frame;
   const size = own ?? decoded;
-  const { placement, framed, backdrop, onSource, onFrame } = layoutOf(side, frame, size);
+  const { placement, framed, backdrop, onSource, onFrame, carried } = layoutOf(side, frame, size);
 
   const subject: EffectSubject = { clipId, clipTime, source, shape: frame, matte };
   if (onSource.length > 0) {
@@ -80,7 +80,7 @@ export function sidePass(scene: Scene, side: LayerSide, matte?: Picture, past?: 
     // Before its start a clip looked as it does now.
     const earlier = (layer?: FrameLayer) => (layer && sidesOf(layer).find((other) => other.clipId === clipId)) ?? side;
     const draw = (from: LayerSide) => sidePass(scene, { ...from, effects: effectsBefore(from.effects, effect) }, matte);
-    pass = effectPass(scene, pass, effect, { ...subject, past: (steps) => draw(earlier(past?.[effect.id]?.[steps - 1])) ?? draw(side) });
+    pass = effectPass(scene, pass, effect, { ...subject, carried: carried.get(effect), past: (steps) => draw(earlier(past?.[effect.id]?.[steps - 1])) ?? draw(side) });
   }
   return pass;
 }

@@ -63,7 +63,10 @@ test.each<[effects: EffectInstance[], expected: string, frameScaling?: FrameScal
   // A picture that is only coloured, blurred or steadied keeps its detail when it is enlarged.
   [[newEffect('ruzudod'), newEffect('gaussian-blur'), newEffect('warp-stabilizer')], 'motion ruzudod gaussian-blur warp-stabilizer'],
   [[newEffect('rounded-crop'), newEffect('drop-shadow')], 'rounded-crop motion drop-shadow'],
+  // What a larger picture has outside the frame stays within reach.
   [[newEffect('crop')], 'motion crop', 'fill-frame'],
+  [[newEffect('sharpen'), masked('gaussian-blur'), newEffect('twirl')], 'sharpen gaussian-blur motion twirl', 'fill-frame'],
+  [[masked('mosaic')], 'mosaic motion', 'none'],
 ])('the first edit of a motion stores it behind what belongs to places of the picture: %#', (effects, expected, frameScaling) => {
   const clip = createClip({ effects, frameScaling });
   const motion = storedFixedEffect(clip, 'motion');

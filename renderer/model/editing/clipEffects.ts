@@ -8,7 +8,7 @@ import { evalParam, isAnimatedParam, removeKeyframe } from '../../../src/core/mo
 import type { ParamDef } from '../../../src/core/model/params';
 import { defaultParamValues } from '../../../src/core/model/params';
 import { findEffect, newEffect, removeEffects } from '../effects/effects';
-import { actsOnSource } from '../frameGraph/layout';
+import { actsOnSource, isCarriable } from '../frameGraph/layout';
 import { setDucking } from '../simple/ducking';
 import { NAMES, ownMotion, placeEffect } from '../simple/effects';
 import { ownVolume } from '../simple/fades';
@@ -67,9 +67,10 @@ function isOnPicture(effect: EffectInstance): boolean {
 
 /** Stores an effect that every clip has, at its place in the chain. */
 export function storeFixedEffect(clip: Clip, effect: EffectInstance): EffectInstance {
-  // Behind other effects a motion has the frame alone: what a larger picture has outside would never come into sight.
+  // Behind some effects a motion has the frame alone: what a larger picture has outside would never come into sight.
   const isLarger = clip.frameScaling === 'none' || clip.frameScaling === 'fill-frame';
-  return placeEffect(clip, effect, effect.effectId === 'motion' && !isLarger ? isOnPicture : undefined);
+  const isBefore = (other: EffectInstance) => effect.effectId === 'motion' && isOnPicture(other) && (!isLarger || isCarriable(other));
+  return placeEffect(clip, effect, isBefore);
 }
 
 /** The clip's own effect of that kind, stored when it is missing. */

@@ -1,3 +1,4 @@
+import { effectById } from '../../../src/core/catalogue/effectRegistry';
 import { KEYING_EFFECTS } from '../../../src/core/catalogue/effects/keying';
 import type { FrameScaling } from '../../../src/core/model/clip';
 import type { EffectInstance } from '../../../src/core/model/effects';
@@ -7,7 +8,7 @@ import { isOwnMotion } from '../simple/effects';
 import { stepBack } from './effects';
 import type { FrameShape, Motion, Placement, Size } from './placement';
 import {
-  aspectOf, coversFrame, FILLING, intersection, isUpright, mirrored, moved, nearestTurn, partPlaced, windowIn, within,
+  aspectOf, coversFrame, exceedsFrame, FILLING, fillsFrame, intersection, isUpright, mirrored, moved, nearestTurn, partPlaced, windowIn, within,
 } from './placement';
 
 /** Where a side's picture lies, and what is left to draw. */
@@ -21,6 +22,8 @@ export interface Layout {
   onSource: EffectInstance[];
   /** Effects on the frame. */
   onFrame: EffectInstance[];
+  /** For those of them that stand before a motion of the picture: how the frame lies in this one on which they act. */
+  carried: ReadonlyMap<EffectInstance, Placement>;
 }
 
 /**
@@ -59,6 +62,16 @@ function isWindow(effect: EffectInstance, time: number): boolean {
   if (effect.effectId !== 'crop' || evalBoolParam(effect.params.zoom, time) || !isHard(effect, time)) return false;
   const [left, top, right, bottom] = cropWindow(effect, time);
   return left < right && top < bottom;
+}
+
+/**
+ * Whether an effect may act after a motion that follows it, on a frame that is moved along: the picture then keeps its detail, and what it
+ * has outside the frame. It must read its picture near each place alone, and no other one.
+ */
+export function isCarriable({ effectId, masks }: EffectInstance): boolean {
+  const { geometric, temporal } = effectById(effectId) ?? {};
+  if (temporal || effectId === 'track-matte-key' || effectId.startsWith('vr-')) return false;
+  return !geometric || (effectId === 'mosaic' && !!masks?.length);
 }
 
 const radians = (degrees: number) => degrees * Math.PI / 180;
@@ -101,6 +114,13 @@ export const SCALES: Readonly<Record<string, string>> = { motion: 'scale', trans
 /** Whether a transform does nothing that a motion can't do. */
 const onlyMoves = (effect: EffectInstance, time: number): boolean => stepBack(effect, time, 1) === undefined
   && evalNumberParam(effect.params.skew, time) === 0 && evalNumberParam(effect.params.opacity, time, 100) === 100;
+
+/** Whether an effect moves or mirrors all of the picture, and not only what the frame shows of it. */
+const takesPicture = (effect: EffectInstance): boolean => effect.effectId.endsWith('-flip') || isOwnMotion(effect);
+
+/** Which of a clip's effects a motion or a flip behind them may take along. */
+export const carriableOf = (effects: readonly EffectInstance[]): EffectInstance[] =>
+  effects.slice(0, Math.max(0, effects.findLastIndex(takesPicture))).filter(isCarriable);
 
 /** The placement under an effect that moves or mirrors the picture. Nothing for one that has to be drawn. */
 function movedBy(
@@ -146,28 +166,38 @@ export function layoutOf(
   const framed = framedAs(scaling);
 
   let placement = framed;
-  const move = (isMoved: (effect: EffectInstance) => boolean) => {
+  const carried = new Map<EffectInstance, Placement>();
+  const move = (isMoved: (effect: EffectInstance) => boolean, hasBackdrop = false) => {
     while (isUpright(placement)) {
       // A crop is only drawn where nothing moves it: an enlarged part of the picture keeps its detail.
-      const at = waiting.findIndex((effect) => !isWindow(effect, clipTime));
+      const first = waiting.findIndex((effect) => !isWindow(effect, clipTime));
+      const windows = waiting.slice(0, Math.max(0, first));
+      const at = waiting.findIndex((effect, i) => i >= first && !isCarriable(effect));
       const effect = waiting[at];
-      const windows = waiting.slice(0, Math.max(0, at));
       if (!effect || ![...windows, effect].every(isMoved)) return;
       const seen = windows.reduce((lying, crop) => ({ ...lying, window: windowIn(lying, cropWindow(crop, clipTime)) }), placement);
       const next = movedBy(effect, seen, clipTime, aspectOf(frame));
       if (!next) return;
+      const passed = waiting.slice(first, at);
+      if (passed.length > 0) {
+        const motion = takesPicture(effect) ? movedBy(effect, FILLING, clipTime, aspectOf(frame)) : undefined;
+        // Where the picture's own edges come into sight, effects that act before leave them sharp.
+        const isWanted = hasBackdrop || exceedsFrame(seen) || coversFrame(next);
+        if (!motion || !(isWanted || fillsFrame(motion))) return;
+        if (!fillsFrame(motion)) for (const other of passed) carried.set(other, within(motion, carried.get(other) ?? FILLING));
+      }
       placement = next;
       softening.push(...softeningOf(effect, clipTime));
-      waiting.splice(0, at + 1);
+      waiting.splice(0, at + 1, ...passed);
     }
   };
   const onFrame = () => [...softening, ...waiting];
   if (scaling === 'fit-blur' && !isCutOut(effects)) {
     // Other motions take the frame along, with all that fills it, and crops cut that, too.
-    move((effect) => effect.effectId.endsWith('-flip') || isOwnMotion(effect));
+    move(takesPicture, true);
     if (!coversFrame(placement)) {
       const backdrop = framedAs('fill-frame', nearestTurn(placement));
-      return { placement, framed, backdrop, onSource, onFrame: onFrame() };
+      return { placement, framed, backdrop, onSource, onFrame: onFrame(), carried };
     }
   }
   move(() => true);
@@ -180,7 +210,7 @@ export function layoutOf(
       onSource.pop();
     }
   }
-  return { placement, framed, onSource, onFrame: onFrame() };
+  return { placement, framed, onSource, onFrame: onFrame(), carried };
 }
 
 /**

@@ -146,6 +146,15 @@ export interface Motion {
   rotation: number;
 }
 
+/** The part of an upright picture that lies in the frame. */
+function partInFrame({ x: [across, , left], y: [, down, top], window }: Placement): Placement['window'] {
+  return intersection(window, [Math.min(left, across + left), Math.min(top, down + top), Math.max(left, across + left), Math.max(top, down + top)]);
+}
+
+/** Whether some of an upright picture lies outside the frame. */
+export const exceedsFrame = (placement: Placement): boolean =>
+  partInFrame(placement).some((side, i) => Math.abs(side - placement.window[i]!) > EPSILON);
+
 /**
  * Moves the picture in the frame: `placement` must lie upright. `aspect`: how wide the frame is seen for its height. What lay
  * outside the frame comes into sight, unless only the frame's own content is moved.
@@ -162,11 +171,10 @@ export function moved(
   const x0 = anchor[0] - across[0] * position[0] - across[1] * position[1];
   const y0 = anchor[1] - down[0] * position[0] - down[1] * position[1];
   const { x: [fx, , ox], y: [, fy, oy] } = placement;
-  const frame = [Math.min(ox, fx + ox), Math.min(oy, fy + oy), Math.max(ox, fx + ox), Math.max(oy, fy + oy)] as const;
   return {
     x: [across[0] * fx, across[1] * fx, x0 * fx + ox],
     y: [down[0] * fy, down[1] * fy, y0 * fy + oy],
-    window: what === 'picture' ? placement.window : intersection(placement.window, frame),
+    window: what === 'picture' ? placement.window : partInFrame(placement),
   };
 }
 
@@ -200,6 +208,9 @@ export function density({ x, y }: Placement, picture: Size, frame: Size): [numbe
   ];
 }
 
+/** How many times as long what lies in a moved frame is as before. */
+export const enlargement = ({ x, y }: Placement): number => 1 / Math.sqrt(Math.abs(x[0] * y[1] - x[1] * y[0]));
+
 /** One filtered sample covers two pixels a side. Denser pictures take several, or fine detail would flicker. */
 export const samplesASide = (placement: Placement, picture: Size, frame: Size): number =>
   Math.min(8, Math.max(1, Math.ceil(Math.max(...density(placement, picture, frame)) / 2 - 0.05)));
@@ -213,6 +224,13 @@ export function placeInFrame({ x, y }: Placement, [u, v]: readonly [number, numb
   const determinant = x[0] * y[1] - x[1] * y[0];
   const [du, dv] = [(u - x[2]) / determinant, (v - y[2]) / determinant];
   return [du * y[1] - dv * x[1], dv * x[0] - du * y[0]];
+}
+
+/** How the frame lies in a picture that lies so in the frame. */
+export function inverted(placement: Placement): Pick<Placement, 'x' | 'y'> {
+  const [origin, across, down] = [placeInFrame(placement, [0, 0]), placeInFrame(placement, [1, 0]), placeInFrame(placement, [0, 1])];
+  const row = (axis: 0 | 1) => [across[axis] - origin[axis], down[axis] - origin[axis], origin[axis]] as const;
+  return { x: row(0), y: row(1) };
 }
 
 /** The frame's part that the picture touches: left, top, right and bottom in whole pixels. */

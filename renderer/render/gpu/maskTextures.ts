@@ -3,7 +3,7 @@ import { matteVersion, wantMatte } from '../files/mattes';
 import { maskPointsAt } from '../masks/mask';
 import type { Canvas2D } from '../masks/rasterize';
 import { canvas2D, rasterizeMasks } from '../masks/rasterize';
-import type { Size } from '../../model/frameGraph/placement';
+import type { Placement, Size } from '../../model/frameGraph/placement';
 
 const KEPT_MASKS = 24;
 
@@ -17,13 +17,15 @@ export interface MaskPlace {
   clipTime: number;
   /** Seconds of the source media. */
   sourceSeconds: number;
+  /** How the frame lies on that picture in which shapes have their points. Absent: it fills it. */
+  carried?: Placement;
 }
 
 /** What a mask looks like, in words: masks that look alike share one texture, whichever clip they belong to. */
-function appearance(mask: Mask, { clipTime, sourceSeconds }: MaskPlace): string {
+function appearance(mask: Mask, { clipTime, sourceSeconds, carried }: MaskPlace): string {
   const { kind, feather, opacity, expansion, inverted, matte } = mask;
   if (kind !== 'matte') {
-    return [kind, feather, opacity, expansion, inverted, ...maskPointsAt(mask, clipTime).flat()].join();
+    return [kind, feather, opacity, expansion, inverted, ...maskPointsAt(mask, clipTime).flat(), ...carried?.x ?? [], ...carried?.y ?? []].join();
   }
   if (!matte || !wantMatte(matte, sourceSeconds)) return 'none';
   return [feather, opacity, expansion, inverted, sourceSeconds.toFixed(3), matte.file, matteVersion(matte.file)].join();

@@ -18,11 +18,12 @@ test("a project's shaders are compiled before they are needed, in every form tha
   project.sequences[sequence.id] = sequence;
   const [track] = sequence.videoTracks;
   track?.clips.push(createClip({ effects: [effect('opacity'), effect('tint'), effect('gaussian-blur'), effect('unheard-of')] }));
+  track?.clips.push(createClip({ effects: [effect('median'), effect('motion')] }));
   track?.transitions.push({ effectId: 'cross-dissolve', params: {} } as unknown as Transition);
   const texts = [...projectShaders(project)];
-  // Copying, tint and dissolve with pictures that fill the frame or lie in it; the blur only filling it.
-  expect(texts.length).toBe(7);
-  expect(texts.filter((text) => text.includes('0.2627')).length).toBe(5);
+  // Copying, tint and dissolve with pictures that fill the frame or lie in it; the blurs and the motion only filling it, one also carried.
+  expect(texts.length).toBe(10);
+  expect(texts.filter((text) => text.includes('0.2627')).length).toBe(8);
 
   const programs = new Programs(gl);
   await programs.compile(texts);

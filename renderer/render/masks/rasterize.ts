@@ -1,4 +1,6 @@
 import type { Mask } from '../../../src/core/model/effects';
+import type { Placement } from '../../model/frameGraph/placement';
+import { inverted } from '../../model/frameGraph/placement';
 import { matteFrameAt } from '../files/mattes';
 import { expandedMatte } from './expandedMatte';
 import { maskPointsAt } from './mask';
@@ -19,12 +21,24 @@ interface MaskTimes {
   sourceSeconds?: number;
   /** Pixels of this surface for each pixel of the full frame, by which feather and expansion are measured. */
   scale?: number;
+  /** How the frame lies on this surface in which shapes have their points. Absent: it fills it. */
+  carried?: Placement;
 }
 
 const blur = (pixels: number) => (pixels > 0.5 ? `blur(${pixels / 2}px)` : 'none');
 
-function traceShape(context: Canvas2D, { kind }: Mask, points: [number, number][]): void {
+/** What takes pixels of a frame to where it lies on a surface. */
+function onSurface({ width, height }: Canvas2D['canvas'], placement: Placement): DOMMatrix2DInit {
+  const { x, y } = inverted(placement);
+  return { a: x[0], b: y[0] * height / width, c: x[1] * width / height, d: y[1], e: x[2] * width, f: y[2] * height };
+}
+
+function traceShape(context: Canvas2D, mask: Mask, { clipTime, carried }: MaskTimes): void {
+  const { kind } = mask;
+  const { width: across, height: down } = context.canvas;
+  const points = maskPointsAt(mask, clipTime).map(([x, y]): [number, number] => [x * across, y * down]);
   context.beginPath();
+  if (carried) context.setTransform(onSurface(context.canvas, carried));
   const [p, q = p] = points;
   if (kind === 'bezier') {
     points.forEach(([x, y], index) => (index ? context.lineTo(x, y) : context.moveTo(x, y)));
@@ -37,23 +51,24 @@ function traceShape(context: Canvas2D, { kind }: Mask, points: [number, number][
       left + width / 2, top + height / 2, Math.max(0.5, width / 2), Math.max(0.5, height / 2), 0, 0, 2 * Math.PI,
     );
   }
+  context.resetTransform();
 }
 
-function drawShape(context: Canvas2D, mask: Mask, { clipTime, scale = 1 }: MaskTimes): void {
-  const { width, height } = context.canvas;
+function drawShape(context: Canvas2D, mask: Mask, times: MaskTimes): void {
+  const { scale = 1 } = times;
   context.fillStyle = 'white';
   context.strokeStyle = 'white';
   context.lineJoin = 'round';
   context.filter = blur(mask.feather * scale);
-  traceShape(context, mask, maskPointsAt(mask, clipTime).map(([x, y]) => [x * width, y * height]));
+  traceShape(context, mask, times);
   const expansion = mask.expansion * scale;
   context.lineWidth = 2 * Math.abs(expansion);
   if (expansion < 0) {
     // Shape and erased edge are blurred as one, so that the edge leaves no seam.
-    const shape = canvas2D(width, height);
+    const shape = canvas2D(context.canvas.width, context.canvas.height);
     shape.lineWidth = context.lineWidth;
     shape.lineJoin = 'round';
-    traceShape(shape, mask, maskPointsAt(mask, clipTime).map(([x, y]) => [x * width, y * height]));
+    traceShape(shape, mask, times);
     shape.fillStyle = 'white';
     shape.fill();
     shape.globalCompositeOperation = 'destination-out';

@@ -2,7 +2,7 @@ import type { EffectDef, EffectInstance } from '../../../src/core/model/effects'
 import type { Transition, TransitionDef } from '../../../src/core/model/transitions';
 import type { ShaderUniform } from './params';
 import { declareParams, paramUniform, substituteParams, transitionUniforms } from './params';
-import { SHADER_PRELUDE, shaderPrelude } from './prelude';
+import { CARRIED_GLSL, SHADER_PRELUDE, shaderPrelude } from './prelude';
 
 /** A complete fragment shader. Its text never depends on values, so it names a compiled program. */
 export interface ShaderSpec {
@@ -26,7 +26,7 @@ const title = ({ id = 'unnamed' }: { id?: string }) => `// Draws ${id}`;
 /** What a shader's text says that it draws. */
 export const titleOf = (fragment: string): string => /^\/\/ Draws (.+)$/m.exec(fragment)?.[1] ?? 'A shader';
 
-/** Shader texts by definition, then by colour space. */
+/** Shader texts by definition, then by colour space and form. */
 type TextCache<Definition extends object> = WeakMap<Definition, Map<string, string>>;
 
 function cachedText<Definition extends object>(
@@ -42,18 +42,22 @@ function cachedText<Definition extends object>(
 const effectTexts: TextCache<Pick<EffectDef, 'params'>> = new WeakMap();
 const transitionTexts: TextCache<Pick<TransitionDef, 'params'>> = new WeakMap();
 
-/** The shader of an effect at `time`, in frames from the clip's start. Nothing for an effect that draws nothing. */
+/**
+ * The shader of an effect at `time`, in frames from the clip's start. Nothing for an effect that draws nothing. `isCarried`: it acts on
+ * a frame that was moved along with its picture.
+ */
 export function buildEffectShader(
   definition: Pick<EffectDef, 'params' | 'glsl' | 'passes' | 'temporal'> & { id?: string },
   instance: Pick<EffectInstance, 'params'> | undefined,
   time: number,
   space = 'rec709',
+  isCarried = false,
 ): ShaderSpec | undefined {
   const { glsl, params } = definition;
   if (!glsl) return undefined;
-  const fragment = cachedText(effectTexts, definition, space, () => `${shaderPrelude(space)}
+  const fragment = cachedText(effectTexts, definition, `${space} ${isCarried}`, () => `${shaderPrelude(space)}
 ${title(definition)}
-${declareParams(params, 'u_fx')}
+${isCarried ? CARRIED_GLSL : ''}${declareParams(params, 'u_fx')}
 vec4 applyEffect(vec4 c, vec2 uv) {
 ${substituteParams(glsl, params, 'u_fx')}
 }
@@ -61,7 +65,7 @@ uniform sampler2D u_mask;
 uniform float u_masked;
 void main() {
   vec4 c = stageInput();
-  vec4 result = applyEffect(c, v_uv);
+  vec4 result = applyEffect(c, ${isCarried ? 'ownPlace(v_uv)' : 'v_uv'});
   if (u_masked > 0.5) {
     // Colours count by their alpha, or a title would get a dark rim. Where nothing is left of it, its colour stays for blurs.
     float share = texture(u_mask, v_uv).a, alpha = mix(c.a, result.a, share);

@@ -252,6 +252,30 @@ vec3 sampleAtlas(sampler2D tex, vec3 rgb, float size) {
 ${EDGE_MIX_GLSL}
 ${PLACEMENT_GLSL}`;
 
+/**
+ * For an effect on a frame that was moved along with its picture: `uv`, settings and lengths are those of that frame, and what
+ * it reads there is read where it lies now. `u_enlarged`: how many times as large that frame is.
+ */
+export const CARRIED_GLSL = `
+uniform vec3 u_ownAcross;
+uniform vec3 u_ownDown;
+uniform vec3 u_seenAcross;
+uniform vec3 u_seenDown;
+uniform float u_enlarged;
+vec2 ownPlace(vec2 p) { return vec2(dot(u_ownAcross, vec3(p, 1.0)), dot(u_ownDown, vec3(p, 1.0))); }
+vec2 seenPlace(vec2 p) { return vec2(dot(u_seenAcross, vec3(p, 1.0)), dot(u_seenDown, vec3(p, 1.0))); }
+#undef RES
+#undef PIXELS
+#undef SAMPLE
+#undef SAMPLE_A
+#undef SAMPLE_B
+#define RES (u_resolution * u_enlarged)
+#define PIXELS(x) ((x) * u_scale * u_enlarged)
+#define SAMPLE(x) texture(u_stage, clamp(seenPlace(x), 0.0, 1.0))
+#define SAMPLE_A(x) SAMPLE(x)
+#define SAMPLE_B(x) texture(u_stageB, clamp(seenPlace(x), 0.0, 1.0))
+`;
+
 const preludes = new Map<string, string>([['rec709', SHADER_PRELUDE]]);
 
 /** The prelude with the luma weights of a working colour space. */

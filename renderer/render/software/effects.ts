@@ -4,7 +4,7 @@ import { clamp01, fraction, hslToRgb, mix, rgbToHsl, smoothstep } from '../../..
 import type { EffectInstance } from '../../../src/core/model/effects';
 import { motionOf } from '../../model/frameGraph/layout';
 import type { Motion } from '../../model/frameGraph/placement';
-import { aspectOf, FILLING, moved } from '../../model/frameGraph/placement';
+import { aspectOf, FILLING, moved, placeInPicture } from '../../model/frameGraph/placement';
 import { boxBlur } from './boxBlur';
 import { laid, pixelsOf } from './laid';
 import type { Measures, Settings } from './measures';
@@ -127,12 +127,12 @@ const EFFECTS: Record<SoftwareEffect, Draw> = {
     const [brightness, gain] = [call.share('brightness'), 1 + call.share('contrast')];
     return recolored(raster, call, (value) => clamp01((value + brightness - 0.5) * gain + 0.5));
   },
-  'proc-amp': (raster, { number, share }) => {
+  'proc-amp': (raster, { number, share, carried = FILLING }) => {
     const turn = number('hue') / 360;
     const [saturation, contrast, brightness] = [share('saturation'), share('contrast'), share('brightness')];
-    const split = number('splitScreen') ? share('split') : 1;
-    return mapPixels(raster, (r, g, b, a, u) => {
-      if (u > split) return [r, g, b, a];
+    const [isSplit, split] = [number('splitScreen'), share('split')];
+    return mapPixels(raster, (r, g, b, a, u, v) => {
+      if (isSplit && placeInPicture(carried, [u, v])[0] > split) return [r, g, b, a];
       const [hue, before, lightness] = rgbToHsl(r, g, b);
       const turned = hslToRgb(fraction(hue + turn), clamp01(before * saturation), lightness);
       const lit = (k: 0 | 1 | 2) => clamp01((turned[k] - 0.5) * contrast + 0.5 + brightness);

@@ -1,6 +1,7 @@
 import { lumaWeights } from '../../../src/core/color/workingSpace';
 import type { StoredParam } from '../../../src/core/model/animation';
 import type { ParamDef } from '../../../src/core/model/params';
+import type { Placement } from '../../model/frameGraph/placement';
 import type { ShaderUniform } from '../shaders/params';
 import { paramUniform } from '../shaders/params';
 
@@ -19,6 +20,8 @@ export interface Measures {
   scale: number;
   /** How wide a pixel is seen for its height; absent: as wide as high. */
   pixelAspect?: number;
+  /** How the frame lies in this picture on which an effect acts, where that was moved along. Absent: they are the same. */
+  carried?: Placement;
 }
 
 /** Values as shaders get them: switches and menu entries are numbers, colours and places lists of them. */

@@ -2,7 +2,8 @@ import type { EffectInstance } from '../../../src/core/model/effects';
 import type { FrameGraph, FrameLayer, FrameSource, LayerSide, LayerTransition } from '../../../src/core/model/frameGraph';
 import { joinedSides, ownSide } from '../../model/frameGraph/sides';
 import { layoutOf } from '../../model/frameGraph/layout';
-import { FILLING, insideFrame, uprightSize } from '../../model/frameGraph/placement';
+import type { Placement } from '../../model/frameGraph/placement';
+import { enlargement, FILLING, insideFrame, uprightSize } from '../../model/frameGraph/placement';
 import { onBackdrop } from './backdrop';
 import { compositeRaster, fillBehind } from './blending';
 import { applySoftwareEffect } from './effects';
@@ -47,10 +48,14 @@ function bytesOf(raster: Raster): Pixels {
   return pixels;
 }
 
-/** The picture under effects, in place of the picture. */
-const drawnUnder = (scene: Scene, raster: Raster, effects: readonly EffectInstance[], clipTime: number): Raster =>
+/** The picture under effects, in place of the picture. `carried`: see `Layout`. */
+const drawnUnder = (
+  scene: Scene, raster: Raster, effects: readonly EffectInstance[], clipTime: number, carried?: ReadonlyMap<EffectInstance, Placement>,
+): Raster =>
   effects.reduce((before, effect) => {
-    const after = applySoftwareEffect(before, effect, clipTime, scene);
+    const lying = carried?.get(effect);
+    const measures = lying ? { ...scene, scale: scene.scale * enlargement(lying), carried: lying } : scene;
+    const after = applySoftwareEffect(before, effect, clipTime, measures);
     if (after.data !== before.data) giveBack(before);
     return after;
   }, raster);
@@ -74,8 +79,8 @@ async function sideRaster(scene: Scene, side: LayerSide): Promise<Raster | undef
   if (!picture) return undefined;
   const size = source.width && source.height ? { width: source.width, height: source.height } : uprightSize(picture);
   const effects = side.effects.filter(isDrawnInSoftware);
-  const { placement, backdrop, onSource, onFrame } = layoutOf({ ...side, effects }, graph, size);
-  const under = (raster: Raster, some: typeof effects) => drawnUnder(scene, raster, some, clipTime);
+  const { placement, backdrop, onSource, onFrame, carried } = layoutOf({ ...side, effects }, graph, size);
+  const under = (raster: Raster, some: typeof effects) => drawnUnder(scene, raster, some, clipTime, carried);
 
   if (onSource.length > 0) picture = bytesOf(under(laid(picture, FILLING, uprightSize(picture)), onSource));
   const shown = laid(picture, placement, graph);

@@ -7,7 +7,7 @@ import { clamp01, mix, smoothstep } from '../../../src/core/color/shaderMath';
 import type { EffectInstance } from '../../../src/core/model/effects';
 import { evalParam } from '../../../src/core/model/keyframes';
 import { idleGradeSections } from '../idleGrade';
-import { aspectOf } from '../../model/frameGraph/placement';
+import { aspectOf, FILLING } from '../../model/frameGraph/placement';
 import type { Luma, Measures, Settings } from './measures';
 import { settingsAt } from './measures';
 import type { Raster } from './raster';
@@ -76,7 +76,7 @@ const SECTIONS: Record<string, (grade: Grade) => Section> = {
       }
     };
   },
-  vignetteEnabled({ number, share, pixelAspect }) {
+  vignetteEnabled({ number, share, pixelAspect, carried = FILLING }) {
     // 1: shaped like the frame, 0: a circle.
     const oval = clamp01(1 - share('vignetteRoundness') / 2);
     const middle = 0.1 + 1.9 * share('vignetteMidpoint');
@@ -86,9 +86,11 @@ const SECTIONS: Record<string, (grade: Grade) => Section> = {
       const { width, height, data } = picture;
       const across = mix(aspectOf({ ...picture, pixelAspect }), 1, oval);
       for (let row = 0, at = 0; row < height; row++) {
-        const y = (2 * row + 1) / height - 1;
+        const v = (row + 0.5) / height;
         for (let column = 0; column < width; column++, at += 4) {
-          const x = ((2 * column + 1) / width - 1) * across;
+          const u = (column + 0.5) / width;
+          const x = (2 * (carried.x[0] * u + carried.x[1] * v + carried.x[2]) - 1) * across;
+          const y = 2 * (carried.y[0] * u + carried.y[1] * v + carried.y[2]) - 1;
           const shade = amount * smoothstep(middle - feather, middle + feather, Math.sqrt(x * x + y * y));
           for (let k = at; k < at + 3; k++) data[k]! += shade;
         }
@@ -105,11 +107,11 @@ function curveOf({ params }: EffectInstance, id: string, time: number): (x: numb
 }
 
 /** The sections of a grade that change something, in order. */
-function sectionsAt(instance: EffectInstance, time: number, { luma, pixelAspect }: Omit<Measures, 'scale'>): Section[] {
+function sectionsAt(instance: EffectInstance, time: number, measures: Omit<Measures, 'scale'>): Section[] {
   const settings = settingsAt(RUZUDOD_EFFECT, instance.params, time);
   const idle = idleGradeSections(instance, time);
   return Object.entries(SECTIONS).flatMap(([name, section]) => (settings.number(name) && !idle.has(name)
-    ? section({ ...settings, luma, pixelAspect, curve: (id) => curveOf(instance, id, time) })
+    ? section({ ...settings, ...measures, curve: (id) => curveOf(instance, id, time) })
     : []));
 }
 

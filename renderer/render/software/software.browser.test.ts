@@ -125,6 +125,13 @@ test.each<[name: string, frame: FrameGraph]>([
   ['the simple editor\'s crop', scene({ effects: [effect('crop', { left: 25, movriCrop: true, zoom: true })] })],
   ['a crop with soft edges', scene({ effects: [effect('crop', { left: 25, movriCrop: true, edgeFeather: 20 })] })],
   ['a crop that is made smaller', scene({ effects: [effect('crop', { left: 25, bottom: 20 }), effect('motion', { scale: 50 })] }, {}, 'large')],
+  ...[undefined, 'fill-frame'].map((placement): [string, FrameGraph] => [`a picture by ${placement} that is coloured, and then moved`, scene({
+    placement: placement as FrameScaling,
+    effects: [
+      effect('ruzudod', { vignetteAmount: -2, exposure: 0.4 }), effect('proc-amp', { saturation: 40, splitScreen: true, split: 40 }),
+      effect('motion', { scale: 140, position: [0.45, 0.6], rotation: 10 }),
+    ],
+  }, {}, 'wide')]),
   ['a word over a picture', graph(WIDTH, HEIGHT, [layer('dawn'), layer('word', { opacity: 0.7 })])],
   ['a logo over a picture', graph(WIDTH, HEIGHT, [layer('dawn'), layer('logo', { effects: [effect('tint')] })])],
   ['half transparent layers', graph(WIDTH, HEIGHT, [layer('dawn'), layer('mist'), layer('mist', { opacity: 0.5 })])],

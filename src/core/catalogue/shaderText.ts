@@ -30,7 +30,7 @@ export const over = (top: string, bottom: string): string => {
  * the sines of `hash12` show stripes at a picture's large coordinates.
  */
 export const grainAt = (place: string, moment: string): string =>
-  `uvec3 bits = uvec3(uvec2(${place}), floatBitsToUint(${moment})) * 1664525u + 1013904223u;
+  `uvec3 bits = uvec3(uvec2(ivec2(${place})), floatBitsToUint(${moment})) * 1664525u + 1013904223u;
       bits.x += bits.y * bits.z; bits.y += bits.z * bits.x; bits.z += bits.x * bits.y;
       bits ^= bits >> 16u;
       bits.x += bits.y * bits.z; bits.y += bits.z * bits.x; bits.z += bits.x * bits.y;
