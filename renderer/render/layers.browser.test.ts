@@ -302,11 +302,17 @@ test('softening against flicker leaves a moved picture in its place', () => {
   near(edge(16, 8), [50, 50, 50, 255]);
 });
 
+test('a picture that fills the frame and was graded before it is moved still has what lay outside', () => {
+  const at = draw([layer('red', { placement: 'fill-frame', effects: [effect('ruzudod'), effect('motion', { position: [0.5, 0.7] })] })]);
+  expect([at(16, 0), at(0, 17)]).toEqual([RED, RED]);
+});
+
 test.each<[string, string, Partial<FrameLayer>]>([
   ['its own shape', 'halves', {}],
   ['a square crop', 'halves', { effects: [effect('crop', { left: 25, right: 18.75, movriCrop: true })] }],
   ['a turned picture', 'halves', { effects: [effect('motion', { rotation: 90 })] }],
   ['a smaller picture', 'halves', { effects: [effect('motion', { scale: 60 })] }],
+  ['one with a mask', 'halves', { effects: [effect('gaussian-blur', { blurriness: 4 }, { masks: [mask()] }), effect('motion', { scale: 60 })] }],
   ['a square', 'red', {}],
 ])('blurred bars leave nothing bare beside %s', (_, itemId, fields) => {
   const at = draw([layer('blue'), layer(itemId, { placement: 'fit-blur', ...fields })]);
