@@ -20,7 +20,7 @@ interface GradeToolbarProps {
 const SCOPES = [{ value: 'clip', label: t('This Clip') }, { value: 'master', label: t('Master Clip') }] as const;
 
 /** Pixels in which the number behind a grade's name is read. */
-const CHOICE_WIDTH = 104;
+const CHOICE_WIDTH = 98;
 
 /** What is graded: the clip or all clips of its item, and which of several grades. */
 export function GradeToolbar({ scope, grades, isLocked, onScope, onIndex }: GradeToolbarProps) {
