@@ -34,15 +34,16 @@ const rows = (context: Parameters<typeof layout>[0], ...names: string[]) => name
 test.each<[targeted: string[], tracks: number, expected: string[][]]>([
   [['V1'], 3, [['100-110@0'], ['100-110@0'], []]],
   [[], 3, [[], ['100-110@0'], ['100-110@0']]],
-  // Fewer tracks than the copied clips had: they stay above each other.
-  [['V2'], 2, [['100-110@0'], ['100-110@0']]],
+  // Fewer tracks than the copied clips had: the film below isn't meant.
+  [['V2'], 2, [[], ['100-110@0'], ['100-110@0']]],
+  [[], 2, [[], ['100-110@0'], ['100-110@0']]],
 ])('clips copied from V2 and V3 go, with %j targeted of %i tracks, where they keep their order', (targeted, tracks, expected) => {
   const content = clipboardFromSelection(testTimeline({ V2: [clip('a', 0, 10)], V3: [clip('b', 0, 10)] }), ['a', 'b']);
   const names = ['V1', 'V2', 'V3'].slice(0, tracks);
   const context = testTimeline(Object.fromEntries(names.map((name) => [name, []])));
   for (const track of context.sequence.videoTracks) track.targeted = targeted.includes(track.name);
   pasteIntoSequence(context, content, 100);
-  expect(rows(context, ...names)).toEqual(expected);
+  expect(rows(context, 'V1', 'V2', 'V3')).toEqual(expected);
 });
 
 test('a title is pasted into a project that doesn\'t know it', () => {

@@ -3,7 +3,7 @@ import type { Clip } from '../../../src/core/model/clip';
 import { deepCopy } from '../../../src/core/model/copy';
 import { newId } from '../../../src/core/model/ids';
 import type { Project } from '../../../src/core/model/project';
-import type { Sequence, Track } from '../../../src/core/model/sequence';
+import type { Track } from '../../../src/core/model/sequence';
 import type { Transition } from '../../../src/core/model/transitions';
 import type { Rational } from '../../../src/core/time/rational';
 import { convertFrames } from '../../../src/core/time/rational';
@@ -127,13 +127,20 @@ export function cutClips(context: EditContext, clipIds: readonly string[]): Edit
 
 type Lanes = 'targeted' | 'same';
 
-/** Where the copied clips of one kind go: from the first targeted track up, or where they were, as far as there are tracks. */
-function destinations(tracks: readonly Track[], indices: readonly number[], lanes: Lanes): (index: number) => Track | undefined {
-  const [lowest, highest] = [Math.min(...indices), Math.max(...indices)];
+/** The place of the track that the lowest copied clip of a kind goes to: the first targeted one, else the one where it was, as far as there are tracks. */
+function lowestPlace(tracks: readonly Track[], lowest: number, lanes: Lanes): number {
   const targeted = lanes === 'same' ? -1 : tracks.findIndex((track) => track.targeted && !track.locked);
-  const first = Math.max(0, Math.min(targeted < 0 ? lowest : targeted, tracks.length - 1 - (highest - lowest)));
-  return (index) => tracks[Math.min(tracks.length - 1, first + index - lowest)];
+  return Math.min(targeted < 0 ? lowest : targeted, tracks.length - 1);
 }
+
+/** Where the copied clips of one kind go: they stay above each other. */
+function destinations(tracks: readonly Track[], indices: readonly number[], lanes: Lanes): (index: number) => Track | undefined {
+  const lowest = Math.min(...indices);
+  const first = lowestPlace(tracks, lowest, lanes);
+  return (index) => tracks[first + index - lowest];
+}
+
+const indicesOf = (clips: readonly CopiedFrom[], kind: Track['kind']) => clips.filter(({ trackKind }) => trackKind === kind).map(({ trackIndex }) => trackIndex);
 
 const nestedIn = (project: Project, { itemId, nestedSequenceId }: Clip): string | undefined => nestedSequenceId ?? itemOf(project, itemId)?.sequenceId;
 
@@ -156,21 +163,12 @@ function isForeign(project: Project, { from }: ClipboardContent, { itemId }: Cli
 const canPaste = ({ project, sequence }: EditContext, copied: ClipboardContent, clip: Clip): boolean =>
   (isForeign(project, copied, clip) ? holds(copied.from, clip) : canShow(project, sequence.id, clip));
 
-/** Gives the sequence as many tracks as the clips lie above each other on: they would take each other's place. */
-function addLackingTracks(sequence: Sequence, clips: ClipboardContent['clips']): void {
-  const lacking = (kind: Track['kind'], { length }: readonly Track[]) => {
-    const indices = clips.flatMap(({ trackKind, trackIndex }) => (trackKind === kind ? trackIndex : []));
-    return Math.max(0, Math.max(...indices) - Math.min(...indices) + 1 - length);
-  };
-  addTracks(sequence, { video: lacking('video', sequence.videoTracks), audio: lacking('audio', sequence.audioTracks) });
-}
-
 const pasteOntoTracks = trackEdit((
   { project, sequence }: EditContext,
   copied: ClipboardContent,
   at: number,
-  mode: 'overwrite' | 'insert' = 'overwrite',
-  lanes: Lanes = 'targeted',
+  mode: 'overwrite' | 'insert',
+  lanes: Lanes,
 ): EditResult => {
   const result = editResult(mode === 'insert' ? t('Paste Insert') : t('Paste'));
   const content = contentAtRate(copied, sequence.settings.timebase);
@@ -179,9 +177,9 @@ const pasteOntoTracks = trackEdit((
   if (left > 0) {
     result.warnings = [t('{n, plural, one {# clip was left out: this project can’t show it here.} other {# clips were left out: this project can’t show them here.}}', { n: left })];
   }
-  const indicesOf = (kind: Track['kind']) => content.clips.filter(({ trackKind }) => trackKind === kind).map(({ trackIndex }) => trackIndex);
   const reached = {
-    video: destinations(sequence.videoTracks, indicesOf('video'), lanes), audio: destinations(sequence.audioTracks, indicesOf('audio'), lanes),
+    video: destinations(sequence.videoTracks, indicesOf(content.clips, 'video'), lanes),
+    audio: destinations(sequence.audioTracks, indicesOf(content.clips, 'audio'), lanes),
   };
   const placed = fitting.flatMap(({ clip, trackKind, trackIndex }) => {
     const track = reached[trackKind](trackIndex);
@@ -236,8 +234,20 @@ const pasteOntoTracks = trackEdit((
   return result;
 });
 
-/** Puts copied clips down at a frame, over what is there or in between. Copies are linked and grouped with each other alone. */
-export function pasteIntoSequence(context: EditContext, copied: ClipboardContent, at: number, mode?: 'overwrite' | 'insert', lanes?: Lanes): EditResult {
-  addLackingTracks(context.sequence, copied.clips.filter(({ clip }) => canPaste(context, copied, clip)));
+/**
+ * Puts copied clips down at a frame, over what is there or in between. Copies are linked and grouped with each other alone. Where
+ * there are too few tracks for them to stay above each other, they get further ones: they would lie over the film on tracks that
+ * aren't meant.
+ */
+export function pasteIntoSequence(
+  context: EditContext, copied: ClipboardContent, at: number, mode: 'overwrite' | 'insert' = 'overwrite', lanes: Lanes = 'targeted',
+): EditResult {
+  const { videoTracks, audioTracks } = forReading(context.sequence);
+  const fitting = copied.clips.filter(({ clip }) => canPaste(context, copied, clip));
+  const missing = (kind: Track['kind'], tracks: readonly Track[]): number => {
+    const [lowest, highest] = [Math.min(...indicesOf(copied.clips, kind)), Math.max(...indicesOf(fitting, kind))];
+    return Math.max(0, lowestPlace(tracks, lowest, lanes) + highest - lowest + 1 - tracks.length);
+  };
+  addTracks(context.sequence, { video: missing('video', videoTracks), audio: missing('audio', audioTracks) });
   return pasteOntoTracks(context, copied, at, mode, lanes);
 }
