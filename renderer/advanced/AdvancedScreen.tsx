@@ -1,4 +1,5 @@
 import { useEffect } from 'react';
+import { followFonts } from '../media/reading/installedFonts';
 import { EditorShell } from './shell/EditorShell';
 import { watchFirstClips } from './core/project/clipMismatch';
 import { lookForFilesAgain } from './core/project/lostFiles';
@@ -16,6 +17,7 @@ export function AdvancedScreen(ways: Ways) {
   }, []);
   useEffect(watchFirstClips, []);
   useEffect(followChangedFiles, []);
+  useEffect(followFonts, []);
   // Whoever comes back may have connected a disk meanwhile.
   useEffect(() => {
     window.addEventListener('focus', lookForFilesAgain);

@@ -9,7 +9,7 @@ import type { Rational } from '../../src/core/time/rational';
 import type { TimeDisplayFormat } from '../../src/core/time/timecode';
 import { formatFramesAs, parseTimecode } from '../../src/core/time/timecode';
 import { drawSquare, followText } from './overlay/canvas';
-import { areFontsLoaded } from './overlay/fonts';
+import { letters } from './overlay/fonts';
 import type { Size } from '../model/frameGraph/placement';
 
 const TEXT_EFFECTS = new Set(['timecode', 'clip-name', 'simple-text']);
@@ -158,7 +158,7 @@ export class TextPictures {
   get(instance: EffectInstance, subject: TextSubject, size: Size, pixelAspect = 1): DecodedFrame {
     const look = lookOf(instance, subject);
     const { width, height } = size;
-    const key = JSON.stringify([look, width, height, pixelAspect, areFontsLoaded()]);
+    const key = JSON.stringify([look, width, height, pixelAspect, letters.get().changes]);
     const picture = this.drawn.get(key)
       ?? { data: new Uint8Array(0), image: drawText(look, size, pixelAspect), width, height, at: performance.now() };
     this.drawn.delete(key);

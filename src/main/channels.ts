@@ -25,6 +25,7 @@ const SERVICE_REQUESTS: readonly string[] = [
   ...names('project:', 'defaultDir trash rename collect proxyDir'),
   ...names('media:', 'url fingerprint search expand missing changed replaced'),
   ...names('clipboard:', 'files clear'),
+  'fonts:added',
   ...names('export:', 'open write close defaultDir'),
   ...names('exports:', 'list add'),
   ...names('rec:', 'sources start pause stop'),

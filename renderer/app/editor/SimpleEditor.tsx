@@ -1,6 +1,7 @@
 import { useEffect, useMemo, useState } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import { faultIn } from '../../bridge/faults';
+import { followFonts } from '../../media/reading/installedFonts';
 import { soon, writesEnded } from '../../model/saving/writes';
 import { fitChoiceOf, misfits, setFitChoice, setShape } from '../../model/simple/fit';
 import { filmLength, seqOf } from '../../model/simple/lanes';
@@ -70,6 +71,7 @@ export function SimpleEditor({ onUpdates }: { onUpdates(): void }) {
   const tourStep = coachStep === 0 && hasMedia ? 1 : coachStep;
   const sizes = usePanelSizes(lanesHeight);
   useMissingFiles();
+  useEffect(followFonts, []);
 
   const ask = useMemo(() => async () => {
     stopPlayback();

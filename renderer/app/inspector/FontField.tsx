@@ -1,12 +1,11 @@
 import { t } from '../../../packages/app-core/i18n/translator';
-import { FONTS } from '../../../src/core/model/fonts';
-import { fontFamilies } from '../../bridge/fonts';
+import { useFontFamilies } from '../../media/reading/installedFonts';
 import { fontOptions, fontStack } from '../../render/overlay/fonts';
-import { FieldRow, SelectField, useLoaded } from '../../ui';
+import { FieldRow, SelectField } from '../../ui';
 
 /** A font, each shown in its own letters. */
 export function FontField({ font, onChange }: { font: string; onChange(font: string): void }) {
-  const fonts = useLoaded('fonts', () => ({ value: fontFamilies() })) ?? FONTS;
+  const fonts = useFontFamilies();
   return (
     <FieldRow label={t('Font')}>
       <SelectField

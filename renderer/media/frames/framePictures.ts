@@ -3,7 +3,7 @@ import type { Project } from '../../../src/core/model/project';
 import { pictureSource } from '../../model/titles/pictures';
 import { drawSquare } from '../../render/overlay/canvas';
 import { drawCaptions } from '../../render/overlay/captions';
-import { areFontsLoaded } from '../../render/overlay/fonts';
+import { letters } from '../../render/overlay/fonts';
 import { drawGuides } from '../../render/overlay/guides';
 import { layTitle, TitlePictures } from '../../render/overlay/titlePictures';
 import type { DrawnPicture } from '../../render/rows';
@@ -54,7 +54,7 @@ export class FramePictures {
 
   private overlayOf(project: Project, { captions, width, height, pixelAspect = 1 }: FrameGraph, safeMargins: boolean): DecodedFrame | undefined {
     if (captions.length === 0 && !safeMargins) return undefined;
-    const text = JSON.stringify([captions, width, height, pixelAspect, safeMargins, areFontsLoaded()]);
+    const text = JSON.stringify([captions, width, height, pixelAspect, safeMargins, letters.get().changes]);
     const styles = project.captionStyles;
     if (this.overlay?.text !== text || this.overlay.styles !== styles) {
       const { surface: image } = this;

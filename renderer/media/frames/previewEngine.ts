@@ -8,7 +8,7 @@ import { reportFault } from '../../bridge/faults';
 import type { Course } from '../../model/time/course';
 import { onLutFileChange } from '../../render/files/lutFiles';
 import { lutPathsOf, openProjectFiles, videoEffectsOf } from '../../render/files/projectFiles';
-import { loadFonts } from '../../render/overlay/fonts';
+import { letters, loadFonts } from '../../render/overlay/fonts';
 import type { Look } from './shot';
 import type { PictureState, PlayedFrames, Screen } from './framePlayer';
 import { FramePlayer, nextPaint } from './framePlayer';
@@ -54,6 +54,7 @@ export class PreviewEngine {
   /** The effects of clips that were looked through for them. */
   private readonly knownEffects = new WeakSet<readonly EffectInstance[]>();
   private readonly forgetLutFiles: () => void;
+  private readonly forgetLetters: () => void;
 
   /** The screen is the engine's from now on. */
   constructor(
@@ -62,7 +63,8 @@ export class PreviewEngine {
     screen.onRestored = () => this.restore();
     this.player = new FramePlayer(frames, screen, LOOKAHEAD);
     // Until they are there, titles stand in a substitute.
-    void loadFonts().then(() => this.redraw());
+    this.forgetLetters = letters.subscribe(() => this.redraw());
+    void loadFonts();
     this.forgetLutFiles = onLutFileChange(() => this.redraw());
   }
 
@@ -163,6 +165,7 @@ export class PreviewEngine {
   dispose(): void {
     this.stop();
     this.forgetLutFiles();
+    this.forgetLetters();
     clearTimeout(this.resting);
     this.player.dispose();
     this.player.screen.dispose();

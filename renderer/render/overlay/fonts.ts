@@ -17,21 +17,30 @@ import '@fontsource/bebas-neue';
 import '@fontsource/pacifico';
 import { t } from '../../../packages/app-core/i18n/translator';
 import { FONTS } from '../../../src/core/model/fonts';
+import { createStore } from '../../model/store/store';
 
 let loading: Promise<unknown> | undefined;
-let isLoaded = false;
+
+/** How often text got other letters. Who keeps what was drawn draws it anew after that. */
+export const letters = createStore({ changes: 0 });
+
+const lettersChanged = () => letters.set({ changes: letters.get().changes + 1 });
 
 /**
  * Loads every weight and script of the families that come with the program. Text is measured and drawn only after
  * this, in previews and exports alike; before it, a surface shows a substitute.
  */
 export async function loadFonts(): Promise<void> {
-  loading ??= Promise.allSettled([...document.fonts].map((face) => face.load())).then(() => { isLoaded = true; });
+  loading ??= Promise.allSettled([...document.fonts].map((face) => face.load())).then(lettersChanged);
   await loading;
 }
 
-/** Whether text is drawn in its own letters by now. Who keeps what was drawn draws it anew after that. */
-export const areFontsLoaded = (): boolean => isLoaded;
+/** Draws text with more fonts from now on. What can't be read is left out. */
+export async function addFonts(faces: readonly Promise<FontFace>[]): Promise<void> {
+  const loaded = await Promise.allSettled(faces.map(async (face) => (await face).load()));
+  for (const result of loaded) if (result.status === 'fulfilled') document.fonts.add(result.value);
+  lettersChanged();
+}
 
 /**
  * Families to choose from, each in its own letters. What is chosen is among them, and marked where the system lacks it: its text is

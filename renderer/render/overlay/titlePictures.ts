@@ -4,7 +4,7 @@ import type { GraphicDrawItem } from '../../model/titles/layout';
 import { pictureFiles } from '../../model/titles/pictures';
 import type { DrawnPicture } from '../rows';
 import { drawSquare } from './canvas';
-import { areFontsLoaded } from './fonts';
+import { letters } from './fonts';
 import { drawItems } from './graphic';
 import { drawnItems } from './itemBox';
 import { rowsOfItems } from './itemRows';
@@ -40,7 +40,7 @@ export function layTitle(
   graphic: Graphic, frame: number, duration: number, width: number, height: number, { madeFor, pixelAspect = 1 }: TitlePictureOptions,
 ): { items: GraphicDrawItem[]; moving: string } {
   const items = drawnItems(graphic, frame, duration, { madeFor, frameSize: { width: width * pixelAspect, height } });
-  return { items, moving: `${pixelAspect} ${areFontsLoaded()} ${movingParts(items)}` };
+  return { items, moving: `${pixelAspect} ${letters.get().changes} ${movingParts(items)}` };
 }
 
 /**

@@ -1,8 +1,9 @@
 import type { FileHandle } from 'node:fs/promises';
 import { open } from 'node:fs/promises';
+import type { FontFile } from '../../core/model/fonts';
 import { entriesOf } from './mediaWalk';
 
-/** Names of font families, out of the font files themselves (OpenType, TrueType and collections of them). */
+/** What fonts are called and how they are told apart, out of the font files themselves (OpenType, TrueType and collections of them). */
 
 const FONT = /\.(ttf|otf|ttc|otc)$/i;
 /** Folder levels below a folder of fonts. */
@@ -41,11 +42,47 @@ function familyIn(names: Buffer): string | undefined {
   return undefined;
 }
 
-async function fontAt(file: FileHandle, start: number): Promise<string | undefined> {
+/** How to read the tables of a font that begins there, by their names. */
+async function tablesAt(file: FileHandle, start: number): Promise<(name: string) => Promise<Buffer | undefined>> {
   const count = (await read(file, start, 12)).readUInt16BE(4);
   const tables = recordsIn(await read(file, start + 12, count * 16), 0, count, 16);
-  const names = tables.find((table) => table.toString('latin1', 0, 4) === 'name');
-  return names && familyIn(await read(file, names.readUInt32BE(8), names.readUInt32BE(12)));
+  return async (name) => {
+    const table = tables.find((each) => each.toString('latin1', 0, 4) === name);
+    return table && read(file, table.readUInt32BE(8), table.readUInt32BE(12));
+  };
+}
+
+async function fontAt(file: FileHandle, start: number): Promise<string | undefined> {
+  const names = await (await tablesAt(file, start))('name');
+  return names && familyIn(names);
+}
+
+/** The lightest and the heaviest weight of a font that has all between them. */
+function weightsIn(variations: Buffer): string | undefined {
+  const [start, count, length] = [4, 8, 10].map((at) => variations.readUInt16BE(at)) as [number, number, number];
+  const weight = recordsIn(variations, start, count, length).find((axis) => axis.toString('latin1', 0, 4) === 'wght');
+  return weight && `${weight.readInt16BE(4)} ${weight.readInt16BE(12)}`;
+}
+
+/** Set in a font whose letters lean. */
+const ITALIC = 1;
+/** Percent of the usual width, from the narrowest of nine classes on. */
+const WIDTHS = [50, 62.5, 75, 87.5, 100, 112.5, 125, 150, 200] as const;
+
+/** A font that has a file of its own; nothing for collections and damaged files. */
+export async function fontIn(path: string): Promise<FontFile | undefined> {
+  try {
+    await using file = await open(path);
+    const table = await tablesAt(file, 0);
+    const [names, facts, variations] = [await table('name'), await table('OS/2'), await table('fvar')];
+    const family = names && familyIn(names);
+    if (family === undefined || !facts) return undefined;
+    const weight = (variations && weightsIn(variations)) ?? String(facts.readUInt16BE(4));
+    const [width, flags] = [facts.readUInt16BE(6), facts.readUInt16BE(62)];
+    return { path, family, weight, stretch: `${WIDTHS[width - 1] ?? 100}%`, style: flags & ITALIC ? 'italic' : 'normal' };
+  } catch {
+    return undefined;
+  }
 }
 
 /** The families of a font file, none when it is damaged. */
@@ -64,12 +101,19 @@ async function familiesOf(path: string): Promise<string[]> {
   }
 }
 
-/** The families whose files lie in a folder, each as often as it has files. */
-export async function familiesIn(folder: string, depth = 0): Promise<string[]> {
-  const families: string[] = [];
+/** The files of fonts in a folder and those below it. */
+export async function fontFilesIn(folder: string, depth = 0): Promise<string[]> {
+  const files: string[] = [];
   for (const { path, kind } of await entriesOf(folder)) {
-    if (kind === 'file' && FONT.test(path)) families.push(...await familiesOf(path));
-    if (kind === 'folder' && depth < DEPTH) families.push(...await familiesIn(path, depth + 1));
+    if (kind === 'file' && FONT.test(path)) files.push(path);
+    if (kind === 'folder' && depth < DEPTH) files.push(...await fontFilesIn(path, depth + 1));
   }
+  return files;
+}
+
+/** The families whose files lie in a folder, each as often as it has files. */
+export async function familiesIn(folder: string): Promise<string[]> {
+  const families: string[] = [];
+  for (const file of await fontFilesIn(folder)) families.push(...await familiesOf(file));
   return families;
 }

@@ -1,11 +1,10 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { CaptionStyle, CaptionTrack } from '../../../../src/core/model/captions';
 import { deepCopy } from '../../../../src/core/model/copy';
-import { FONTS } from '../../../../src/core/model/fonts';
 import { newId } from '../../../../src/core/model/ids';
-import { fontFamilies } from '../../../bridge/fonts';
+import { useFontFamilies } from '../../../media/reading/installedFonts';
 import { fontOptions } from '../../../render/overlay/fonts';
-import { Button, ColorField, FieldRow, NumberField, Section, SelectField, SliderRow, TextField, useLoaded } from '../../../ui';
+import { Button, ColorField, FieldRow, NumberField, Section, SelectField, SliderRow, TextField } from '../../../ui';
 import type { ProjectEdit } from '../../core/store/edits';
 import { followed, mutate } from '../../core/store/edits';
 import { useApp } from '../../core/store/useApp';
@@ -62,7 +61,7 @@ function StyleChoice({ styleId }: { styleId: string }) {
 /** How the captions of all tracks with this style look. */
 export function CaptionTrackStyleEditor({ styleId }: { styleId: string }) {
   const style = useApp(({ project }) => project.captionStyles[styleId]);
-  const fonts = useLoaded('fonts', () => ({ value: fontFamilies() })) ?? FONTS;
+  const fonts = useFontFamilies();
   if (!style) return null;
   const changed = (part: Partial<CaptionStyle>): ProjectEdit => ({ captionStyles }) => {
     const now = captionStyles[styleId];

@@ -1,8 +1,7 @@
 import { useEffect, useState } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
-import { FONTS } from '../../../../src/core/model/fonts';
-import { fontFamilies } from '../../../bridge/fonts';
-import { Button, EmptyState, SegmentedControl, useLoaded } from '../../../ui';
+import { useFontFamilies } from '../../../media/reading/installedFonts';
+import { Button, EmptyState, SegmentedControl } from '../../../ui';
 import { typing } from '../../core/commands/addTitle';
 import { editedTitle } from '../../core/commands/subjects';
 import type { PanelViews } from '../../core/registry/panels';
@@ -18,7 +17,7 @@ const TABS = [{ value: 'browse', label: t('Browse') }, { value: 'edit', label: t
 /** Where titles are begun and edited. */
 function EssentialGraphicsPanel() {
   const [tab, setTab] = useState<(typeof TABS)[number]['value']>('edit');
-  const fonts = useLoaded('fonts', () => ({ value: fontFamilies() })) ?? FONTS;
+  const fonts = useFontFamilies();
   const graphic = useApp((state) => shownProject(state).graphics[editedTitle(state)]);
   const edit = () => setTab('edit');
   // Somebody types on the picture: the text is here.

@@ -1,11 +1,10 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
-import { FONTS } from '../../../../src/core/model/fonts';
 import type { GraphicLayer } from '../../../../src/core/model/graphics';
 import type { Project } from '../../../../src/core/model/project';
-import { fontFamilies } from '../../../bridge/fonts';
 import { findLayer, flattenLayers } from '../../../model/titles/layerTree';
 import { replaceFont, saveTextStyle } from '../../../model/titles/textStyles';
-import { SelectField, useLoaded } from '../../../ui';
+import { useFontFamilies } from '../../../media/reading/installedFonts';
+import { SelectField } from '../../../ui';
 import { formDialog } from '../../controls';
 import { editedTitle } from '../../core/commands/subjects';
 import type { DialogViews } from '../../core/registry/dialogs';
@@ -34,7 +33,7 @@ const usedFonts = ({ graphics }: Project): string[] => [...new Set(
 
 /** Any font that there is. */
 function FontChoice({ value, onChange }: { value: string; onChange: (family: string) => void }) {
-  const fonts = useLoaded('fonts', () => ({ value: fontFamilies() })) ?? FONTS;
+  const fonts = useFontFamilies();
   const options = [CHOOSE, ...fonts.map((family) => ({ value: family, label: family }))];
   return (
     <div className="form__control is-choice">
