@@ -1,8 +1,10 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
+import { FONTS } from '../../../../src/core/model/fonts';
 import { faultIn } from '../../../bridge/faults';
 import { invokeMain } from '../../../bridge/invoke';
 import { clipsOf } from '../../../model/housekeeping/usedItems';
 import { lostBackgrounds } from '../../../model/saving/lostBackgrounds';
+import { flattenLayers } from '../../../model/titles/layerTree';
 import { titlePictures } from '../../../model/titles/pictures';
 import { projectCheckpoint } from '../store/edits';
 import { toast } from '../store/notices';
@@ -30,8 +32,23 @@ async function tellLostBackgrounds(): Promise<void> {
   if (text !== undefined && projectCheckpoint().session === session) toast('warning', text);
 }
 
+/** As long as only the program's own fonts are known, nobody can tell which are missing. */
+async function tellLostFonts(): Promise<void> {
+  const { session } = projectCheckpoint();
+  const { items, graphics } = getState().project;
+  const layers = Object.values(items).flatMap(({ graphicId = '' }) => flattenLayers(graphics[graphicId]?.layers ?? []));
+  const own: readonly string[] = FONTS;
+  const used = new Set(layers.flatMap(({ textStyle }) => (textStyle && !own.includes(textStyle.fontFamily) ? textStyle.fontFamily : [])));
+  if (used.size === 0) return;
+  const installed = await invokeMain<readonly string[]>('sx:media.fonts', []).catch((): string[] => []);
+  const lost = [...used].filter((font) => !installed.includes(font));
+  if (lost.length === 0 || installed.length <= own.length || projectCheckpoint().session !== session) return;
+  toast('warning', t('Some titles have other letters: their fonts are not installed.'), lost.join(', '));
+}
+
 /** Tells the person what a project that was just opened lacks. */
 export function tellLostFiles(): void {
+  void tellLostFonts().catch(faultIn('Looking for missing fonts'));
   void tellLostBackgrounds().catch(faultIn('Looking for lost backgrounds'));
   void lookForFiles().then((n) => {
     if (n === 0) return;

@@ -1,5 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { Mask } from '../../../../src/core/model/effects';
+import { FONTS } from '../../../../src/core/model/fonts';
+import { defaultTextStyle } from '../../../../src/core/model/graphics';
 import type { Project } from '../../../../src/core/model/project';
 import { createProject } from '../../../../src/core/model/project';
 import { createSequence, defaultSequenceSettings } from '../../../../src/core/model/sequence';
@@ -9,6 +11,7 @@ import type { PretendedMain } from '../../../bridge/testing';
 import { newEffect } from '../../../model/effects/effects';
 import { toText } from '../../../model/saving/projectText';
 import { testClip } from '../../../model/timeline/testTimeline';
+import { createGraphic, createLayer } from '../../../model/titles/graphic';
 import { activeSequence, mutate, replaceProject, setPlayhead } from '../store/edits';
 import { getState, set } from '../store/store';
 import { openForTest } from '../testing';
@@ -248,4 +251,17 @@ test('a film from another computer tells whose removed background is seen again'
   openForTest(film('Other'), { 'media:missing': (paths: string[]) => paths });
   installProject({ project, path: null, key: 'walk', dirty: false });
   await expect.poll(toasts).toContainEqual(expect.stringContaining('The background of Anna is back.'));
+});
+
+test('a film from another computer tells which fonts are missing here', async () => {
+  const project = film('Spot');
+  for (const fontFamily of ['Inter', 'Cantarell', 'Brand Sans']) {
+    const graphic = createGraphic(fontFamily);
+    graphic.layers.push(createLayer('text', { textStyle: { ...defaultTextStyle(), fontFamily } }));
+    project.graphics[graphic.id] = graphic;
+    project.items[fontFamily] = { id: fontFamily, kind: 'graphic', name: '', parentId: null, graphicId: graphic.id, createdAt: 0 };
+  }
+  openForTest(film('Other'), { 'sx:media.fonts': () => [...FONTS, 'Cantarell'] });
+  installProject({ project, path: null, key: 'spot', dirty: false });
+  await expect.poll(toasts).toEqual(['Some titles have other letters: their fonts are not installed. Brand Sans']);
 });
