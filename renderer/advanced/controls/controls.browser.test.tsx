@@ -97,6 +97,16 @@ test('every kind of row edits its field, and others follow', async () => {
   });
 });
 
+test('the end of a long path stays in sight, which names the file', async () => {
+  show(<main data-density="compact" className="mv-panel" style={{ width: 400 }}><Sheet /></main>);
+  await userEvent.fill(field('Location'), `/${'Projects/'.repeat(20)}Film.mp4`);
+  const input = field('Location').element() as HTMLInputElement;
+  input.setSelectionRange(0, 0);
+  input.blur();
+  await expect.poll(() => input.scrollLeft).toBeGreaterThan(0);
+  expect(input.scrollLeft + input.clientWidth).toBeGreaterThan(input.scrollWidth - 2);
+});
+
 test('a timecode field reads the format that it shows, follows the hand in whole frames and never falls below 0', async () => {
   const committed: number[] = [];
   const at = { label: 'Length', value: 120, rate: rational(25), onCommit: (frames: number) => committed.push(frames) };

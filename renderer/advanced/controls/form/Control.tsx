@@ -1,8 +1,10 @@
+import { useEffect, useRef } from 'react';
+import type { RefObject } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { rational } from '../../../../src/core/time/rational';
 import type { LiveValueProps } from '../../../ui';
 import {
-  Button, Checkbox, ChoiceGroup, ColorField, NumberField, SelectField, SliderRow, TextArea, TextField, useEnterFirst, useLiveValue,
+  Button, Checkbox, ChoiceGroup, classes, ColorField, NumberField, SelectField, SliderRow, TextArea, TextField, useEnterFirst, useLiveValue,
 } from '../../../ui';
 import { host } from '../../core/host/hostAdapter';
 import { tellFailure } from '../../core/store/notices';
@@ -43,12 +45,19 @@ export function Control<Values>({ row: given, ...edited }: Edited<unknown> & { r
   }
 }
 
-function Text<Values>({ row, disabled, ...value }: Edited<string> & { row: Omit<TextRow<Values>, 'control' | 'field'> }) {
+interface TextProps<Values> extends Edited<string> {
+  row: Omit<TextRow<Values>, 'control' | 'field'>;
+  className?: string;
+  /** Of a text with one line. */
+  input?: RefObject<HTMLInputElement | null>;
+}
+
+function Text<Values>({ row, disabled, className, input, ...value }: TextProps<Values>) {
   const live = useLiveValue(value);
   useEnterFirst(live.shown !== value.value, live.commit);
   const { label, placeholder, monospaced, multiline } = row;
   const field = {
-    label, placeholder, disabled, hideLabel: true, value: live.shown, spellCheck: false, className: monospaced ? 'timecode' : undefined,
+    label, placeholder, disabled, hideLabel: true, value: live.shown, spellCheck: false, className: classes(monospaced && 'timecode', className),
     onBlur: live.commit,
     onChange: ({ target }: { target: { value: string } }) => live.move(target.value),
     onKeyDown: (event: { key: string; preventDefault(): void }) => {
@@ -56,10 +65,29 @@ function Text<Values>({ row, disabled, ...value }: Edited<string> & { row: Omit<
       else if (event.key === 'Escape' && live.drop()) event.preventDefault();
     },
   };
-  return multiline ? <TextArea {...field} /> : <TextField {...field} />;
+  return multiline ? <TextArea {...field} /> : <TextField ref={input} {...field} />;
+}
+
+/** Keeps the end of a text in sight while nobody types: of a path, that names the file. */
+function useShownEnd(): RefObject<HTMLInputElement | null> {
+  const input = useRef<HTMLInputElement>(null);
+  const showEnd = () => {
+    const field = input.current;
+    if (field && field !== document.activeElement) field.scrollLeft = field.scrollWidth;
+  };
+  useEffect(showEnd);
+  useEffect(() => {
+    const field = input.current!;
+    // The browser goes back to the beginning first.
+    const left = () => requestAnimationFrame(showEnd);
+    field.addEventListener('blur', left);
+    return () => field.removeEventListener('blur', left);
+  }, []);
+  return input;
 }
 
 function Path<Values>({ row, ...edited }: Edited<string> & { row: PathRow<Values> }) {
+  const input = useShownEnd();
   const browse = async () => {
     const { kind, title, filters, proposal } = row.browse;
     const options = { title, filters, defaultPath: edited.value || proposal };
@@ -70,7 +98,7 @@ function Path<Values>({ row, ...edited }: Edited<string> & { row: PathRow<Values
   };
   return (
     <>
-      <Text row={row} {...edited} />
+      <Text row={row} className="is-path" input={input} {...edited} />
       <Button size="sm" disabled={edited.disabled} onClick={() => void browse().catch((error: unknown) => tellFailure(row.browse.title, error))}>
         {t('Browse…')}
       </Button>
