@@ -22,12 +22,14 @@ export function useFontFamilies(): readonly string[] {
 
 /** The files of fonts that the window was given. */
 const given = new Set<string>();
+/** Fonts at once that people install. An update of the system may bring thousands, which wait for the next start. */
+const MOST = 200;
 
 /** Gives the window what was installed since it began: by itself it would go on without. */
 async function takeAdded(): Promise<void> {
   const added = await invokeMain<FontFile[]>('fonts:added').catch(() => []);
   const fonts = added.filter(({ path }) => !given.has(path));
-  if (fonts.length === 0) return;
+  if (fonts.length === 0 || fonts.length > MOST) return;
   for (const { path } of fonts) given.add(path);
   await addFonts(fonts.map(async ({ path, family, ...face }) => new FontFace(family, `url("${await openMediaUrl(path)}")`, face)));
   await readFamilies();
