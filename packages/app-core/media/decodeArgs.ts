@@ -68,14 +68,17 @@ export function decoderArgs({ codec, hasAlpha }: VideoStreamInfo): string[] {
 export function buildDecodeArgs(request: PictureRequest, startFrame: number, frames: number): string[] {
   const { source, width, height, frameRate, pixels = 'rgba', holdsLast } = request;
   const { input, start } = openPictureAt(source, framesToSeconds(startFrame, frameRate));
+  const { changesSize, video } = source;
   const filters = [
-    ...lineFilters(source.video),
+    ...changesSize ? [`scale=${video.width}:${video.height}`] : [],
+    ...lineFilters(video),
     ...holdsLast ? ['tpad=stop=-1:stop_mode=clone'] : [],
     evenFrames(frameRate, start),
     ...colorFilters(source, `${width}:${height}:flags=bilinear`, pixels === 'rgba' ? 'rgb' : 'film'),
   ];
   return [
-    '-hide_banner', '-loglevel', 'error', ...decoderArgs(source.video), ...input, '-map', `0:${source.video.index}`, '-frames:v', String(Math.max(1, frames)),
+    '-hide_banner', '-loglevel', 'error', ...decoderArgs(video), ...changesSize ? ['-reinit_filter', '0'] : [], ...input,
+    '-map', `0:${video.index}`, '-frames:v', String(Math.max(1, frames)),
     '-vf', filters.join(), '-fps_mode', 'passthrough', '-f', 'rawvideo', '-pix_fmt', pixels, 'pipe:1',
   ];
 }

@@ -26,6 +26,8 @@ export interface PictureSource extends FilmClock {
    * time for a new clock, and would show all that follows some frames off.
    */
   keepsClock: boolean;
+  /** Recorders and broadcasts go on with pictures of another size. FFmpeg would begin to count them anew, and stand still for as long. */
+  changesSize: boolean;
   /** The file doesn't say how its colours are stored. */
   isUntagged: boolean;
 }
@@ -137,6 +139,7 @@ export async function pictureSource(info: MediaInfo, tools = DEFAULT_TOOLS): Pro
     leadIn,
     late: late.get(video.index) ?? 0,
     keepsClock: info.container === 'mpeg',
+    changesSize: WITHOUT_INDEX.test(info.container),
     isUntagged: !colors || colors === 'unknown',
   };
 }

@@ -22,7 +22,8 @@ const sounds = new SoundDecoder();
 
 beforeAll(async () => {
   const codec = ['-c:v', 'mpeg2video', '-b:v', '6M', '-minrate', '6M', '-maxrate', '6M', '-bufsize', '1835k', '-g', '12', '-bf', '2', '-c:a', 'ac3', '-f', 'dvd'];
-  const recordings = await Promise.all([8, 6, 9].map((length) => makeShot(folder, { file: `${length}.VOB`, rate: '25', size: [width, height], seconds: length, codec })));
+  const recordings = await Promise.all([[8, width], [6, width / 2], [9, width]].map(([length = 0, wide = 0]) => (
+    makeShot(folder, { file: `${length}.VOB`, rate: '25', size: [wide, height], seconds: length, codec }))));
   const parts = recordings.map((recording) => readFileSync(recording));
   writeFileSync(file, Buffer.concat(parts));
   parts.reduce((start, part) => { starts.push(start); return start + part.length; }, 0);
@@ -45,14 +46,19 @@ const numberOn = (picture: Buffer): number => Array.from({ length: 16 }, (_, bit
 /** Seconds of the film at which the recording begins that is on at a time. */
 const beginningAt = (second: number): number => [14, 8, 0].find((beginning) => second >= beginning)!;
 
-test('each picture is found in its recording wherever decoding begins, and its sound with it', async () => {
+test.each([
+  ['wherever decoding begins', true], ['while the film plays on, also with pictures of another size', false],
+])('each picture is found in its recording, %s', async (_, isAnew) => {
   const source = await knownMedia.picture(file);
-  for (const frame of [3, 190, 210, 340, 360, 500, 570]) {
+  for (const frame of [3, 150, 190, 210, 250, 340, 360, 500, 570]) {
     const picture = await frames.decode({ source, width, height, frameRate: source.video.frameRate, frame }, PATIENCE);
-    frames.closeAll();
+    if (isAnew) frames.closeAll();
     // Where the sound of a recording outlasts its pictures, the next one begins that much later.
     expect(Math.abs(numberOn(picture) - (frame - 25 * beginningAt(frame / 25))), `${frame}: ${numberOn(picture)}`).toBeLessThan(2);
   }
+});
+
+test('each sound is found in its recording', async () => {
   const sampleRate = 8000;
   for (const second of [2, 9, 13, 20]) {
     const [samples] = await sounds.read(await knownMedia.sound(file), { channels: [0], sampleRate, startSample: second * sampleRate, length: sampleRate });
