@@ -24,7 +24,7 @@ import type { SoundCut } from './soundCuts';
 import { copySoundCuts, soundCutsOf } from './soundCuts';
 import { addSound, landing } from './soundRoom';
 import type { CopiedTitles } from './titles/shareTitle';
-import { bringTitle, copiedTitles, forkGraphic, titleOf } from './titles/shareTitle';
+import { bringTitle, copiedTitles, forkGraphic } from './titles/shareTitle';
 
 /** A clip on the clipboard, with the sound that belongs to a picture. */
 interface CopiedClip {
@@ -175,8 +175,7 @@ export function pasteClips(project: Project, copied: CopiedClips, frame: number)
       const copiedTitle = copied.titles.get(clip.itemId ?? '');
       if (copiedTitle) {
         const title = copyAt(clip, start);
-        if (titleOf(project, title)) forkGraphic(project, title);
-        else bringTitle(project, sequence, title, copiedTitle);
+        bringTitle(project, sequence, title, copiedTitle);
         addInOrder(textLaneFor(sequence, start, start + clip.duration), title);
         return title.id;
       }

@@ -297,6 +297,14 @@ test('titles and stickers are pasted into a project that doesn\'t know them, and
   expect(new Set(shown.map(({ id }) => id)).size).toBe(4);
 });
 
+test('a pasted title says what was copied, also in a copy of its project, where it says something else by now', () => {
+  const project = testFilm();
+  const copied = copyClips(project, [addText(project, 'title-clean', 0, 60, 'Summer').id]);
+  for (const graphic of Object.values(project.graphics)) graphic.layers[0]!.text = 'Winter';
+  const [pasted] = pasteClips(project, copied, 100);
+  expect(textDoc(project, clipById(seqOf(project), pasted!)!)!.layers[0]!.text).toBe('Summer');
+});
+
 test('a main clip changes its place, and drops the transitions at its old cuts; in its own place it keeps them', () => {
   const project = testFilm(100, 50, 80);
   const [a, b] = [main(project, 0).id, main(project, 1).id];
