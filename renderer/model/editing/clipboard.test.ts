@@ -46,6 +46,13 @@ test.each<[targeted: string[], tracks: number, expected: string[][]]>([
   expect(rows(context, 'V1', 'V2', 'V3')).toEqual(expected);
 });
 
+test('a picture inside letters stays inside them, on whichever tracks both land', () => {
+  const picture = clip('picture', 0, 50, { effects: [newEffect('track-matte-key', undefined, { matte: 3 })] });
+  const content = clipboardFromSelection(testTimeline({ V1: [], V2: [picture], V3: [clip('letters', 0, 50)] }), ['picture', 'letters']);
+  const { created } = pasteIntoSequence(testTimeline({ V1: [], V2: [], V3: [] }), content, 0);
+  expect(evalParam(created[0]!.effects[0]!.params.matte)).toBe(2);
+});
+
 test('a title is pasted into a project that doesn\'t know it', () => {
   const film = newProject('Film', '16:9');
   const content = clipboardFromSelection({ project: film, sequence: seqOf(film) }, [addText(film, 'title-clean', 0, 60, 'Summit').id]);

@@ -30,9 +30,9 @@ export function renumberTracks(tracks: readonly Track[], kind: 'video' | 'audio'
 
 /**
  * Lets track mattes name the tracks that they named before: they count them from 1. `from` and `to` hold the ids of those tracks,
- * then and now. A matte whose track has gone names none.
+ * then and now; one that isn't known keeps its number. A matte whose track has gone names none.
  */
-export function keepMattes(tracks: readonly Track[], from: readonly string[], to: readonly string[]): void {
+export function keepMattes(tracks: readonly Pick<Track, 'clips'>[], from: readonly (string | undefined)[], to: readonly string[]): void {
   const renumbered = (value: ParamValue): ParamValue => {
     const number = Math.max(1, Math.round(Number(value)));
     const id = from[number - 1];
