@@ -216,7 +216,7 @@ const pasteOntoTracks = trackEdit((
       result.created.push(copy);
     }
     for (const track of new Set(used)) sortClips(track);
-    const cameFrom = new Set(indicesOf('video'));
+    const cameFrom = new Set(indicesOf(content.clips, 'video'));
     const mattes = Array.from({ length: Math.max(0, ...cameFrom) + 1 }, (_, index) => (cameFrom.has(index) ? reached.video(index)?.id : undefined));
     keepMattes([{ clips: result.created }], mattes, sequence.videoTracks.map(({ id }) => id));
     if (copied.frame) bringMasks(project, sequence, result.created, copied.frame);

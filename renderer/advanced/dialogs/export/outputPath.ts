@@ -1,12 +1,13 @@
 import { formatById } from '../../../../src/core/export/exportFormats';
 import type { ExportSettings } from '../../../../src/core/export/exportSettings';
 import { stripExtension } from '../../../../src/core/export/mediaExtensions';
+import { fileNamePart } from '../../../../src/core/project/safeFileName';
 import { invokeMain } from '../../../bridge/invoke';
 import { captionFormat } from '../../interchange/captions/captionFormats';
 
 /** The name of a film that has none yet. */
 export const nameFor = (sequence: string, format: string): string =>
-  stripExtension(sequence.replace(/[^\w.-]+/g, '_')) + formatById(format).extension;
+  stripExtension(fileNamePart(sequence)) + formatById(format).extension;
 
 /** The path for another film in the folder of the last one. */
 export const besideLast = ({ outputPath, format }: ExportSettings, sequence: string): string =>

@@ -1,4 +1,5 @@
 import type { Sequence } from '../../../../src/core/model/sequence';
+import { fileNamePart } from '../../../../src/core/project/safeFileName';
 import type { Film } from '../../../audio/soundMixer';
 import type { WavRun } from '../../../media/export/exportWav';
 import { exportWav } from '../../../media/export/exportWav';
@@ -13,17 +14,14 @@ export interface StemTarget {
   index: number;
 }
 
-/** A part of a file's name. Letters of every script stay. */
-const safeName = (name: string): string => name.replace(/[^\p{L}\p{M}\p{N}_.-]+/gu, '_');
-
 /** One file for each audio track. Tracks of one name are told apart by their numbers. */
 export function planStemTargets({ name: film, audioTracks }: Sequence, folder: string): StemTarget[] {
-  const names = audioTracks.map(({ name }) => safeName(name));
+  const names = audioTracks.map(({ name }) => fileNamePart(name));
   // Some systems take large and small letters for the same.
   const isShared = (name: string) => names.filter((other) => other.toLowerCase() === name.toLowerCase()).length > 1;
   return audioTracks.map(({ id: trackId, name }, index) => {
     const own = names[index]!;
-    return { trackId, name, index, outputPath: `${folder}/${safeName(film)}-${own}${isShared(own) ? `-${index + 1}` : ''}.wav` };
+    return { trackId, name, index, outputPath: `${folder}/${fileNamePart(film)}-${own}${isShared(own) ? `-${index + 1}` : ''}.wav` };
   });
 }
 
