@@ -54,9 +54,7 @@ export default {
     rows: [
       { control: 'text', field: 'name', label: t('Name') },
       {
-        note: ({ layer: { name } }) => (
-          t('Captures the typography of “{name}” as a reusable style; editing the style re-syncs every layer that uses it.', { name })
-        ),
+        note: ({ layer: { name } }) => t('Captures the typography of “{name}” as a reusable style.', { name }),
       },
     ],
     confirmDisabled: ({ name }) => !name.trim(),
