@@ -144,14 +144,14 @@ export class Program {
     await session.detach();
   }
 
-  /** Drops files on a point of the page, as from the file manager. */
+  /** Drops files on a point of the page, as from the file manager, with a quick hand: the pointer gets there as it lets go. */
   async dropFiles(x: number, y: number, files: readonly string[]): Promise<void> {
     // A page that isn't drawn yet takes no drops.
     await this.page.waitForFunction(() => document.querySelector('#root')?.childElementCount);
     const session = await this.page.context().newCDPSession(this.page);
-    for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
-      await session.send('Input.dispatchDragEvent', { type, x, y, data: { items: [], files: [...files], dragOperationsMask: 1 } });
-    }
+    const data = { items: [], files: [...files], dragOperationsMask: 1 };
+    await session.send('Input.dispatchDragEvent', { type: 'dragEnter', x: 1, y: 1, data });
+    await session.send('Input.dispatchDragEvent', { type: 'drop', x, y, data });
     await session.detach();
   }
 

@@ -9,7 +9,10 @@ import { TextMenu } from './shell/TextMenu';
 /** Files may be dropped anywhere. The timeline's lanes take their own drops and stop them there. */
 function takeDroppedFiles(): void {
   const carriesFiles = (event: DragEvent) => event.dataTransfer?.types.includes('Files') ?? false;
-  window.addEventListener('dragover', (event) => { if (carriesFiles(event)) event.preventDefault(); });
+  // Entering an element is a step of the way too: a drop right after it is refused unless it was taken.
+  for (const step of ['dragenter', 'dragover'] as const) {
+    window.addEventListener(step, (event) => { if (carriesFiles(event)) event.preventDefault(); });
+  }
   window.addEventListener('drop', (event) => {
     if (!carriesFiles(event) || event.defaultPrevented) return;
     event.preventDefault();

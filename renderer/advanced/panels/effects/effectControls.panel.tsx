@@ -90,10 +90,11 @@ function ClipControls({ clip }: { clip: Clip }) {
     const dragged = dragDataOf(dataTransfer);
     return dragged?.kind === 'effect' && !dragged.value.transition && dragged.value.kind === (clip.kind ?? 'video') ? dragged.value : undefined;
   };
+  const takeEffect = (event: DragEvent) => { if (droppedEffect(event)) event.preventDefault(); };
   return (
     <div
       ref={panel} className="fx" onPointerDownCapture={follow} onFocusCapture={follow}
-      onDragOver={(event) => { if (droppedEffect(event)) event.preventDefault(); }}
+      onDragEnter={takeEffect} onDragOver={takeEffect}
       onDrop={(event) => {
         const effect = droppedEffect(event);
         if (!effect) return;

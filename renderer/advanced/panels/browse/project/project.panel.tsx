@@ -1,3 +1,4 @@
+import type { DragEvent } from 'react';
 import { useEffect, useMemo } from 'react';
 import { t } from '../../../../../packages/app-core/i18n/translator';
 import { rational } from '../../../../../src/core/time/rational';
@@ -62,11 +63,13 @@ function ProjectPanel() {
   }, [items]);
   const itemId = selected.length === 1 && project.items[selected[0]!] ? selected[0] : undefined;
 
+  const follow = (event: DragEvent) => { if (dragDataOf(event.dataTransfer)?.kind === 'files') event.preventDefault(); };
+
   const importButton = <Button variant="primary" onClick={() => void dispatch('file.import')}>{t('Import…')}</Button>;
   return (
     <div
       className="browse" onContextMenu={(event) => openContextMenu('project-empty', event, { binId: bin?.id })}
-      onDragOver={(event) => { if (dragDataOf(event.dataTransfer)?.kind === 'files') event.preventDefault(); }}
+      onDragEnter={follow} onDragOver={follow}
       onDrop={(event) => {
         const dragged = dragDataOf(event.dataTransfer);
         if (dragged?.kind === 'files') bringIn(dragged.value);

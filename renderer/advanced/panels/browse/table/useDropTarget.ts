@@ -17,8 +17,10 @@ export function useDropTarget(targetAt: (event: DragEvent) => DropTarget | undef
     }
     return target;
   };
+  const follow = (event: DragEvent) => setTaking(look(event)?.key);
   return [taking, {
-    onDragOver: (event: DragEvent) => setTaking(look(event)?.key),
+    onDragEnter: follow,
+    onDragOver: follow,
     onDragLeave: () => setTaking(undefined),
     onDrop(event: DragEvent) {
       setTaking(undefined);

@@ -54,25 +54,29 @@ export function dropTarget() {
     showSnap(null);
   };
 
+  const follow = (event: DragEvent<HTMLElement>) => {
+    if (!dataOf(event.dataTransfer)) return;
+    event.preventDefault();
+    edge ??= new EdgeScroll(new Lanes(event.currentTarget).scrolled, STILL, () => { shown = undefined; });
+    edge.follow({ x: event.clientX, y: event.clientY }, true);
+    const offer = offerFor(event);
+    const { project } = getState();
+    if (!offer) {
+      if (shown) stage.set({ drag: null });
+      shown = undefined;
+    } else if (shown?.key !== offer.plan.key || shown.on !== project) {
+      const { view, placed } = preview(offer.scene, offer.plan);
+      shown = { key: offer.plan.key, on: project, canLand: !offer.plan.puts || placed.length > 0 };
+      stage.set({ drag: view });
+    }
+    showSnap(offer?.plan.snapped ?? null);
+    event.dataTransfer.dropEffect = shown?.canLand || isFromOutside(event.dataTransfer) ? 'copy' : 'none';
+  };
+
   return {
-    onDragOver(event: DragEvent<HTMLElement>) {
-      if (!dataOf(event.dataTransfer)) return;
-      event.preventDefault();
-      edge ??= new EdgeScroll(new Lanes(event.currentTarget).scrolled, STILL, () => { shown = undefined; });
-      edge.follow({ x: event.clientX, y: event.clientY }, true);
-      const offer = offerFor(event);
-      const { project } = getState();
-      if (!offer) {
-        if (shown) stage.set({ drag: null });
-        shown = undefined;
-      } else if (shown?.key !== offer.plan.key || shown.on !== project) {
-        const { view, placed } = preview(offer.scene, offer.plan);
-        shown = { key: offer.plan.key, on: project, canLand: !offer.plan.puts || placed.length > 0 };
-        stage.set({ drag: view });
-      }
-      showSnap(offer?.plan.snapped ?? null);
-      event.dataTransfer.dropEffect = shown?.canLand || isFromOutside(event.dataTransfer) ? 'copy' : 'none';
-    },
+    // Entering an element is a step of the way too: a drop right after it is refused unless it was taken.
+    onDragEnter: follow,
+    onDragOver: follow,
     onDragLeave({ currentTarget, relatedTarget }: DragEvent<HTMLElement>) {
       if (!(relatedTarget instanceof Node) || !currentTarget.contains(relatedTarget)) clear();
     },
