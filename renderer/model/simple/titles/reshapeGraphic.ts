@@ -13,8 +13,10 @@ import { fittingTextSize, marginOf } from './textSize';
 /**
  * Fits a graphic to a frame of another shape. Layers keep their relative places. A sticker of the simple editor keeps
  * its proportions and its size beside the texts, and a text that fitted the old frame gets a size that fits the new one.
+ * What is pinned to the frame follows it by itself, from the one that it was made for.
  */
 export function reshapeGraphic(graphic: Graphic, width: number, height: number): void {
+  if (flattenLayers(graphic.layers).some(({ responsive }) => responsive.pinTo === 'frame')) return;
   if (graphic.movri) {
     reshapeSticker(graphic, width, height);
     reshapeText(graphic, width, height);
@@ -23,16 +25,12 @@ export function reshapeGraphic(graphic: Graphic, width: number, height: number):
   graphic.height = height;
 }
 
-/**
- * Fits the simple editor's titles and stickers to a sequence that has got a frame of another shape. Those that are pinned to the
- * frame do so by themselves.
- */
+/** Fits the simple editor's titles and stickers to a sequence that has got a frame of another shape. */
 export function reshapeTitles(project: Project, { videoTracks, settings }: Sequence): void {
   const { width, height } = squareSize(settings);
   for (const clip of videoTracks.flatMap((track) => track.clips)) {
     const graphic = textDoc(project, clip);
-    if (!graphic?.movri || graphic.width * height === graphic.height * width) continue;
-    if (!flattenLayers(graphic.layers).some(({ responsive }) => responsive.pinTo === 'frame')) reshapeGraphic(graphic, width, height);
+    if (graphic?.movri && graphic.width * height !== graphic.height * width) reshapeGraphic(graphic, width, height);
   }
 }
 

@@ -17,6 +17,8 @@ import { createLayer } from '../../titles/graphic';
 import { layoutGraphic } from '../../titles/layout';
 import { roughTextWidth } from '../../titles/textWidth';
 import { noteLength, titleMoment } from '../../titles/titleMoment';
+import { clipById } from '../clips';
+import { copyClips, pasteClips } from '../copies';
 import { split } from '../cut';
 import { setShape } from '../fit';
 import { seqOf } from '../lanes';
@@ -351,6 +353,18 @@ test('stickers keep their proportions when the advanced editor changes the frame
   reshapeTitles(project, seqOf(project));
   const [width, height] = layerOf(project, star).size;
   expect([width * 1080 / (height * 1920), layerOf(project, pinned).size]).toEqual([expect.closeTo(1), before]);
+});
+
+test('what is pinned to the frame keeps its distance from the sides when the film gets another shape, and where it is pasted there', () => {
+  const project = film();
+  const logo = addSticker(project, 'star', 0);
+  Object.assign(layerOf(project, logo).responsive, { pinTo: 'frame', pinLeft: true, pinTop: true });
+  const shown = (clip: Clip) => layoutGraphic(textDoc(project, clip)!, 30, clip.duration, { frameSize: { width: 1080, height: 1920 } })
+    .map(({ x, y, width, height }) => [x, y, width, height]);
+  const expected = shown(logo);
+  setShape(project, 1080, 1920, '9:16');
+  const [copy] = pasteClips(project, copyClips(project, [logo.id]), 200);
+  expect([logo, clipById(seqOf(project), copy!)!].map(shown)).toEqual([expected, expected]);
 });
 
 test('subtitles keep one size in a frame of another shape, and back in the first one texts are as large as they were', () => {
