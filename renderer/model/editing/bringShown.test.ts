@@ -80,9 +80,10 @@ test('a shot keeps the grade of its file where the other project has that file w
   expect(Object.values(plain.project.items).filter(({ media, kind }) => media && kind === 'media')).toHaveLength(3);
 });
 
-test('clips on more tracks than the sequence has come with their tracks', () => {
+test.each([0, 1])('clips on more tracks than the sequence has come with their tracks, also to %i for sound', (sounds) => {
   const film = testTimeline(Object.fromEntries(['V1', 'V2', 'V3', 'V4', 'A1', 'A2'].map((name) => [name, [testClip(0, 50, { id: name })]])));
-  const other = testTimeline({ V1: [], V2: [], A1: [] });
+  const other = testTimeline({ V1: [], V2: [] });
+  other.sequence.audioTracks.length = sounds;
   pasteIntoSequence(other, clipboardFromSelection(film, ['V1', 'V2', 'V3', 'V4', 'A1', 'A2']), 0);
   expect([other.sequence.videoTracks, other.sequence.audioTracks].map((tracks) => tracks.map(({ name, clips }) => `${name} ${clips.length}`)))
     .toEqual([['V1 1', 'V2 1', 'V3 1', 'V4 1'], ['A1 1', 'A2 1']]);

@@ -130,7 +130,7 @@ type Lanes = 'targeted' | 'same';
 /** The place of the track that the lowest copied clip of a kind goes to: the first targeted one, else the one where it was, as far as there are tracks. */
 function lowestPlace(tracks: readonly Track[], lowest: number, lanes: Lanes): number {
   const targeted = lanes === 'same' ? -1 : tracks.findIndex((track) => track.targeted && !track.locked);
-  return Math.min(targeted < 0 ? lowest : targeted, tracks.length - 1);
+  return Math.max(0, Math.min(targeted < 0 ? lowest : targeted, tracks.length - 1));
 }
 
 /** Where the copied clips of one kind go: they stay above each other. */
