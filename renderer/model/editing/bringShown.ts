@@ -26,13 +26,13 @@ function playedOf(sequence: Sequence): string {
  * was brought before is found again.
  */
 function fileBeside<Entry extends { id: string }>(
-  records: Record<string, Entry>, present: Readonly<Record<string, Entry>>, entry: Entry, isSame: (own: Entry, other: Entry) => boolean,
+  records: Record<string, Entry>, entry: Entry, isSame: (own: Entry, other: Entry) => boolean,
 ): string {
   for (let n = 1; ; n++) {
     const other = n === 1 ? entry : copyWithIds(entry, (id) => `${id}_${n}`);
-    const own = present[other.id];
+    const own = records[other.id];
     if (!own) records[other.id] = other;
-    if (!own || isSame(own, other)) return other.id;
+    if (!own || isSame(forReading(own), other)) return other.id;
   }
 }
 
@@ -50,13 +50,13 @@ export function bringingShown(project: Project, { id: into }: Sequence, from: Pr
   };
 
   const bringGraphic = (id: string) => bring(from.graphics, id, (graphic) => (
-    fileBeside(project.graphics, now.graphics, deepCopy(graphic), (own, other) => JSON.stringify(own) === JSON.stringify(other))));
+    fileBeside(project.graphics, deepCopy(graphic), (own, other) => JSON.stringify(own) === JSON.stringify(other))));
 
   const bringSequence = (id: string) => bring(from.sequences, id, (sequence) => {
     const copy: Sequence = { ...deepCopy(sequence), renderedRanges: [] };
     for (const clip of allTracks(copy).flatMap(({ clips }) => clips)) bringFor(clip);
     bringCaptionStyles(project, copy, from);
-    return fileBeside(project.sequences, now.sequences, copy, (own, other) => playedOf(own) === playedOf(other) && !containsSequence(now, own.id, into));
+    return fileBeside(project.sequences, copy, (own, other) => playedOf(own) === playedOf(other) && !containsSequence(now, own.id, into));
   });
 
   const bringItem = (id: string): string => bring(from.items, id, (item) => {
