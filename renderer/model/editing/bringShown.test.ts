@@ -85,6 +85,16 @@ test('what one copy of a project got from another goes on into a third, each sce
   expect(seenIn(third, filmOf(third).sequence).match(/Meadow|Summit|Harbour/g)).toEqual(['Meadow', 'Summit', 'Harbour']);
 });
 
+test('a scene that was copied before its project had a file stays the same scene there', () => {
+  const context = scenes();
+  const content = clipboardFromSelection({ ...context, project: deepCopy(context.project) }, [videoClips(context.sequence)[0]!.id]);
+  context.project.path = '/Summit';
+  Object.values(context.project.graphics)[0]!.layers[0]!.text = 'Harbour';
+  const count = Object.keys(context.project.sequences).length;
+  pasteIntoSequence(context, content, 200);
+  expect(Object.keys(context.project.sequences)).toHaveLength(count);
+});
+
 test('a shot keeps the grade of its file where the other project has that file without', () => {
   const [graded, plain] = [scenes(), scenes()];
   graded.project.items.b!.masterEffects = [newEffect('ruzudod')];

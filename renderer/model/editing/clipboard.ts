@@ -154,9 +154,12 @@ function holds(project: Project, clip: Clip): boolean {
 export const canShow = (project: Project, sequenceId: string, clip: Clip): boolean =>
   holds(project, clip) && !containsSequence(project, nestedIn(project, clip) ?? '', sequenceId);
 
-/** Whether a clip shows what its own project alone has. Copies of a project keep its ids, whatever they show by now. */
+/**
+ * Whether a clip shows what its own project alone has. Copies of a project keep its ids, whatever they show by now; one without a file
+ * has none yet.
+ */
 function isForeign(project: Project, { from }: ClipboardContent, { itemId }: Clip): boolean {
-  const isOther = from.id !== project.id || from.path !== project.path;
+  const isOther = from.id !== project.id || (from.path !== null && from.path !== project.path);
   return itemId !== undefined && (isOther || !(itemId in project.items));
 }
 
