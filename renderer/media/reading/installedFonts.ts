@@ -14,9 +14,12 @@ async function readFamilies(): Promise<void> {
   installed.set({ families: [...new Set([...FONTS, ...families])] });
 }
 
+/** For the first list that shows them. Some systems have to look into each font's file. */
+let reading: Promise<void> | undefined;
+
 /** The families to choose from: the program's own, then the system's where those can be told. */
 export function useFontFamilies(): readonly string[] {
-  useEffect(() => { void readFamilies(); }, []);
+  useEffect(() => { void (reading ??= readFamilies()); }, []);
   return useStore(installed, ({ families }) => families);
 }
 
