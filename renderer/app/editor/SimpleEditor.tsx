@@ -39,6 +39,7 @@ import { Rail } from './Rail';
 import type { ShapeChange } from './shapeChange';
 import { StatusBar } from './StatusBar';
 import { useEditorKeys } from './useEditorKeys';
+import { tellLost } from './tellLost';
 import { useMissingFiles } from './useMissingFiles';
 import { usePanelSizes } from './usePanelSizes';
 import { hasUnkeptVoice, keepVoice } from './voiceRecorder';
@@ -72,6 +73,7 @@ export function SimpleEditor({ onUpdates }: { onUpdates(): void }) {
   const sizes = usePanelSizes(lanesHeight);
   useMissingFiles();
   useEffect(followFonts, []);
+  useEffect(tellLost, []);
 
   const ask = useMemo(() => async () => {
     stopPlayback();

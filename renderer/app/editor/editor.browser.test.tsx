@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { Project } from '../../../src/core/model/project';
+import { FONTS } from '../../../src/core/model/fonts';
 import type { AppSettings } from '../../../src/core/model/settings';
 import { rational } from '../../../src/core/time/rational';
 import type { Answers, PretendedMain } from '../../bridge/testing';
@@ -13,7 +14,7 @@ import { filmLength, mainTrack, seqOf, textTracks } from '../../model/simple/lan
 import { toOverlay } from '../../model/simple/move';
 import { newProject } from '../../model/simple/project';
 import { layout, testFilm, testItem } from '../../model/simple/testFilm';
-import { addText } from '../../model/simple/titles/simpleText';
+import { addText, setText } from '../../model/simple/titles/simpleText';
 import { testClip } from '../../model/timeline/testTimeline';
 import { createMask } from '../../render/masks/mask';
 import { Questions } from '../../ui';
@@ -62,6 +63,16 @@ test('the export dialog of a film goes with it when another one is opened', asyn
   await expect.poll(dialog).toContain('Export video');
   simpleStore.open(testFilm(50), '/films/other.movrivid');
   await expect.poll(dialog).toBe('');
+});
+
+test('a film that the program was started with tells by what it looks different on this computer', async () => {
+  main = pretendMain({ ...ANSWERS, 'media:missing': (paths: string[]) => paths.filter((path) => path.startsWith('/mattes')), 'sx:media.fonts': () => [...FONTS, 'Cantarell'] });
+  const project = testFilm(100);
+  const matte = { file: '/mattes/gone.mvmt', width: 1, height: 1, rate: 6, start: 0, count: 1 };
+  mainTrack(seqOf(project)).clips[0]!.effects.push({ ...newEffect('alpha-adjust'), masks: [{ ...createMask('matte'), matte }] });
+  setText(project, addText(project, 'title-clean', 0, 60, 'Summit'), { font: 'Brand Sans' });
+  open(project);
+  await expect.poll(() => simpleStore.get().toast?.text).toMatch(/^The background of a is back.*these fonts are not installed: Brand Sans$/);
 });
 
 test('a recording goes on for who presses the name of the editor that is open', async () => {

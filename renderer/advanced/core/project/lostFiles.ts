@@ -1,10 +1,9 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
-import { FONTS } from '../../../../src/core/model/fonts';
 import { faultIn } from '../../../bridge/faults';
 import { invokeMain } from '../../../bridge/invoke';
 import { clipsOf } from '../../../model/housekeeping/usedItems';
 import { lostBackgrounds } from '../../../model/saving/lostBackgrounds';
-import { flattenLayers } from '../../../model/titles/layerTree';
+import { lostFonts } from '../../../model/saving/lostFonts';
 import { titlePictures } from '../../../model/titles/pictures';
 import { projectCheckpoint } from '../store/edits';
 import { toast } from '../store/notices';
@@ -26,30 +25,17 @@ async function lookForFiles(): Promise<number> {
 /** Looks again: a disk may have been connected, or gone. */
 export const lookForFilesAgain = (): void => void lookForFiles().catch(faultIn('Looking for missing files'));
 
-async function tellLostBackgrounds(): Promise<void> {
+/** Tells by what the film looks different on this computer. */
+async function tellLostLooks(): Promise<void> {
   const { session } = projectCheckpoint();
-  const text = await lostBackgrounds(Object.values(getState().project.sequences).flatMap(clipsOf));
-  if (text !== undefined && projectCheckpoint().session === session) toast('warning', text);
-}
-
-/** As long as only the program's own fonts are known, nobody can tell which are missing. */
-async function tellLostFonts(): Promise<void> {
-  const { session } = projectCheckpoint();
-  const { items, graphics } = getState().project;
-  const layers = Object.values(items).flatMap(({ graphicId = '' }) => flattenLayers(graphics[graphicId]?.layers ?? []));
-  const own: readonly string[] = FONTS;
-  const used = new Set(layers.flatMap(({ textStyle }) => (textStyle && !own.includes(textStyle.fontFamily) ? textStyle.fontFamily : [])));
-  if (used.size === 0) return;
-  const installed = await invokeMain<readonly string[]>('sx:media.fonts', []).catch((): string[] => []);
-  const lost = [...used].filter((font) => !installed.includes(font));
-  if (lost.length === 0 || installed.length <= own.length || projectCheckpoint().session !== session) return;
-  toast('warning', t('Some titles have other letters: their fonts are not installed.'), lost.join(', '));
+  const { project } = getState();
+  const texts = await Promise.all([lostBackgrounds(Object.values(project.sequences).flatMap(clipsOf)), lostFonts(project)]);
+  if (projectCheckpoint().session === session) for (const text of texts) if (text !== undefined) toast('warning', text);
 }
 
 /** Tells the person what a project that was just opened lacks. */
 export function tellLostFiles(): void {
-  void tellLostFonts().catch(faultIn('Looking for missing fonts'));
-  void tellLostBackgrounds().catch(faultIn('Looking for lost backgrounds'));
+  void tellLostLooks().catch(faultIn('Looking for lost backgrounds and fonts'));
   void lookForFiles().then((n) => {
     if (n === 0) return;
     const text = t(

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { createCaptionStyle } from '../../../../src/core/model/captions';
 import type { Mask } from '../../../../src/core/model/effects';
 import { FONTS } from '../../../../src/core/model/fonts';
 import { defaultTextStyle } from '../../../../src/core/model/graphics';
@@ -12,6 +13,7 @@ import { newEffect } from '../../../model/effects/effects';
 import { toText } from '../../../model/saving/projectText';
 import { testClip } from '../../../model/timeline/testTimeline';
 import { createGraphic, createLayer } from '../../../model/titles/graphic';
+import { createCaptionTrack } from '../../interchange/captions/captionTrack';
 import { activeSequence, mutate, replaceProject, setPlayhead } from '../store/edits';
 import { getState, set } from '../store/store';
 import { openForTest } from '../testing';
@@ -261,7 +263,11 @@ test('a film from another computer tells which fonts are missing here', async ()
     project.graphics[graphic.id] = graphic;
     project.items[fontFamily] = { id: fontFamily, kind: 'graphic', name: '', parentId: null, graphicId: graphic.id, createdAt: 0 };
   }
+  const sequence = createSequence('Spot', defaultSequenceSettings());
+  sequence.captionTracks.push(createCaptionTrack());
+  project.sequences[sequence.id] = sequence;
+  project.captionStyles.subtitles = { ...createCaptionStyle(), id: 'subtitles', fontFamily: 'Subtitle Sans' };
   openForTest(film('Other'), { 'sx:media.fonts': () => [...FONTS, 'Cantarell'] });
   installProject({ project, path: null, key: 'spot', dirty: false });
-  await expect.poll(toasts).toEqual(['Some titles have other letters: their fonts are not installed. Brand Sans']);
+  await expect.poll(toasts).toEqual([expect.stringContaining('these fonts are not installed: Brand Sans, Subtitle Sans')]);
 });

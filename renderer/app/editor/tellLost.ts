@@ -1,0 +1,22 @@
+import type { Project } from '../../../src/core/model/project';
+import { faultIn } from '../../bridge/faults';
+import { lostBackgrounds } from '../../model/saving/lostBackgrounds';
+import { lostFonts } from '../../model/saving/lostFonts';
+import { allClips } from '../../model/simple/clips';
+import { seqOf } from '../../model/simple/lanes';
+import { simpleStore } from '../store/simpleStore';
+
+async function tell(project: Project): Promise<void> {
+  const { opening } = simpleStore;
+  const texts = await Promise.all([lostBackgrounds(allClips(seqOf(project))), lostFonts(project)]);
+  const text = texts.filter((each) => each !== undefined).join(' ');
+  if (text && simpleStore.opening === opening) simpleStore.toast('error', text);
+}
+
+/** Tells the person by what the film looks different on this computer, and each that is opened from now on, until the answer is called. */
+export function tellLost(): () => void {
+  const tellQuietly = (project: Project) => void tell(project).catch(faultIn('Looking for what a film lacks'));
+  const { project } = simpleStore.get();
+  if (project) tellQuietly(project);
+  return simpleStore.whenOpened(tellQuietly);
+}
