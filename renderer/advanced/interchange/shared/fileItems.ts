@@ -48,12 +48,14 @@ export class FileItems {
   readonly added: ProjectItem[] = [];
   private readonly items: Readonly<Record<string, ProjectItem>>;
   private readonly byPath: Map<string, ProjectItem>;
+  private readonly byName = new Map<string, ProjectItem[]>();
 
   constructor(project: Project, private readonly timebase: Rational, private readonly absent = NONE) {
     this.items = forReading(project.items);
     // Of several with the same file the first counts. A merged clip counts time and sounds of its own.
     const known = Object.values(this.items).filter(({ kind }) => kind !== 'merged').toReversed();
     this.byPath = new Map(known.flatMap((item) => (item.media ? [[item.media.path, item]] : [])));
+    for (const item of this.byPath.values()) this.byName.set(item.media!.fileName, [...this.byName.get(item.media!.fileName) ?? [], item]);
   }
 
   /** What the project itself has of titles, other sequences and the like. */
@@ -69,8 +71,8 @@ export class FileItems {
   private movedItem({ path, durationFrames, startSeconds = 0 }: NamedFile): ProjectItem | undefined {
     if (durationFrames === undefined || !this.absent.has(path)) return undefined;
     const start = secondsToFrames(startSeconds, this.timebase);
-    const found = [...new Set(this.byPath.values())].filter((item) => (
-      item.media!.fileName === baseName(path) && !item.offline && !this.absent.has(item.media!.path)
+    const found = (this.byName.get(baseName(path)) ?? []).filter((item) => (
+      !item.offline && !this.absent.has(item.media!.path)
       && Math.abs(itemSequenceFrames(asRecorded(item), this.timebase) - durationFrames) <= 1
       && (start === 0 || Math.abs(startTimecode(asRecorded(item), this.timebase) - start) <= 1)
     ));
