@@ -14,8 +14,11 @@ import { filmLength, mainTrack, seqOf, textTracks } from '../../model/simple/lan
 import { toOverlay } from '../../model/simple/move';
 import { newProject } from '../../model/simple/project';
 import { layout, testFilm, testItem } from '../../model/simple/testFilm';
+import { textDoc } from '../../model/simple/titles/simpleGraphic';
 import { addText, setText } from '../../model/simple/titles/simpleText';
 import { testClip } from '../../model/timeline/testTimeline';
+import { createLayer } from '../../model/titles/graphic';
+import { pictureFiles } from '../../model/titles/pictures';
 import { createMask } from '../../render/masks/mask';
 import { Questions } from '../../ui';
 import { clearPage, drag, pointOn, show } from '../../ui/testing';
@@ -600,6 +603,22 @@ test('whoever finds one lost film finds those of its folder, and of other cards 
     .toEqual(['/disk/0001.mp4', '/disk/0002.mp4', '/card 2/0001.mp4', '/card 2/0003.mp4', '/disk/0004.mp4']);
   expect(simpleStore.get().project!.items[lost[1]!]!.media!.fingerprint).toBe('trimmed');
   expect([simpleStore.get().project!.items.unseen!.media!.video?.height, mainTrack(film()).clips[0]!.inPoint]).toEqual([1080, 30]);
+});
+
+test('a logo that a title has lost is told, and found like other files', async () => {
+  const there = new Set(['/media/a.mp4', '/new/Logo.svg']);
+  pretendMain({
+    ...ANSWERS, 'media:missing': (paths: string[]) => paths.filter((path) => !there.has(path)), 'dialog:locate': () => '/new/Logo.svg',
+    'media:fingerprint': (paths: string[]) => paths.map(() => null), 'media:url': () => addressOf('clear.webm'),
+  });
+  const project = testFilm(100);
+  const title = addText(project, 'title-clean', 0, 60, 'Summit');
+  textDoc(project, title)!.layers.push(createLayer('file', { filePath: '/old/Logo.svg' }));
+  open(project);
+  await expect.poll(() => simpleStore.get().missing).toEqual(['/old/Logo.svg']);
+  show(<FindMissingDialog open onClose={() => undefined} />);
+  await page.getByRole('button', { name: 'Find…' }).click();
+  await expect.poll(() => [simpleStore.get().missing, pictureFiles(textDoc(simpleStore.get().project!, title)!)]).toEqual([[], ['/new/Logo.svg']]);
 });
 
 test('a mask stays on a photo, whose size the project did not know, when the film gets another shape', async () => {

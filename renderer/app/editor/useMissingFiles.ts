@@ -4,6 +4,7 @@ import { invokeMain } from '../../bridge/invoke';
 import { copiesOf } from '../../media/reading/lostCopies';
 import { isForeignPhoto } from '../../model/media/media';
 import { createStore } from '../../model/store/store';
+import { titlePictures } from '../../model/titles/pictures';
 import { forgetFilmMedia } from '../player/filmMedia';
 import { getPreview, unreadFiles } from '../player/preview';
 import { simpleStore } from '../store/simpleStore';
@@ -14,21 +15,23 @@ import { followCopies, followReplacedFiles, measurePhotos } from './lostCopies';
 export const damagedFiles = createStore<{ paths: readonly string[] }>({ paths: [] });
 
 /**
- * Looks for the project's files and their editing copies, and for those that others have taken the place of: whenever their
- * paths change, whenever the window comes forward, and when the picture lacks one.
+ * Looks for the project's files, pictures in titles included, and their editing copies, and for those that others have taken the place
+ * of: whenever their paths change, whenever the window comes forward, and when the picture lacks one.
  */
 export function useMissingFiles(): void {
   const items = useStore((state) => state.project?.items);
-  const list = useMemo(
-    () => [...new Set(Object.values(items ?? {}).flatMap((item) => [item.media?.path ?? [], copiesOf(item)].flat()))].sort().join('\n'),
-    [items],
-  );
+  const graphics = useStore((state) => state.project?.graphics);
+  const list = useMemo(() => {
+    const media = Object.values(items ?? {}).flatMap((item) => [item.media?.path ?? [], copiesOf(item)].flat());
+    return [...new Set([...media, ...titlePictures({ items: items ?? {}, graphics: graphics ?? {} })])].sort().join('\n');
+  }, [items, graphics]);
   useEffect(() => {
     let shown = true;
     const look = async () => {
       const absent = list ? await invokeMain<string[]>('media:missing', list.split('\n')) : [];
       if (!shown) return;
-      const originals = new Set(Object.values(simpleStore.get().project?.items ?? {}).map(({ media }) => media?.path));
+      const { project } = simpleStore.get();
+      const originals = new Set(project && [...Object.values(project.items).map(({ media }) => media?.path), ...titlePictures(project)]);
       const missing = absent.filter((path) => originals.has(path));
       if (missing.join('|') !== simpleStore.get().missing.join('|')) simpleStore.set({ missing });
       const changed = list ? await invokeMain<string[]>('media:changed', list.split('\n')) : [];

@@ -4,6 +4,7 @@ import { baseName, folderOf } from '../../../bridge/files';
 import { hostErrorMessage } from '../../../bridge/host';
 import { invokeMain } from '../../../bridge/invoke';
 import { linkingFound } from '../../../media/reading/replacedFiles';
+import { relinkPictures } from '../../../model/titles/pictures';
 import { Button, Dialog, Icon } from '../../../ui';
 import { simpleStore } from '../../store/simpleStore';
 import { useStore } from '../../store/useStore';
@@ -17,6 +18,7 @@ async function relink(found: ReadonlyMap<string, string>, opening: number): Prom
       const path = found.get(media?.path ?? '');
       if (path) Object.assign(media!, { path, fileName: baseName(path) });
     }
+    relinkPictures(Object.values(project.graphics), found);
     linkFound(project);
   });
   simpleStore.set({ missing: simpleStore.get().missing.filter((path) => !found.has(path)) });
