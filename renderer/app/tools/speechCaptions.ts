@@ -68,11 +68,21 @@ export function mergeCaptionSegments(cues: readonly CaptionCue[], shortest: numb
   });
 }
 
-/** Leaves out what microphones hear of people who speak into another one at the time. */
+/** Whether most words of one text are in the other. */
+function saysSame(one: string, other: string): boolean {
+  const [few, many] = [one, other].map((text) => text.toLowerCase().split(/[^\p{L}\p{M}\p{N}']+/u).filter(Boolean)).sort((a, b) => a.length - b.length) as [string[], string[]];
+  return few.filter((word) => many.includes(word)).length > few.length / 2;
+}
+
+/**
+ * Leaves out what is heard a second time: what microphones hear of people who speak into another one at the time, and the same words
+ * on a further track or in a copy of the clip.
+ */
 export function withoutOverheard(cues: readonly HeardCue[]): HeardCue[] {
-  return cues.filter(({ at, end, level }) => {
-    const louder = cues.filter((other) => other.level > level + OVERHEARD);
-    const covered = louder.reduce((sum, other) => sum + Math.max(0, Math.min(end, other.end) - Math.max(at, other.at)), 0);
+  return cues.filter(({ at, end, text, level }, i) => {
+    const isSecond = (other: HeardCue, k: number) => (other.level > level || (other.level === level && k < i)) && saysSame(text, other.text);
+    const others = cues.filter((other, k) => other.at < end && other.end > at && (other.level > level + OVERHEARD || isSecond(other, k)));
+    const covered = others.reduce((sum, other) => sum + Math.min(end, other.end) - Math.max(at, other.at), 0);
     return covered <= (end - at) / 2;
   });
 }

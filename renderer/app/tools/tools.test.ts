@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { AnimatedParam } from '../../../src/core/model/animation';
 import { createClip } from '../../../src/core/model/clip';
 import type { Sequence } from '../../../src/core/model/sequence';
@@ -17,6 +17,7 @@ import { lanesOf, testFilm, testItem } from '../../model/simple/testFilm';
 import { detachAudio, setVolume } from '../../model/simple/volume';
 import { takeRampLength } from '../../model/time/speedRamp';
 import { setSpeedKeyframe } from '../../model/timeline/timeRemapping';
+import { tellLost } from '../editor/tellLost';
 import { simpleStore } from '../store/simpleStore';
 import { followAction } from './followAction';
 import { matteFrameAt, matteReady, openMatte } from '../../render/files/mattes';
@@ -108,6 +109,17 @@ test('of several microphones in a room, each has the words of its own speaker', 
   expect(withoutOverheard(cues).map(({ text }) => text)).toEqual(['So tell me', 'The map was old', 'Wait', 'Yes']);
 });
 
+test('words that are on two tracks of a recording, or in a clip and its copy, are written once', () => {
+  const said = [
+    ['Hello everyone and welcome back', 0, 60, -20], ['No', 60, 70, -20], ['no', 70, 80, -20], ['Look at the map', 90, 130, -24],
+    // The microphone alone, beside what it was mixed with.
+    ['Hello everyone', 1, 30, -20], ['and welcome back', 31, 60, -20], ['No', 60, 70, -21], ['No', 70, 80, -21], ['look at a map', 88, 131, -22],
+    ['Where are the others', 100, 130, -26],
+  ] as const;
+  const cues = said.map(([text, at, end, level]) => ({ text, at, end, level }));
+  expect(withoutOverheard(cues).map(({ text }) => text)).toEqual(['Hello everyone and welcome back', 'No', 'no', 'look at a map', 'Where are the others']);
+});
+
 test('a background is taken out of what the clip shows, and put back', async () => {
   const { id, itemId } = clipAt(1);
   simpleStore.commit('Trim', (project) => { Object.assign(mainTrack(seqOf(project)).clips[1]!, { inPoint: 15, duration: 60 }); });
@@ -143,6 +155,7 @@ test('a background that is removed anew has its new outline at once, under the s
 test('on another computer, a film tells whose background is back', async () => {
   statuses.push({ state: 'done', progress: 1, result: MATTE });
   await ended(removeBackground(clipAt(1).id));
+  onTestFinished(tellLost());
   simpleStore.set({ toast: null });
   simpleStore.open(film(), null);
   await expect.poll(() => simpleStore.get().toast?.text).toContain(`The background of ${clipAt(1).name} is back.`);
