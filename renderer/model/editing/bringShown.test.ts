@@ -95,6 +95,17 @@ test('a scene that was copied before its project had a file stays the same scene
   expect(Object.keys(context.project.sequences)).toHaveLength(count);
 });
 
+test('shots of one name, of which nobody knows any more where they are, stay two in another project', () => {
+  const [context, other] = [scenes(), testTimeline({ V1: [] })];
+  const [track] = context.sequence.videoTracks;
+  for (const [i, id] of ['a', 'b'].entries()) Object.assign(context.project.items[id]!.media!, { path: '', fileName: 'C0001.mov', startTimecode: `0${i}:00:00:00` });
+  for (const [i, itemId] of ['a', 'b'].entries()) {
+    track!.clips = [testClip(0, 50, { itemId })];
+    paste(context, other, 50 * i);
+  }
+  expect(videoClips(other.sequence).map(({ itemId = '' }) => other.project.items[itemId]!.media!.startTimecode)).toEqual(['00:00:00:00', '01:00:00:00']);
+});
+
 test('a shot keeps the grade of its file where the other project has that file without', () => {
   const [graded, plain] = [scenes(), scenes()];
   graded.project.items.b!.masterEffects = [newEffect('ruzudod')];

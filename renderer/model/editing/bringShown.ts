@@ -1,17 +1,21 @@
 import type { Clip } from '../../../src/core/model/clip';
 import { copyWithIds, deepCopy } from '../../../src/core/model/copy';
 import { newId } from '../../../src/core/model/ids';
+import type { MediaInfo } from '../../../src/core/model/media';
 import type { Project, ProjectItem } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
 import { addItemToBin, containsSequence } from '../timeline/items';
 import { allTracks } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
 
+/** What tells files apart: cameras count alike, also those whose place nobody knows any more. */
+const fileOf = ({ path, fileName, startTimecode, durationSeconds }: MediaInfo) => path || [fileName, startTimecode, durationSeconds];
+
 /** What decides about an item's picture and sound, wherever it is filed and whatever it is called. */
 const contentOf = ({
   kind, media, interpret = {}, masterEffects = [], subclipIn, subclipOut, color, width, height, sequenceId, graphicId,
 }: ProjectItem): string => JSON.stringify([
-  kind, media && (media.path || media.fileName), interpret, masterEffects, subclipIn, subclipOut, color, width, height, sequenceId, graphicId,
+  kind, media && fileOf(media), interpret, masterEffects, subclipIn, subclipOut, color, width, height, sequenceId, graphicId,
 ]);
 
 /** What is seen and heard of a sequence, however its tracks are looked at. */
