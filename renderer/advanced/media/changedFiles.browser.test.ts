@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { MediaInfo } from '../../../src/core/model/media';
 import { addressOf } from '../../media/testing/files';
 import { addTestItem, testClip, testTimeline } from '../../model/timeline/testTimeline';
 import { lutFile, registerLutFile } from '../../render/files/lutFiles';
@@ -39,6 +40,27 @@ test('files that were written anew in another program are read anew when the win
   await comeForward(['/grade.cube']);
   await expect.poll(() => readAnew).toBe(2);
   expect(lutFile('/grade.cube')).not.toEqual(before);
+  end();
+});
+
+test('footage of the simple editor, which reads no timecodes, gets its own as soon as its film is opened here, which changes nothing of it', async () => {
+  const context = testTimeline({});
+  const found: Record<string, Partial<MediaInfo>> = { camera: { startTimecode: '10:00:40:00' }, phone: {}, gone: {}, known: { startTimecode: '01:00:00:00' } };
+  for (const id of Object.keys(found)) {
+    const media = { path: `/${id}.mp4`, fileName: id, container: 'mp4', sizeBytes: 1, durationSeconds: 4, startTimecode: '00:00:00:00', fingerprint: `1:${id}`, audio: [] };
+    addTestItem(context, { id, media: { ...media, ...id === 'known' && { createdAt: 'then' } } });
+  }
+  openForTest(context.project, {
+    'media:changed': () => [], 'media:replaced': () => [],
+    'sx:media.probe': ([path]: [string]) => {
+      if (path === '/gone.mp4') throw new Error('File not found');
+      return { ...found[path.slice(1, -4)], createdAt: 'now' };
+    },
+  });
+  const end = followChangedFiles();
+  const timecodes = () => Object.keys(found).map((id) => getState().project.items[id]!.media!.startTimecode);
+  await expect.poll(timecodes).toEqual(['10:00:40:00', undefined, '00:00:00:00', '00:00:00:00']);
+  expect([getState().dirty, getState().history.undoLabel]).toEqual([false, undefined]);
   end();
 });
 

@@ -1,7 +1,10 @@
 import { LARGEST_LOOK_FILE } from '../../../src/core/color/lookFile';
+import type { MediaInfo } from '../../../src/core/model/media';
+import type { ProjectItem } from '../../../src/core/model/project';
 import { faultIn } from '../../bridge/faults';
 import { invokeMain } from '../../bridge/invoke';
 import { measuringPhotos } from '../../media/reading/photoSizes';
+import { FILES_AT_ONCE } from '../../media/reading/readMediaFile';
 import { followingFiles } from '../../media/reading/replacedFiles';
 import { lutFile, registerLutFile } from '../../render/files/lutFiles';
 import { otherFilesOf } from '../../render/files/projectFiles';
@@ -26,6 +29,26 @@ export async function measurePhotos(): Promise<void> {
   const { session } = projectCheckpoint();
   const measure = await measuringPhotos(getState().project);
   if (measure && projectCheckpoint().session === session) touchProject(measure);
+}
+
+/** Whether the simple editor alone has looked at an item's file: of what it doesn't read, it notes the first timecode, and no date. */
+const isHalfRead = ({ media, offline }: ProjectItem): boolean => Boolean(media?.fingerprint && media.createdAt === undefined && !media.still && !offline);
+
+/** Lets the project know the timecodes of such files. What can't be read stays as it was. */
+async function readTimecodes(): Promise<void> {
+  const { session } = projectCheckpoint();
+  const paths = [...new Set(Object.values(getState().project.items).flatMap((item) => (isHalfRead(item) ? item.media!.path : [])))];
+  const found = new Map<string, MediaInfo>();
+  for (let i = 0; i < paths.length && projectCheckpoint().session === session; i += FILES_AT_ONCE) {
+    await Promise.all(paths.slice(i, i + FILES_AT_ONCE).map((path) => host.media.probe(path).then((media) => found.set(path, media), () => undefined)));
+  }
+  if (found.size === 0 || projectCheckpoint().session !== session) return;
+  touchProject(({ items }) => {
+    for (const item of Object.values(items)) {
+      const file = isHalfRead(item) && found.get(item.media!.path);
+      if (file) Object.assign(item.media!, { startTimecode: file.startTimecode, createdAt: file.createdAt });
+    }
+  });
 }
 
 /** Reads files anew that were written anew since this last looked, as by somebody who worked on a shot in another program. */
@@ -57,6 +80,7 @@ export function followChangedFiles(): () => void {
     if (projectCheckpoint().session === session) return;
     ({ session } = projectCheckpoint());
     look();
+    void readTimecodes().catch(faultIn('Reading timecodes'));
   };
   follow();
   const end = subscribe(follow);
