@@ -186,7 +186,12 @@ export class FrameFeed {
     const path = SourceFrameCache.pathOf(source);
     if (path === undefined || this.frames.isBroken(path)) return undefined;
     const detail = detailOf(graph, path);
-    if (source.still) return { done: this.frames.still(path, detail), detail, users: 1, isQueued: () => false, cancel: () => undefined };
+    let isWanted = true;
+    if (source.still) {
+      return {
+        done: this.frames.still(path, detail, () => isWanted), detail, users: 1, isQueued: () => this.frames.isWaiting(path), cancel: () => { isWanted = false; },
+      };
+    }
     if (this.frames.has(source, detail)) return undefined;
     const running = this.fetches.get(key);
     if (running && covers(running.detail, detail)) {
@@ -198,7 +203,6 @@ export class FrameFeed {
       fetch.isDone = true;
       if (this.fetches.get(key) === fetch) this.fetches.delete(key);
     };
-    let isWanted = true;
     let hasBegun = false;
     const begin = async () => {
       hasBegun = true;

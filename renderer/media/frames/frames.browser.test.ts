@@ -325,6 +325,52 @@ test('a scanned photo that FFmpeg decodes has the pixels that are wanted, and is
   vi.unstubAllGlobals();
 });
 
+test('a large photo is decoded with the pixels that are wanted, lying on its side too', async () => {
+  const canvas = new OffscreenCanvas(1600, 800);
+  const context = canvas.getContext('2d')!;
+  context.fillStyle = '#ff0000';
+  context.fillRect(0, 0, 800, 800);
+  const photo = await canvas.convertToBlob({ type: 'image/jpeg' });
+  const exif = Uint8Array.from('ffe100224578696600004d4d002a00000008000101120003000000010006000000000000'.match(/../g)!, (byte) => Number.parseInt(byte, 16));
+  const turned = new Blob([photo.slice(0, 2), exif, photo.slice(2)]);
+  const decoded = vi.spyOn(globalThis, 'createImageBitmap');
+  const seen = async (file: Blob, width: number, height: number) => {
+    const still = await decodeStill(URL.createObjectURL(file), { width, height });
+    const pixels = new OffscreenCanvas(2, 2).getContext('2d')!;
+    pixels.drawImage(still.image, 0, 0, 2, 2);
+    const red = Array.from({ length: 4 }, (_, i) => (pixels.getImageData(0, 0, 2, 2).data[4 * i]! > 200 ? 'red' : 'black')).join(' ');
+    return `${still.width} × ${still.height} ${red}`;
+  };
+  expect(await seen(photo, 180, 90)).toBe('200 × 100 red black red black');
+  expect(await seen(turned, 90, 180)).toBe('90 × 180 red red black black');
+  expect(await seen(turned, 180, 90)).toBe('200 × 400 red red black black');
+  const made = await Promise.all(decoded.mock.results.map(({ value }) => value as Promise<ImageBitmap>));
+  expect(Math.max(...made.map(({ width }) => width))).toBe(200);
+  expect(await seen(photo, 1500, 90)).toBe('1600 × 800 red black red black');
+  decoded.mockRestore();
+});
+
+test('of many photos that are asked for at once, only those are decoded that somebody still wants when their turn comes', async () => {
+  const canvas = new OffscreenCanvas(8, 8);
+  canvas.getContext('2d');
+  const photo = await canvas.convertToBlob();
+  const read: string[] = [];
+  const cache = new SourceFrameCache(async (path) => {
+    read.push(path);
+    return URL.createObjectURL(photo);
+  });
+  const size = { width: 8, height: 8 };
+  let isLate = false;
+  const all = Array.from('abcdefgh', (name) => cache.still(name, size, () => !isLate || name === 'g'));
+  const again = cache.still('h', size);
+  isLate = true;
+  await Promise.all([...all, again]);
+  expect(read.join('')).toBe('abcdgh');
+  await cache.still('e', size);
+  expect(read.join('')).toBe('abcdghe');
+  cache.dispose();
+});
+
 test('a title shows its pictures in their own proportions, vector drawings too, and another one as soon as it is chosen', async () => {
   const canvas = new OffscreenCanvas(8, 4);
   const context = canvas.getContext('2d')!;

@@ -23,6 +23,15 @@ interface Entry {
   close: () => void;
 }
 
+/** A photo that is decoded, or waits for that. */
+interface PhotoJob {
+  wanted: Detail;
+  /** Whether those who asked for it still want it. */
+  askers: (() => boolean)[];
+  hasBegun: boolean;
+  done: Promise<void>;
+}
+
 /** Of a film's frame. A photo's key is its path. */
 const keyOf = (path: string, frame: number): string => `${path}#${frame}`;
 
@@ -32,6 +41,8 @@ const WHOLE: Detail = { width: Infinity, height: Infinity };
 /** Whether a picture of one size does for whoever wants another. */
 export const covers = (given: Detail, wanted: Detail): boolean => given.width >= wanted.width && given.height >= wanted.height;
 
+/** Each takes up to 100 MB on its way. */
+const PHOTOS_AT_ONCE = 4;
 const DEFAULT_BYTES = 192 << 20;
 /** The rate of an item that tells none. */
 const UNKNOWN_RATE = rational(25);
@@ -46,8 +57,11 @@ export class SourceFrameCache {
   private readonly entries = new Map<string, Entry>();
   /** How many hold each key. */
   private readonly holds = new Map<string, number>();
-  /** Photos being decoded, and files that couldn't be opened or decoded. */
-  private readonly decoding = new Map<string, { wanted: Detail; done: Promise<void> }>();
+  private readonly photos = new Map<string, PhotoJob>();
+  /** Lets photos begin, those that waited longest first. */
+  private readonly turns: (() => void)[] = [];
+  private photosBegun = 0;
+  /** Files that couldn't be opened or decoded. */
   private readonly broken = new Set<string>();
   private heldBytes = 0;
   private emptied = 0;
@@ -159,19 +173,29 @@ export class SourceFrameCache {
     this.add(key, { path, frame: sourceFrame, picture, detail, bytes: frame.codedWidth * frame.codedHeight * (frame.format === 'RGBA' ? 4 : 1.5), close: () => frame.close() });
   }
 
-  /** Decodes a photo so that it covers an area. One that can't be read stays without a picture. */
-  async still(path: string, wanted: Detail): Promise<void> {
+  /**
+   * Decodes a photo so that it covers an area. One that can't be read stays without a picture, and so does one that nobody
+   * wants any more when its turn comes.
+   */
+  async still(path: string, wanted: Detail, isWanted = () => true): Promise<void> {
     const known = this.entries.get(path);
     if (this.broken.has(path) || (known && covers(known.detail, wanted))) return;
-    const running = this.decoding.get(path);
+    const running = this.photos.get(path);
     if (running) {
+      running.askers.push(isWanted);
       await running.done;
-      if (!covers(running.wanted, wanted)) await this.still(path, wanted);
+      if (!covers(running.wanted, wanted)) await this.still(path, wanted, isWanted);
       return;
     }
-    const done = this.decode(path, wanted);
-    this.decoding.set(path, { wanted, done });
-    await done;
+    const job: PhotoJob = { wanted, askers: [isWanted], hasBegun: false, done: Promise.resolve() };
+    this.photos.set(path, job);
+    job.done = this.decode(path, job);
+    await job.done;
+  }
+
+  /** Whether a photo waits until others are decoded. */
+  isWaiting(path: string): boolean {
+    return this.photos.get(path)?.hasBegun === false;
   }
 
   /** Remembers that a file couldn't be opened: it isn't asked for again with every frame. */
@@ -200,9 +224,13 @@ export class SourceFrameCache {
     this.readers.clear();
   }
 
-  private async decode(path: string, wanted: Detail): Promise<void> {
+  private async decode(path: string, job: PhotoJob): Promise<void> {
+    if (this.photosBegun >= PHOTOS_AT_ONCE) await new Promise<void>((begin) => { this.turns.push(begin); });
+    else this.photosBegun += 1;
+    job.hasBegun = true;
     try {
-      const picture = await decodeStill(await this.urlFor(path), wanted);
+      if (!job.askers.some((isWanted) => isWanted())) return;
+      const picture = await decodeStill(await this.urlFor(path), job.wanted);
       this.remove(path);
       const detail = picture.isWhole ? WHOLE : picture;
       this.add(path, { path, frame: 0, picture, detail, bytes: picture.width * picture.height * 4, close: () => picture.image.close() });
@@ -210,7 +238,10 @@ export class SourceFrameCache {
       reportMistake('Decoding a photo', error);
       this.broken.add(path);
     } finally {
-      this.decoding.delete(path);
+      this.photos.delete(path);
+      const next = this.turns.shift();
+      if (next) next();
+      else this.photosBegun -= 1;
     }
   }
 
