@@ -4,7 +4,7 @@ import { beginLater, framesLater, setItemMedia } from '../../model/editing/setIt
 import { usualLabel } from '../../model/timeline/items';
 import { setProxy } from './lostCopies';
 import type { MediaFile } from './readMediaFile';
-import { readMediaFile, readMediaFiles } from './readMediaFile';
+import { readMediaFiles } from './readMediaFile';
 
 /** Gives an item another file that was just read. Its clips begin at the same frames of that, and its proxy stays with the same footage. */
 export function replaceFile(project: Project, itemId: string, { media, proxyPath }: MediaFile): void {
@@ -65,16 +65,12 @@ export async function followingFiles({ items }: Project, changed: readonly strin
   const known = Object.values(items).flatMap(({ media, offline }) => (media?.fingerprint && !offline ? [[media.path, media.fingerprint] as const] : []));
   const replaced = known.length > 0 ? await invokeMain<string[]>('media:replaced', known) : [];
   const rewritten = known.flatMap(([path]) => (changed.includes(path) ? path : []));
-  const files = new Map<string, MediaFile>();
-  for (const path of new Set([...replaced, ...rewritten])) {
-    const file = await readMediaFile(path).catch(() => undefined);
-    if (file?.media.fingerprint) files.set(path, file);
-  }
-  if (files.size === 0) return undefined;
+  const files = await readMediaFiles([...new Set([...replaced, ...rewritten])]);
+  if (![...files.values()].some((file) => file?.media.fingerprint)) return undefined;
   return (draft) => {
     for (const { id, media, offline } of Object.values(draft.items)) {
       const file = media?.fingerprint && !offline ? files.get(media.path) : undefined;
-      if (file && file.media.fingerprint !== media!.fingerprint) linkFile(draft, id, file);
+      if (file?.media.fingerprint && file.media.fingerprint !== media!.fingerprint) linkFile(draft, id, file);
     }
   };
 }
