@@ -44,9 +44,8 @@ interface ProbeReport {
   format?: { format_name?: string; start_time?: string; duration?: string; tags?: Record<string, string> };
 }
 
-const ALPHA_PIX_FMTS: ReadonlySet<string> = new Set([
-  'rgba', 'bgra', 'argb', 'abgr', 'yuva420p', 'yuva422p', 'yuva444p', 'yuva444p10le', 'yuva444p12le', 'ya8', 'pal8',
-]);
+/** Begins the names of FFmpeg's pixel formats that have alpha, at any depth. */
+const WITH_ALPHA = /^(rgba|bgra|argb|abgr|gbrap|yuva|ayuv|vuya|ya|pal8)/;
 
 /** Reads "30000/1001" or "25". */
 export function parseRational(text: string | undefined, fallback: Rational): Rational {
@@ -104,7 +103,7 @@ function videoInfo(stream: ProbedStream, fileSeconds: number, fileStart: string 
     // Only some files of DV tapes tell it, and all are filmed alike.
     fieldOrder: stream.codec_name === 'dvvideo' ? 'lower-first' : fieldOrderOf(stream.field_order),
     bitDepth: numberOf(stream.bits_per_raw_sample) ?? (format.includes('10') ? 10 : 8),
-    hasAlpha: ALPHA_PIX_FMTS.has(format) || isTwofold(stream),
+    hasAlpha: WITH_ALPHA.test(format) || isTwofold(stream),
     durationSeconds: endOf(stream, fileStart) ?? fileSeconds,
     ...stream.color_primaries && { colorPrimaries: stream.color_primaries },
     ...stream.color_transfer && { colorTransfer: stream.color_transfer },

@@ -90,12 +90,15 @@ test('a part of a tape on MPEG-2 begins with its own frame and sound', async () 
   }
 });
 
-test('what is transparent in a WebM stays so in its copy', async () => {
+test('what is transparent in a WebM stays so in its copy, and in films of any depth', async () => {
   const half = 'color=red:s=64x64:r=25:d=0.4,format=yuva420p,geq=lum=lum(X\\,Y):cb=cb(X\\,Y):cr=cr(X\\,Y):a=255*lt(X\\,32)';
   await make('-f', 'lavfi', '-i', half, '-c:v', 'libvpx-vp9', '-deadline', 'realtime', at('logo.webm'));
   const source = await knownMedia.picture(at('logo.webm'));
   await transcode(source.path, at('logo.mov'), { format: 'prores', profile: '4', pixelFormat: 'yuva444p10le' }, { source });
-  for (const name of ['logo.webm', 'logo.mov']) {
+  for (const [name, codec] of Object.entries({ 'deep.mov': ['png', 'rgba64be'], 'master.mov': ['cfhd', 'gbrap12le'] })) {
+    await make('-i', at('logo.mov'), '-c:v', codec[0]!, '-pix_fmt', codec[1]!, at(name));
+  }
+  for (const name of ['logo.webm', 'logo.mov', 'deep.mov', 'master.mov']) {
     const picture = await knownMedia.picture(at(name));
     const pixels = await decodeStill(picture, 0.1, 64, 64);
     const [left, right] = [pixels.subarray(4 * 8, 4 * 9), pixels.subarray(4 * 56, 4 * 57)];
