@@ -1,5 +1,40 @@
+import type { CaptionColor, FrameCaption } from '../../../src/core/model/frameGraph';
+
 /** What SubRip and WebVTT mark in their text: <i>, <font color="…">, <c.yellow>, <v Anna>, <00:01.500>, {\an8}. A "<3" is none. */
 const MARKS = /<\/?(?:[bius]|c|v|font|lang|ruby|rt)(?:[\s.][^<>]*)?>|<[\d:.]+>|\{\\[^{}]*\}/gi;
 
 /** A caption's words without the marks of the file that they came from. They stay in the cue, for files that are written. */
 export const spokenText = (text: string): string => text.replace(MARKS, '');
+
+/** The beginning or end of a marked colour, such as <font color="#ff0">, <c.yellow> or </c>. */
+const COLOR_MARK = /^<(\/?)(?:font|c)\b(?:.*?(?:color\s*=\s*["']?(#?\w+)|\.(white|lime|cyan|red|yellow|magenta|blue|black)\b))?/is;
+
+/** The colours in which a caption's speakers are told apart. */
+function markedColors(text: string): CaptionColor[] {
+  const colors: CaptionColor[] = [];
+  const open: (string | undefined)[] = [];
+  let marked = 0;
+  for (const { 0: mark, index } of text.matchAll(MARKS)) {
+    const [isColor, end, font, name = font] = COLOR_MARK.exec(mark) ?? [];
+    if (end) open.pop();
+    else if (isColor) open.push(name?.replace(/^(?=[\da-f]{6}$)/i, '#') ?? open.at(-1));
+    const color = open.at(-1);
+    if (color !== colors.at(-1)?.color) colors.push({ from: index - marked, ...(color && { color }) });
+    marked += mark.length;
+  }
+  return colors;
+}
+
+/** Where {\an8} and its like put a caption: the digits lie as on a keyboard's number pad. What 2 says is left to the style. */
+function markedPlace(text: string): Pick<FrameCaption, 'align' | 'verticalAlign'> {
+  const key = Number(/\{[^{}]*\\an([1-9])/.exec(text)?.[1] ?? 2);
+  const align = (['left', undefined, 'right'] as const)[(key - 1) % 3];
+  const verticalAlign = ([undefined, 'middle', 'top'] as const)[Math.floor((key - 1) / 3)];
+  return { ...(align && { align }), ...(verticalAlign && { verticalAlign }) };
+}
+
+/** What a caption's text shows: its words, and the colours and the place that it marks. */
+export function shownText(text: string): Pick<FrameCaption, 'text' | 'colors' | 'align' | 'verticalAlign'> {
+  const colors = markedColors(text);
+  return { text: spokenText(text), ...(colors.length > 0 && { colors }), ...markedPlace(text) };
+}

@@ -8,7 +8,7 @@ import { evalNumberParam } from '../../../src/core/model/keyframes';
 import type { Project } from '../../../src/core/model/project';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import type { Transition } from '../../../src/core/model/transitions';
-import { spokenText } from '../captions/spokenText';
+import { shownText, spokenText } from '../captions/spokenText';
 import { itemOf } from '../time/shownClip';
 import { clipAt, clipEnd } from '../timeline/lookup';
 import { transitionProgress } from '../timeline/transitionProgress';
@@ -188,8 +188,11 @@ function matteTrackOf(sequence: Sequence, { effects, clipTime, transition }: Fra
 }
 
 /** A cue whose words are timed shows each from its own time to that of the next one. */
-function saidAt({ text, words }: CaptionCue, frame: number): string {
-  return spokenText(words ? words.findLast(({ start }) => start <= frame)?.text ?? '' : text);
+function saidAt({ text, words }: CaptionCue, frame: number): ReturnType<typeof shownText> {
+  const shown = shownText(text);
+  if (!words) return shown;
+  const { colors: _, ...place } = shown;
+  return { ...place, text: spokenText(words.findLast(({ start }) => start <= frame)?.text ?? '') };
 }
 
 function captionsAt(sequence: Sequence, frame: number): FrameCaption[] {
@@ -199,9 +202,8 @@ function captionsAt(sequence: Sequence, frame: number): FrameCaption[] {
     for (const cue of track.cues) {
       if (frame < cue.start || frame >= cue.start + cue.duration) continue;
       const { align, x, y } = cue;
-      const text = saidAt(cue, frame);
       const styleId = cue.styleId ?? track.styleId;
-      const caption: FrameCaption = { trackId: track.id, cueId: cue.id, text };
+      const caption: FrameCaption = { trackId: track.id, cueId: cue.id, ...saidAt(cue, frame) };
       if (styleId) caption.styleId = styleId;
       if (align) caption.align = align;
       if (x != null) caption.x = x;

@@ -185,6 +185,16 @@ test('captions on screen are listed, those of hidden tracks never', () => {
     cue.text = text;
     expect(graphAt(context, 120).captions[0]!.text).toBe(shown);
   }
+  for (const [text, shown] of [
+    ['<font color="#ffff00">Why?</font>\n- <font color=00ff00>No.</font> So.', {
+      text: 'Why?\n- No. So.', colors: [{ from: 0, color: '#ffff00' }, { from: 4 }, { from: 7, color: '#00ff00' }, { from: 10 }],
+    }],
+    ['<c.bg_black.cyan>I <i>was</i> <c.loud>there</c>.</c>', { text: 'I was there.', colors: [{ from: 0, color: 'cyan' }, { from: 12 }] }],
+    ['{\\an8}Gulls', { text: 'Gulls', verticalAlign: 'top' }], ['{\\i1\\an1}Gulls', { text: 'Gulls', align: 'left' }], ['{\\an2}Gulls', { text: 'Gulls' }],
+  ] as const) {
+    cue.text = text;
+    expect(graphAt(context, 120).captions).toEqual([{ trackId: 'cap', cueId: 'cue', styleId: 'plain', x: 0.5, y: 0, ...shown }]);
+  }
   track.hidden = true;
   expect(graphAt(context, 120).captions).toEqual([]);
 });

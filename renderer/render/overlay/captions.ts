@@ -49,8 +49,9 @@ export function drawCaptions(
   /** Pixels taken by the captions before, at each edge. */
   const stacked = { top: 0, middle: 0, bottom: 0 };
   for (const caption of captions) {
-    const style = styles[caption.styleId ?? ''] ?? firstStyle;
-    if (!style) continue;
+    const ownStyle = styles[caption.styleId ?? ''] ?? firstStyle;
+    if (!ownStyle) continue;
+    const style = { ...ownStyle, verticalAlign: caption.verticalAlign ?? ownStyle.verticalAlign };
     const size = style.fontSize * scale;
     context.font = fontOf(style, size);
     const room = width - size / 2;
@@ -80,10 +81,39 @@ function firstBaseline({ caption, style, lines, size, lineHeight }: SetCaption, 
   return height - margin - (lines.length - 1) * lineHeight;
 }
 
+/**
+ * What fills the letters of a line: the style's colour, or one that runs from speaker to speaker. `first`: the line's first letter
+ * in the caption's text. `left` and `width`: pixels of the line.
+ */
+function inkOf(
+  context: Context, { caption: { colors = [] }, style }: SetCaption, line: string, first: number, left: number, width: number,
+): string | CanvasGradient {
+  const named = (color: string | undefined): string => {
+    context.fillStyle = style.color;
+    // A surface ignores what is no colour.
+    if (color !== undefined) context.fillStyle = color;
+    return String(context.fillStyle);
+  };
+  const before = colors.findLast(({ from }) => from <= first);
+  const within = colors.filter(({ from }) => from > first && from < first + line.length);
+  if (within.length === 0) return named(before?.color);
+  const [from, to] = context.direction === 'rtl' ? [left + width, left] : [left, left + width];
+  const ink = context.createLinearGradient(from, 0, to, 0);
+  let color = named(before?.color);
+  ink.addColorStop(0, color);
+  for (const next of within) {
+    const at = Math.min(1, context.measureText(line.slice(0, next.from - first)).width / width);
+    ink.addColorStop(at, color);
+    color = named(next.color);
+    ink.addColorStop(at, color);
+  }
+  return ink;
+}
+
 function drawCaption(
-  context: Context, { caption, style, lines, size, lineHeight }: SetCaption, baseline: number,
-  width: number, height: number, scale: number,
+  context: Context, set: SetCaption, baseline: number, width: number, height: number, scale: number,
 ): Rows {
+  const { caption, style, lines, size, lineHeight } = set;
   const align = caption.align ?? style.align;
   const margin = (style.safeMarginPercent / 100) * height;
   const places = { left: margin, center: width / 2, right: width - margin };
@@ -98,11 +128,14 @@ function drawCaption(
   context.lineJoin = 'round';
   // On whole pixels: the picture would show between the boxes of two lines.
   const boxTop = (line: number) => Math.round(baseline - size + line * lineHeight);
+  let read = 0;
   lines.forEach((line, i) => {
     const y = baseline + i * lineHeight;
+    const first = caption.text.indexOf(line, read);
+    read = first + line.length;
     followText(context, line);
+    const boxWidth = context.measureText(line).width + size / 2;
     if (style.backgroundOpacity > 0.01 && line) {
-      const boxWidth = context.measureText(line).width + size / 2;
       context.fillStyle = rgbaColor(style.backgroundColor, style.backgroundOpacity);
       context.fillRect(startOf(x, boxWidth), boxTop(i), boxWidth, boxTop(i + 1) - boxTop(i));
     }
@@ -112,7 +145,7 @@ function drawCaption(
       context.fillStyle = style.edgeColor;
       context.fillText(line, x + relief, y + relief);
     }
-    context.fillStyle = style.color;
+    context.fillStyle = inkOf(context, set, line, first, startOf(x, boxWidth) + size / 4, boxWidth - size / 2);
     if (style.edgeStyle === 'uniform') {
       context.strokeStyle = style.edgeColor;
       context.lineWidth = 2 * edge;

@@ -98,12 +98,22 @@ export interface FrameLayer {
   past?: Record<string, readonly (FrameLayer | undefined)[]>;
 }
 
+/** A colour that a caption's text marks: of all letters from this one to the next colour. */
+export interface CaptionColor {
+  from: number;
+  /** As its file names it, such as "yellow" or "#ff0"; absent: the style's. */
+  color?: string;
+}
+
 export interface FrameCaption {
   trackId: string;
   cueId: string;
   text: string;
+  colors?: CaptionColor[];
   styleId?: string;
+  /** These two count in place of the style's. */
   align?: 'left' | 'center' | 'right';
+  verticalAlign?: 'top' | 'middle' | 'bottom';
   /** Fractions of the frame; absent: where the style puts it. */
   x?: number;
   y?: number;
