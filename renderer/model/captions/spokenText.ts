@@ -6,8 +6,11 @@ const MARKS = /<\/?(?:[bius]|c|v|font|lang|ruby|rt)(?:[\s.][^<>]*)?>|<[\d:.]+>|\
 /** A caption's words without the marks of the file that they came from. They stay in the cue, for files that are written. */
 export const spokenText = (text: string): string => text.replace(MARKS, '');
 
-/** The beginning or end of a marked colour, such as <font color="#ff0">, <c.yellow> or </c>. */
-const COLOR_MARK = /^<(\/?)(?:font|c)\b(?:.*?(?:color\s*=\s*["']?(#?\w+)|\.(white|lime|cyan|red|yellow|magenta|blue|black)\b))?/is;
+/** The colour that a mark such as <font color="ffff00"> or <c.yellow> names. */
+export function markedColor(mark: string): string | undefined {
+  const [, font, name = font] = /color\s*=\s*["']?(#?\w+)|\.(white|lime|cyan|red|yellow|magenta|blue|black)\b/i.exec(mark) ?? [];
+  return name?.toLowerCase().replace(/^(?=[\da-f]{6}$)/, '#');
+}
 
 /** The colours in which a caption's speakers are told apart. */
 function markedColors(text: string): CaptionColor[] {
@@ -15,9 +18,8 @@ function markedColors(text: string): CaptionColor[] {
   const open: (string | undefined)[] = [];
   let marked = 0;
   for (const { 0: mark, index } of text.matchAll(MARKS)) {
-    const [isColor, end, font, name = font] = COLOR_MARK.exec(mark) ?? [];
-    if (end) open.pop();
-    else if (isColor) open.push(name?.replace(/^(?=[\da-f]{6}$)/i, '#') ?? open.at(-1));
+    if (/^<\/(?:font|c)\b/i.test(mark)) open.pop();
+    else if (/^<(?:font|c)\b/i.test(mark)) open.push(markedColor(mark) ?? open.at(-1));
     const color = open.at(-1);
     if (color !== colors.at(-1)?.color) colors.push({ from: index - marked, ...(color && { color }) });
     marked += mark.length;

@@ -53,10 +53,13 @@ test('marks within the text are written only where they are understood', () => {
 });
 
 test.each([
-  ['srt', '{\\an8}<i>Hi</i> <font color="red">you</font> there'], ['vtt', '<i>Hi</i> you <v Ann><c.red>there</c>'],
-])('marks of other formats are left out of %s', (format, text) => {
-  const marked = '{\\an8}<i>Hi</i> <font color="red">you</font> <v Ann><c.red>there</c>';
-  expect(writeCaptions([cue(0, 25, marked)], format, PAL)).toContain(`\n${text}\n`);
+  ['srt', '00:00:01,000\n{\\an8}<i>Hi</i> <font color="#FFFF00">you</font> <font color="red">there</font> all'],
+  ['vtt', '00:00:01.000 line:10%\n<i>Hi</i> <c.yellow>you</c> <v Ann><c.red>there</c> <c.loud>all</c>'],
+])('marks of other formats are left out of %s, which has colours and places of its own', (format, text) => {
+  const marked = '{\\an8}<i>Hi</i> <font color="#FFFF00">you</font> <v Ann><c.red>there</c> <c.loud>all</c>';
+  expect(writeCaptions([cue(0, 25, marked)], format, PAL)).toContain(`${text}\n`);
+  const unnamed = writeCaptions([cue(0, 25, '<font color="#123456">Hi</font>')], 'vtt', PAL);
+  expect(unnamed).toContain('\nHi\n');
 });
 
 test('Timed Text describes the style and the rate', () => {

@@ -2,7 +2,8 @@ import { lazyTable } from '../../../../packages/app-core/i18n/lazyTable';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { CaptionCue, CaptionStyle } from '../../../../src/core/model/captions';
 import type { Rational } from '../../../../src/core/time/rational';
-import { spokenText } from '../../../model/captions/spokenText';
+import { shownText, spokenText } from '../../../model/captions/spokenText';
+import { colorsFor } from './colorMarks';
 import { readMcc, writeMcc } from './mcc';
 import { readTtml } from './readTtml';
 import { readScc, writeScc } from './scc';
@@ -59,21 +60,27 @@ export function readCaptions(text: string, format: string, timebase: Rational): 
   return readers.get(format)?.(text, timebase);
 }
 
-/** Marks of each of the two formats that have any which the other one's readers would show. */
+/** Marks of each of the two formats that have any which the other one's readers would show, colours aside. */
 const FOREIGN_MARKS = new Map([
-  ['srt', /<\/?(?:[cv]|lang|ruby|rt)(?:[\s.][^<>]*)?>|<[\d:.]+>/gi], ['vtt', /<\/?(?:s|font)(?:\s[^<>]*)?>|\{\\[^{}]*\}/gi],
+  ['srt', /<\/?(?:v|lang|ruby|rt)(?:[\s.][^<>]*)?>|<[\d:.]+>/gi], ['vtt', /<\/?s(?:\s[^<>]*)?>|\{\\[^{}]*\}/gi],
 ]);
 
 /** A cue's text with the marks that a format understands. Elsewhere they would be read aloud, or shown. */
 function textFor(format: string, text: string): string {
   const foreign = FOREIGN_MARKS.get(format);
-  return foreign ? text.replace(foreign, '') : spokenText(text);
+  return foreign ? colorsFor(format, text.replace(foreign, '')) : spokenText(text);
+}
+
+/** A cue as a format writes it. WebVTT has settings for the place that SubRip marks in the text. */
+function cueFor(format: string, cue: CaptionCue): CaptionCue {
+  const { align, verticalAlign } = format === 'vtt' ? shownText(cue.text) : {};
+  const y = verticalAlign && { top: 0.1, middle: 0.5, bottom: 0.9 }[verticalAlign];
+  return { ...(align && { align }), ...(y && { y }), ...cue, text: textFor(format, cue.text) };
 }
 
 /** `style` is described in Timed Text only. */
 export function writeCaptions(
   cues: readonly CaptionCue[], format: string, timebase: Rational, style?: CaptionStyle,
 ): string | undefined {
-  const written = cues.map((cue) => ({ ...cue, text: textFor(format, cue.text) }));
-  return writers.get(format)?.(written, timebase, style);
+  return writers.get(format)?.(cues.map((cue) => cueFor(format, cue)), timebase, style);
 }
