@@ -158,9 +158,16 @@ export function copyClips(project: Project, ids: readonly string[]): CopiedClips
   };
 }
 
+/** Where a clip begins that is put into the main lane before the clip at an index: at the cut, or in the gap there at a frame. */
+function mainStartAt(main: Track, index: number, frame: number): number {
+  const { [index - 1]: before, [index]: after } = forReading(main.clips);
+  const earliest = before ? clipEnd(before) : after?.start ?? 0;
+  return Math.max(earliest, Math.min(frame, after?.start ?? earliest));
+}
+
 /**
- * Puts copied clips down at a frame, main ones together into the main lane, none on a locked one. Answers the new clips'
- * ids.
+ * Puts copied clips down at a frame, none on a locked lane. Main ones go together to the nearest cut, and what was copied with
+ * them stays on their pictures. Answers the new clips' ids.
  */
 export function pasteClips(project: Project, copied: CopiedClips, frame: number): string[] {
   return arrange(project, (sequence, _, soundCuts) => {
@@ -169,9 +176,15 @@ export function pasteClips(project: Project, copied: CopiedClips, frame: number)
       const home = byId.get(sound.id)?.track;
       return home ? sameTrack(sequence, home) : fallback;
     };
+    const main = mainTrack(sequence);
     let at = mainIndexAt(sequence, frame);
-    return clipsAtRate(copied, sequence.settings.timebase, project).sort((a, b) => a.offset - b.offset).flatMap(({ clip, lane, trackIndex, kind, offset, linked }) => {
-      const start = Math.max(0, Math.round(frame + offset));
+    const clips = clipsAtRate(copied, sequence.settings.timebase, project).sort((a, b) => a.offset - b.offset);
+    const isThere = ({ clip }: CopiedClip) => itemOf(project, clip.itemId) !== undefined && canShow(project, sequence.id, clip);
+    const picture = main.locked ? undefined : clips.find((copy) => copy.lane === 'main' && isThere(copy));
+    const freeFrame = picture ? mainStartAt(main, at, frame + picture.offset) - picture.offset : frame;
+    return clips.flatMap((copiedClip) => {
+      const { clip, lane, trackIndex, kind, offset, linked } = copiedClip;
+      const start = Math.max(0, Math.round((lane === 'main' ? frame : freeFrame) + offset));
       const copiedTitle = copied.titles.get(clip.itemId ?? '');
       if (copiedTitle) {
         const title = copyAt(clip, start);
@@ -179,12 +192,12 @@ export function pasteClips(project: Project, copied: CopiedClips, frame: number)
         addInOrder(textLaneFor(sequence, start, start + clip.duration), title);
         return title.id;
       }
-      if (!itemOf(project, clip.itemId) || !canShow(project, sequence.id, clip)) return [];
+      if (!isThere(copiedClip)) return [];
       if (lane === 'main') {
-        if (mainTrack(sequence).locked) return [];
+        if (main.locked) return [];
         const copy = copyAt(clip, start);
         bringMasks(project, sequence, [copy], copied.frame);
-        putClips(mainTrack(sequence), at++, copy);
+        putClips(main, at++, copy);
         const copiedSounds = addSounds(sequence, copy, clip, linked, homeOf(voiceTrack(sequence)));
         for (const [i, { id }] of linked.entries()) copySoundCuts(soundCuts, id, copiedSounds[i]!, copied.soundCuts);
         return copy.id;

@@ -279,11 +279,28 @@ test('clips are pasted together at a cut, also when they are gone; without their
   const copied = copyClips(project, ids);
   remove(project, ids);
   expect(pasteClips(project, copied, 75)).toHaveLength(3);
-  expect(lanesOf(project)).toEqual({ ...videoAndVoice('c 0-80, a 80-180, b 180-230'), Text: 'Your title 95-135' });
+  expect(lanesOf(project)).toEqual({ ...videoAndVoice('c 0-80, a 80-180, b 180-230'), Text: 'Your title 100-140' });
   const pasted = only(textTracks(seqOf(project))[0]!);
   expect(project.items[pasted.itemId!]!.graphicId).not.toBe(project.items[title.itemId!]!.graphicId);
   delete project.items.a;
   expect(pasteClips(project, copied, 0)).toHaveLength(2);
+});
+
+test('a pasted scene keeps its titles and what lies on top with its pictures, though the playhead stands elsewhere', () => {
+  const project = testFilm(100, 50, 80);
+  toOverlay(project, main(project, 2).id);
+  const title = addText(project, 'title-clean', 110, 30);
+  const scene = copyClips(project, [main(project, 1).id, title.id, only(overlayTrack(seqOf(project))).id]);
+  const pastedAt = (frame: number) => {
+    const other = testFilm(60, 60, 80);
+    addItem(other, testItem(other, 'song', { length: 300, picture: false }));
+    pasteClips(other, scene, frame);
+    return lanesOf(other);
+  };
+  const atTheEnd = pastedAt(200);
+  expect(atTheEnd).toMatchObject({ Video: 'a 0-60, b 60-120, c 120-200, b 200-250', Text: 'Your title 210-240' });
+  expect([pastedAt(199), pastedAt(299)]).toEqual([atTheEnd, atTheEnd]);
+  expect(pastedAt(85)).toMatchObject({ Video: 'a 0-60, b 60-110, b 110-170, c 170-250', Text: 'Your title 70-100' });
 });
 
 test('titles and stickers are pasted into a project that doesn\'t know them, and fit its frame', () => {
