@@ -3,18 +3,14 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
 import { seqOf } from '../../model/simple/lanes';
-import type { TitlePlace } from '../../model/simple/titles/simpleTitle';
-import { getTitle, paceOf, placeTitle } from '../../model/simple/titles/simpleTitle';
+import { getTitle } from '../../model/simple/titles/simpleTitle';
 import { clipEnd, findClip } from '../../model/timeline/lookup';
 import type { Box } from '../../render/overlay/canvas';
 import { arrowMovement, useDrag } from '../../ui';
-import type { ClipChange } from '../editing/clipSteps';
-import { commitOnClip, onClip } from '../editing/clipSteps';
 import { titleBox } from './drawnTitles';
-import { previewEdit, usePreviewedFilm } from './preview';
+import { usePreviewedFilm } from './preview';
+import { finishTitle, moverOf, placed, previewTitle, titleDrag } from './titleMoves';
 
-/** In fractions of the picture, both ways together: less is a press, not a move. */
-const LEAST_MOVE = 0.002;
 const SMALLEST = 0.1;
 /** Pixels. Between the corners of a smaller frame, nobody could take hold of a small title to move it, nor read it. */
 const LEAST_FRAME = 40;
@@ -44,40 +40,25 @@ export function PictureHandles({ project, clip, frame, width, height }: HandlesP
   const box = isThere && titleBox(shown, shownClip, frame, width, height);
   if (!props || !box) return null;
 
-  const preview = (change: ClipChange | null) => previewEdit(change && onClip(clip.id, change));
-  const finish = (label: string, change: ClipChange | undefined) => {
-    preview(null);
-    if (change) commitOnClip(clip.id, label, change);
-  };
-  const place = (part: Partial<TitlePlace>): ClipChange => (changed, film) => placeTitle(film, changed, part);
-  const [across, down] = paceOf(project, clip);
-  const moved = ({ dx, dy }: { dx: number; dy: number }) => place({ x: props.x + dx / width / across, y: props.y + dy / height / down });
-  const move = (event: PointerEvent<HTMLElement>) => {
-    const isMove = ({ dx, dy }: { dx: number; dy: number }) => Math.abs(dx / width) + Math.abs(dy / height) > LEAST_MOVE;
-    startDrag(event, {
-      onMove: (movement) => preview(isMove(movement) ? moved(movement) : null),
-      onEnd: (movement) => finish(t('Move'), movement && isMove(movement) ? moved(movement) : undefined),
-    });
-  };
   const moveByKey = (event: KeyboardEvent) => {
     const movement = arrowMovement(event);
-    if (movement) finish(t('Move'), moved(movement));
+    if (movement) finishTitle(clip, t('Move'), moverOf(project, clip, { width, height })(movement));
   };
   const resize = (event: PointerEvent<HTMLElement>) => {
     const frameBox = event.currentTarget.parentElement!.getBoundingClientRect();
     const [x, y] = [frameBox.x + frameBox.width / 2, frameBox.y + frameBox.height / 2];
     const start = Math.hypot(event.clientX - x, event.clientY - y) || 1;
     const factorAt = (at: { x: number; y: number }) => Math.max(SMALLEST, Math.hypot(at.x - x, at.y - y) / start);
-    const resized = (factor: number) => place({ scale: Math.round(props.scale * factor) });
+    const resized = (factor: number) => placed({ scale: Math.round(props.scale * factor) });
     startDrag(event, {
-      onMove: (movement) => preview(resized(factorAt(movement))),
-      onEnd: (movement) => finish(t('Resize'), movement ? resized(factorAt(movement)) : undefined),
+      onMove: (movement) => previewTitle(clip, resized(factorAt(movement))),
+      onEnd: (movement) => finishTitle(clip, t('Resize'), movement ? resized(factorAt(movement)) : undefined),
     });
   };
   return (
     <div
       className="player-handles" role="group" aria-label={t('Place on the picture, moved by the arrow keys')} tabIndex={0}
-      onPointerDown={move} onKeyDown={moveByKey}
+      onPointerDown={(event) => startDrag(event, titleDrag(project, clip, { width, height }))} onKeyDown={moveByKey}
       style={frameAround(box)}
     >
       {[0, 1, 2, 3].map((corner) => <b key={corner} data-corner={corner} onPointerDown={resize} />)}

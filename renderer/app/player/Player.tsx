@@ -9,12 +9,14 @@ import { clipEnd, findClip } from '../../model/timeline/lookup';
 import { editWords } from '../editing/commands';
 import { simpleStore } from '../store/simpleStore';
 import { useStore } from '../store/useStore';
+import { useDrag } from '../../ui';
 import { CropBar, CropBox } from './CropBox';
 import { croppedClip } from './croppedClip';
 import { titleAt } from './drawnTitles';
 import { PictureHandles } from './PictureHandles';
 import './player.css';
 import { openPreview, resizePreview } from './preview';
+import { titleDrag } from './titleMoves';
 import { thumbnailOf } from '../../render/projectThumbnail';
 import { TransportBar } from './TransportBar';
 
@@ -99,13 +101,18 @@ function PictureTools({ box }: { box: Size }) {
   return title ? <PictureHandles key={title.id} project={project} clip={title} frame={playhead} {...box} /> : null;
 }
 
-/** Selects the title or sticker under the pointer. */
-function selectTitle(event: PointerEvent<HTMLElement>, box: Size): void {
-  const { project, playhead, crop } = simpleStore.get();
-  if (!project || crop) return;
-  const { left, top } = event.currentTarget.getBoundingClientRect();
-  const title = titleAt(project, playhead, { x: event.clientX - left, y: event.clientY - top }, box.width, box.height);
-  if (title) simpleStore.set({ selection: [title.id], cut: null });
+/** Selects the title or sticker under the pointer, and takes it along. */
+function useTitlePress(picture: Size): (event: PointerEvent<HTMLElement>) => void {
+  const startDrag = useDrag();
+  return (event) => {
+    const { project, playhead, playing, crop } = simpleStore.get();
+    if (!project || crop) return;
+    const { left, top } = event.currentTarget.getBoundingClientRect();
+    const title = titleAt(project, playhead, { x: event.clientX - left, y: event.clientY - top }, picture.width, picture.height);
+    if (!title) return;
+    simpleStore.set({ selection: [title.id], cut: null });
+    if (!playing) startDrag(event, titleDrag(project, title, picture));
+  };
 }
 
 /** Lets the selected title be typed at once. */
@@ -129,19 +136,20 @@ export function Player({ fullScreen, onFullScreen }: PlayerProps) {
   const quality = useStore((state) => state.previewQuality);
   const cropped = useStore(croppedClip);
   const [stage, stageSize] = useSize();
+  const shape = settings ? frameShape(settings) : 1;
+  const box = fittedPicture(stageSize, shape);
+  const pressTitle = useTitlePress(box);
   if (!settings) return null;
 
   const { frameWidth, frameHeight, timebase } = settings;
-  const shape = frameShape(settings);
   const fps = timebase.num / timebase.den;
-  const box = fittedPicture(stageSize, shape);
   // The full-screen preview shows this picture too, as large as the screen.
   const seen = fullScreen ? { width: Math.min(screen.width, screen.height * shape), height: screen.height } : box;
   return (
     <section className="mv-panel player" aria-label={t('Player')}>
       <div className="player-stage" ref={stage}>
         {length === 0 ? <p className="player-empty" style={box}>{t('Your video shows here.')}</p> : (
-          <div className="player-picture" style={box} onPointerDown={(event) => selectTitle(event, box)} onDoubleClick={editTitle}>
+          <div className="player-picture" style={box} onPointerDown={pressTitle} onDoubleClick={editTitle}>
             <Picture box={box} pixels={previewPixels(seen, frameWidth, frameWidth / frameHeight, quality)} fps={fps} />
             <PictureTools box={box} />
           </div>

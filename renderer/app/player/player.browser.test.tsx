@@ -229,6 +229,15 @@ test('a title is picked on the picture, moved and resized', async () => {
   expect(text().x).toBeCloseTo(x + 20 / width, 3);
 });
 
+test('a title that wasn\'t selected is taken along at once', async () => {
+  seek(40);
+  const [before, middle] = [text(), pointOn(picture())];
+  const { width } = picture().getBoundingClientRect();
+  await drag(middle, by(middle, 20, 0), by(middle, 64, 0));
+  expect([simpleStore.get().selection, simpleStore.get().undoLabel]).toEqual([[title.id], 'Move']);
+  expect(text().x).toBeCloseTo(before.x + 64 / width, 2);
+});
+
 test('a small title is moved by wherever it is taken', async () => {
   simpleStore.commit('Small', (film) => placeTitle(film, findClip(seqOf(film), title.id)!, { scale: 12 }));
   seek(40);
