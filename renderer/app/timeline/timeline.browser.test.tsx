@@ -10,6 +10,7 @@ import { addressOf } from '../../media/testing/files';
 import { addItem } from '../../model/simple/addItem';
 import { mainTrack, musicTrack, seqOf, textTracks, voiceTrack } from '../../model/simple/lanes';
 import { layout, testFilm, testItem } from '../../model/simple/testFilm';
+import { toOverlay } from '../../model/simple/move';
 import { addText } from '../../model/simple/titles/simpleText';
 import { setTransition } from '../../model/simple/transitions';
 import { nestClips } from '../../model/timeline/nesting';
@@ -24,11 +25,11 @@ import { Timeline } from './Timeline';
 /** Two pixels a frame. */
 const ZOOM = 60;
 
-function open(project: Project, answers: Answers = {}): void {
+/** `pixels`: the panel's height, as a rule enough for every lane. */
+function open(project: Project, answers: Answers = {}, pixels = 400): void {
   pretendMain(answers);
   simpleStore.open(project, '/films/film.movrivid');
-  // High enough for every lane.
-  const height = { '--timeline': '400px' } as CSSProperties;
+  const height = { '--timeline': `${pixels}px` } as CSSProperties;
   show(<div style={height}><Timeline onVoiceOver={() => undefined} /></div>);
   flushSync(() => simpleStore.set({ zoom: ZOOM, snap: false }));
 }
@@ -342,6 +343,17 @@ test('a film is opened whole and stays so while it grows; zoomed in, what is add
   await userEvent.click(page.getByRole('button', { name: 'Split' }));
   await expect.poll(() => boxes().length).toBe(5);
   expect(area.scrollLeft).toBe(scrollLeft);
+});
+
+test.each([[1, true], [4, false]])('a film with more lanes than fit, %i of them for titles, opens with its main lane in sight, and with those if there is room: %s', (titles, isAtTop) => {
+  const project = testFilm(100, 100);
+  toOverlay(project, mainTrack(seqOf(project)).clips[1]!.id);
+  for (let i = 0; i < titles; i++) addText(project, 'title-clean', 0);
+  for (const name of ['song', 'whoosh']) addItem(project, testItem(project, name, { picture: false, length: 90 }), { frame: 0 });
+  open(project, {}, 330);
+  const area = document.querySelector('[data-timeline-scroll]')!;
+  expect(area.scrollTop === 0).toBe(isAtTop);
+  expect(box('a')!.getBoundingClientRect().bottom).toBeLessThan(area.getBoundingClientRect().bottom);
 });
 
 test('Ctrl and the wheel zoom where the pointer is; the wheel alone goes along the film', async () => {

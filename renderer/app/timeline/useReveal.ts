@@ -57,9 +57,11 @@ export function useReveal(area: RefObject<HTMLElement | null>, { lanes, selectio
     if (isAbove || lane.top + RULER_HEIGHT >= scrollTop + clientHeight) area.current.scrollTo({ top: isAbove ? lane.top : lowest });
   };
   const showFilm = useEffectEvent(() => {
-    const main = lanes.find(({ kind }) => kind === 'main');
-    if (main) area.current?.scrollTo({ top: main.top - ROOM_ABOVE });
-    if (area.current) zoomToFit(area.current);
+    if (!area.current) return;
+    const [main, voice] = lanes.slice(lanes.findIndex(({ kind }) => kind === 'main'));
+    const isInSight = voice && voice.top + voice.height + RULER_HEIGHT <= area.current.clientHeight;
+    if (main && !isInSight) area.current.scrollTo({ top: main.top - ROOM_ABOVE });
+    zoomToFit(area.current);
   });
   const showSelected = useEffectEvent(() => showLaneOf(selection.at(-1)));
   const showAdded = useEffectEvent(() => {
