@@ -440,6 +440,17 @@ test('a title that is changed in a subsequence stays as it was in the first one'
   expect([shown.map(({ length }) => length), new Set(shown.flat()).size]).toEqual([[1, 1], 2]);
 });
 
+test.each([['sequence.addEditToAllTracks', 2], ['clip.video.insertFrameHoldSegment', 3]])('after %s, each piece of a title has words of its own', async (command, pieces) => {
+  let selected = '';
+  mutate('Score', (project, sequence) => { selected = placeTitle({ project, sequence: sequence! }, createGraphic('12 : 11'), { at: 0 })!.id; });
+  selectClips([selected]);
+  setPlayhead(20);
+  await dispatch(command);
+  const { items, graphics } = currentProject();
+  const titles = activeSequence()!.videoTracks.flatMap(({ clips }) => clips.flatMap(({ itemId }) => items[itemId!]?.graphicId ?? []));
+  expect([titles.length, new Set(titles).size, Object.keys(graphics).length]).toEqual([pieces, pieces, pieces]);
+});
+
 test('an overwrite asks how to fit a marked source into a marked range of another length', async () => {
   dialogRegistry.add({ test: { 'fit-clip': () => null } });
   set({ source: { ...getState().source, itemId: 'take', inPoint: 10, outPoint: 50 } });

@@ -7,6 +7,7 @@ import { allTracks } from '../timeline/lookup';
 import { fadeKeyframes, fitFades, getFades, isFaded, presentFades } from './fades';
 import { seqOf } from './lanes';
 import { animateTitles } from './titles/animateText';
+import { separateHalves } from './titles/shareTitle';
 
 /** Whether an edit stretched a clip with all that moves in it, as another speed does. */
 function isStretched(was: Clip, is: Clip): boolean {
@@ -17,7 +18,7 @@ function isStretched(was: Clip, is: Clip): boolean {
 /**
  * The project after an edit of the advanced editor. What the simple one lets come and go at the ends of clips, titles and fades, does
  * so still where the edit made them longer or shorter: the rest of a longer clip would stay black or silent. What was changed by hand
- * stays, as does what a cut left.
+ * stays, as does what a cut left. Pieces of a title have words of their own.
  */
 export function refitClips(before: Project, after: Project): Project {
   const [was, is] = [before, after].map(({ sequences, activeSequenceId }) => sequences[activeSequenceId ?? '']);
@@ -28,8 +29,8 @@ export function refitClips(before: Project, after: Project): Project {
   for (const track of tracksBefore) {
     if (!tracks.includes(track)) for (const clip of track.clips) if (isFaded(clip)) faded.set(clip.id, clip);
   }
-  return applyEdit(after, (draft) => {
-    animateTitles(draft, after);
+  return applyEdit(after, (draft) => { separateHalves(draft, is); }, (draft) => {
+    animateTitles(draft);
     if (faded.size === 0) return;
     tracks.forEach((track, lane) => tracksBefore.includes(track) || track.clips.forEach((clip, at) => {
       const earlier = faded.get(clip.id);

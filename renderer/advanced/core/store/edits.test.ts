@@ -125,11 +125,13 @@ test('a fade of the simple editor ends with its clip, whatever length that gets,
 
 test('a title of the simple editor that was cut goes at its last piece\'s end when that is made longer', () => {
   const project = film();
-  const title = addText(project, 'title-clean', 0, 100);
+  addText(project, 'title-clean', 0, 100);
   replaceProject(project);
   mutate('Cut', (_, sequence) => splitClipAt(sequence!.videoTracks[2]!, sequence!.videoTracks[2]!.clips[0]!, 60));
   mutate('Trim', (_, sequence) => { sequence!.videoTracks[2]!.clips[1]!.duration = 140; });
-  expect(getState().project.graphics[project.items[title.itemId!]!.graphicId!]!.layers[0]!.keyframes!.opacity!.at(-1)).toMatchObject({ time: 200, value: 0 });
+  const { items, graphics } = getState().project;
+  const last = activeSequence()!.videoTracks[2]!.clips[1]!;
+  expect(graphics[items[last.itemId!]!.graphicId!]!.layers[0]!.keyframes!.opacity!.at(-1)).toMatchObject({ time: 200, value: 0 });
 });
 
 test.each<[string, (sequence: Sequence) => unknown]>([

@@ -58,7 +58,7 @@ export function bringTitle(project: Project, { settings }: Sequence, clip: Clip,
   if (graphic.width * height !== graphic.height * width) reshapeGraphic(graphic, width, height);
 }
 
-/** Halves of a title that the advanced editor cut share it. Here each has its own. `now` is the sequence as it reads. */
+/** Gives each piece of a title that the advanced editor cut one of its own: new words for one would change them all. `now` is the sequence as it reads. */
 export function separateHalves(project: Project, now: Sequence): void {
   const shown = new Set<string>();
   now.videoTracks.forEach(({ clips }, i) => clips.forEach(({ whole, itemId }, k) => {
