@@ -1,4 +1,5 @@
 import type { Rational } from '../../../src/core/time/rational';
+import { nominalFps } from '../../../src/core/time/rational';
 import type { TimeDisplayFormat } from '../../../src/core/time/timecode';
 import { formatFramesAs, MOST_FRAMES, parseFramesAs } from '../../../src/core/time/timecode';
 import type { NumberFieldProps } from '../../ui';
@@ -11,7 +12,9 @@ export interface TimecodeFieldProps extends Pick<NumberFieldProps, 'label' | 'va
 }
 
 /** A number of frames, shown and typed as a time. Never below 0, nor longer than any film. */
-export function TimecodeField({ rate, format = 'timecode-nondrop', max = MOST_FRAMES, width = 92, onPreview, onCommit, ...field }: TimecodeFieldProps) {
+export function TimecodeField({ rate, format = 'timecode-nondrop', max = MOST_FRAMES, width, onPreview, onCommit, ...field }: TimecodeFieldProps) {
+  // Fast cameras count more than a hundred frames a second.
+  const usualWidth = nominalFps(rate) > 100 ? 100 : 92;
   const read = (text: string) => {
     if (!/\d/.test(text)) return null;
     try {
@@ -23,7 +26,7 @@ export function TimecodeField({ rate, format = 'timecode-nondrop', max = MOST_FR
   return (
     <span className="timecode">
       <NumberField
-        {...field} min={0} max={max} width={width} leavesOnEnter format={(frames) => formatFramesAs(Math.round(frames), rate, format)} read={read}
+        {...field} min={0} max={max} width={width ?? usualWidth} leavesOnEnter format={(frames) => formatFramesAs(Math.round(frames), rate, format)} read={read}
         onPreview={onPreview && ((frames) => onPreview(frames === null ? null : Math.round(frames)))}
         onCommit={(frames) => onCommit(Math.round(frames))}
       />

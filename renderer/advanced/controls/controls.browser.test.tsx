@@ -122,6 +122,12 @@ test('a timecode field reads the format that it shows, follows the hand in whole
   expect(committed).toEqual([120, 0, 0]);
 });
 
+test('all figures of a time are seen, also with hundreds of frames a second', () => {
+  const field = <TimecodeField label="Time" value={479} rate={rational(240)} onCommit={() => undefined} />;
+  const input = show(<main data-density="compact">{field}</main>).querySelector('input')!;
+  expect([input.value, input.scrollWidth]).toEqual(['00:00:01:239', input.clientWidth]);
+});
+
 test('Enter confirms with what was just typed, wherever the focus is, but not in a text of several lines', async () => {
   const confirmed: Values[] = [];
   const Dialog = formDialog<Values>({
