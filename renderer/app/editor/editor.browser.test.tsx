@@ -264,6 +264,15 @@ test('files that the preview can\'t play are told of together, and prepared with
   await expect.poll(() => [dark.elements().length, document.querySelectorAll('.library img').length]).toEqual([0, 3]);
 });
 
+test('a film of very many lines is offered to be prepared, a photo from the other editor never', async () => {
+  const project = testFilm(100, 100);
+  for (const id of ['a', 'b']) project.items[id]!.media!.video!.height = 3024;
+  Object.assign(project.items.a!, { name: 'Phone.jpg' });
+  Object.assign(project.items.a!.media!, { path: '/Phone.jpg', still: true });
+  open(project);
+  await expect.element(page.getByText(`${project.items.b!.name} is very large.`, { exact: false })).toBeVisible();
+});
+
 test('a film that was written anew is seen itself: its editing copy shows the older one', async () => {
   const project = testFilm(100, 100);
   for (const id of ['a', 'b']) {

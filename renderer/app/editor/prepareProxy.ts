@@ -4,7 +4,7 @@ import { baseName } from '../../bridge/files';
 import { hostErrorMessage } from '../../bridge/host';
 import { invokeMain } from '../../bridge/invoke';
 import { runMediaJob } from '../../bridge/mediaJob';
-import { isForeignPhoto } from '../../model/media/media';
+import { isForeignPhoto, isStill } from '../../model/media/media';
 import { applyEdit } from '../../model/store/edit';
 import { createStore } from '../../model/store/store';
 import { simpleStore } from '../store/simpleStore';
@@ -25,10 +25,12 @@ export interface FileToPrepare {
  */
 export function filesToPrepare(items: Readonly<Record<string, ProjectItem>>): FileToPrepare[] {
   const files = new Map<string, FileToPrepare>();
-  for (const { name, media, proxyPath } of Object.values(items)) {
+  for (const item of Object.values(items)) {
+    const { name, media, proxyPath } = item;
     if (!media || proxyPath || files.has(media.path)) continue;
     const undecodable = media.decodable === false;
-    if (undecodable || (media.video?.height ?? 0) > TALLEST) {
+    // A photo is read once, however large it is.
+    if (undecodable || (!isStill(item) && (media.video?.height ?? 0) > TALLEST)) {
       files.set(media.path, { path: media.path, name, reason: undecodable ? 'codec' : 'size' });
     }
   }
