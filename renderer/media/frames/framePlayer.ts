@@ -171,6 +171,8 @@ export class FramePlayer {
   /** Ends playing. The picture stays. */
   stop(): void {
     this.run = undefined;
+    // Who looks elsewhere doesn't wait for what would have come.
+    this.feed.expect([]);
   }
 
   dispose(): void {

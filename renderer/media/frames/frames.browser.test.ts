@@ -1,8 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import type { FrameSource } from '../../../src/core/model/frameGraph';
+import type { MediaInfo } from '../../../src/core/model/media';
 import { SoundMixer } from '../../audio/soundMixer';
 import { applyEdit } from '../../model/store/edit';
-import { testTimeline } from '../../model/timeline/testTimeline';
+import { addTestItem, testClip, testTimeline } from '../../model/timeline/testTimeline';
 import { createGraphic, createLayer } from '../../model/titles/graphic';
 import { placeTitle } from '../../model/titles/placeTitle';
 import { GpuCompositor } from '../../render/compositor';
@@ -369,6 +370,27 @@ test('of many photos that are asked for at once, only those are decoded that som
   await cache.still('e', size);
   expect(read.join('')).toBe('abcdghe');
   cache.dispose();
+});
+
+test('who stops a film of photos and looks elsewhere doesn\'t wait for those that would have come', async () => {
+  const canvas = new OffscreenCanvas(8, 8);
+  canvas.getContext('2d');
+  const photo = await canvas.convertToBlob();
+  const read: string[] = [];
+  const cache = new SourceFrameCache(async (path) => {
+    read.push(path);
+    return URL.createObjectURL(photo);
+  });
+  const names = Array.from({ length: 60 }, (_, i) => `${i}.png`);
+  const film = testTimeline({ V1: names.map((itemId, i) => testClip(i, i + 1, { itemId })) });
+  for (const id of names) addTestItem(film, { id, media: { path: id, still: true } as MediaInfo });
+  const player = new FramePlayer(cache, new GpuCompositor(new OffscreenCanvas(8, 8)));
+  players.push(player);
+  player.setShot({ ...film, width: 8, height: 8 });
+  void player.play({ start: 0, end: 60 }, { clock: () => 0 });
+  player.stop();
+  await player.show(59);
+  expect(read).toEqual([...names.slice(0, 4), '59.png']);
 });
 
 test('a title shows its pictures in their own proportions, vector drawings too, and another one as soon as it is chosen', async () => {
