@@ -3,6 +3,7 @@ import { page } from 'vitest/browser';
 import type { Clip } from '../../../../../src/core/model/clip';
 import { testItem } from '../../../../model/simple/testFilm';
 import { allTracks, clipEnd } from '../../../../model/timeline/lookup';
+import { addTestItem } from '../../../../model/timeline/testTimeline';
 import { applyTransition } from '../../../../model/timeline/transitions';
 import type { Point } from '../../../../ui/testing';
 import { clearPage, drag, HELD, mouse } from '../../../../ui/testing';
@@ -12,6 +13,7 @@ import { undo } from '../../../core/store/edits';
 import { setSelection } from '../../../core/store/selection';
 import { getState, set } from '../../../core/store/store';
 import '../../../found';
+import { createCaptionTrack } from '../../../interchange/captions/captionTrack';
 import type { DragView } from '../stage';
 import { stage } from '../stage';
 import { at, film, lanes, openTimeline, testCut } from '../testing';
@@ -211,6 +213,24 @@ test('items that are selected together are put down one after the other by any o
   drop('item', 'take', at(104, 'V2'));
   drop('item', 'third', at(20, 'V2'));
   expect(film().videoTracks[1]!.clips.map(({ name, start }) => `${name} ${start}`)).toEqual(['third 20', 'other 100', 'take 150']);
+});
+
+test('captions that came in while another sequence was open are dropped on this one, at the same times', () => {
+  const opened = testCut(100);
+  const { project, sequence } = opened;
+  const cues = [{ id: 'hello', start: 60, duration: 30, text: 'Hello' }];
+  project.sequences.first = {
+    ...structuredClone(sequence), id: 'first', settings: { ...sequence.settings, timebase: { num: 30, den: 1 } },
+    captionTracks: [{ ...createCaptionTrack({ name: 'said.srt', cues }), id: 'said' }],
+  };
+  addTestItem(opened, { id: 'file', kind: 'captions', captionTrackId: 'said' });
+  openTimeline(opened);
+  drop('item', 'file', at(50, 'V1'));
+  const brought = () => film().captionTracks.map((track) => [track.name, ...track.cues.map(({ start, duration }) => [start, duration])]);
+  expect(brought()).toEqual([['said.srt', [50, 25]]]);
+  // They are here now: a second time would double them.
+  drop('item', 'file', at(50, 'V1'));
+  expect([brought().length, getState().history.depth, getState().project.sequences.first!.captionTracks.length]).toEqual([1, 1, 1]);
 });
 
 test('files that the project has are put down one after the other, from where a line is shown', async () => {

@@ -1,5 +1,7 @@
 import { t } from '../../../../../packages/app-core/i18n/translator';
+import type { ProjectItem } from '../../../../../src/core/model/project';
 import { applyEffect } from '../../../../model/editing/applyEffect';
+import { bringCaptions } from '../../../../model/editing/bringCaptions';
 import type { SourceRequest } from '../../../../model/editing/sourceEdit';
 import { effectDefinition } from '../../../../model/effects/effects';
 import type { EditContext } from '../../../../model/timeline/edit';
@@ -11,6 +13,7 @@ import { placeTitleClip } from '../../../../model/titles/placeTitle';
 import { graphicTemplateById } from '../../../../model/titles/templates';
 import type { DragData } from '../../../../ui';
 import { addGraphicsTemplate, addTitleLabel } from '../../../core/commands/addTitle';
+import { editSequence } from '../../../core/commands/editSequence';
 import { sequenceFps } from '../../../core/commands/subjects';
 import type { DraggedEffect, DragValues } from '../../../core/dragData';
 import { draggedItems } from '../../../core/store/selection';
@@ -48,9 +51,24 @@ function planSources(scene: Scene, given: readonly SourceRequest[], place: DropP
   };
 }
 
+/** Captions of another sequence come to the times that they have there, wherever they are dropped. */
+function planCaptions({ sequence: { captionTracks } }: Scene, { id, captionTrackId }: ProjectItem): Plan | undefined {
+  if (captionTracks.some((track) => track.id === captionTrackId)) return undefined;
+  const label = t('Drag to Timeline');
+  return {
+    label,
+    key: id,
+    edit: () => undefined,
+    carryOut: () => void editSequence(label, (context) => bringCaptions(context, draggedItems(id))),
+  };
+}
+
 /** With a selected item all that are selected, in their order. */
-const planItems = (scene: Scene, itemId: string, place: DropPlace): Plan | undefined =>
-  planSources(scene, draggedItems(itemId).map((id) => ({ itemId: id, takeVideo: true, takeAudio: true })), place);
+function planItems(scene: Scene, itemId: string, place: DropPlace): Plan | undefined {
+  const item = scene.project.items[itemId];
+  if (item?.kind === 'captions') return planCaptions(scene, item);
+  return planSources(scene, draggedItems(itemId).map((id) => ({ itemId: id, takeVideo: true, takeAudio: true })), place);
+}
 
 /** The part that the source monitor marks. */
 function planMarked(scene: Scene, itemId: string, place: DropPlace): Plan | undefined {
