@@ -3,6 +3,7 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import { getTransition } from '../../../../src/core/catalogue/transitionRegistry';
 import type { Sequence } from '../../../../src/core/model/sequence';
 import { formatFramesAs } from '../../../../src/core/time/timecode';
+import { spokenText } from '../../../model/captions/spokenText';
 import { useStore } from '../../../ui';
 import type { Selection } from '../../core/state/selection';
 import type { TimelineViewState } from '../../core/state/timeline';
@@ -48,7 +49,9 @@ function buttonsAt({ sequence, view, top, width, height, focused }: Resting): Bu
       const span = spanOf(view, item, least);
       return (span.left < width && span.left + span.width > 0) || item.id === focused ? [{ id: item.id, ...place, ...span, ...facts(item) }] : [];
     });
-    if (row.kind === 'caption') return inSight(row.track.cues, NARROWEST.cue, ({ text }) => ({ kind: 'cue', name: text, tip: text }));
+    if (row.kind === 'caption') {
+      return inSight(row.track.cues, NARROWEST.cue, ({ text }) => ({ kind: 'cue', name: spokenText(text), tip: spokenText(text) }));
+    }
     return [
       ...inSight(row.track.clips, NARROWEST.clip, ({ name, start, duration, speed: { rate } }) => ({
         kind: 'clip',

@@ -104,6 +104,14 @@ test('a clip that is chosen elsewhere comes into sight', async () => {
   await expect.poll(() => rows.scrollTop + rows.clientHeight).toBe(rows.scrollHeight);
 });
 
+test('captions are named by their words, without the marks of their file', async () => {
+  const opened = testCut(100);
+  const text = '{\\an8}<font color="#ffff00">Hello</font>';
+  opened.sequence.captionTracks.push(createCaptionTrack({ name: 'Said', cues: [{ id: 'said', start: 0, duration: 90, text }] }));
+  openTimeline(opened, 1000);
+  await expect.element(page.getByRole('button', { name: 'Hello', exact: true })).toBeInTheDocument();
+});
+
 test('Delete takes the caption that was pressed last, and no clip that was selected before', async () => {
   const opened = testCut(100);
   opened.sequence.captionTracks.push(createCaptionTrack({ name: 'Said', cues: [0, 50].map((start) => ({ id: `said ${start}`, start, duration: 20, text: 'Hello' })) }));

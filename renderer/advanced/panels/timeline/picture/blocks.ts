@@ -1,5 +1,6 @@
 import { getTransition } from '../../../../../src/core/catalogue/transitionRegistry';
 import type { Clip } from '../../../../../src/core/model/clip';
+import { spokenText } from '../../../../model/captions/spokenText';
 import { isThroughEdit } from '../../../../model/timeline/throughEdit';
 import type { EditorIconName } from '../../../../ui';
 import { CLIP_GAP, NARROWEST, placeOf, spanOf, TRANSITION_HEIGHT } from '../geometry';
@@ -86,7 +87,7 @@ export function blocksOf(lane: Lane, only?: ReadonlySet<string>): [things: Block
   const { view, view: { sequence: { display } }, palette, row, color: below, ratio, top } = lane;
   if (row.kind === 'caption') {
     const cues = place(lane, only ? [] : row.track.cues, NARROWEST.cue, between(lane, CUE_GAP), ({ text }, box, isSelected) => (
-      { box, tone: palette.tone({ color: 'cue', isSelected, opacity: row.track.hidden ? SILENT : 1, lane: below }), words: text.split('\n', 1)[0]! }
+      { box, tone: palette.tone({ color: 'cue', isSelected, opacity: row.track.hidden ? SILENT : 1, lane: below }), words: spokenText(text).split('\n', 1)[0]! }
     ));
     return [cues, []];
   }
