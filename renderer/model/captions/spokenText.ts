@@ -6,6 +6,24 @@ const MARKS = /<\/?(?:[bius]|c|v|font|lang|ruby|rt)(?:[\s.][^<>]*)?>|<[\d:.]+>|\
 /** A caption's words without the marks of the file that they came from. They stay in the cue, for files that are written. */
 export const spokenText = (text: string): string => text.replace(MARKS, '');
 
+const WORD = new RegExp(`(?:${MARKS.source}|\\S)+`, 'gi');
+
+/** A text's words, each with the marks that it touches: their blanks part no words. */
+export const markedWords = (text: string): string[] => text.match(WORD) ?? [];
+
+/** What a text leaves open at its end: the marks with which its rest goes on, those that end them here, and where it stands. */
+export function openMarks(text: string): { begin: string; end: string; place: string } {
+  const places: string[] = [];
+  const open: string[] = [];
+  for (const [mark] of text.matchAll(MARKS)) {
+    if (mark.startsWith('{')) places.push(mark);
+    else if (mark.startsWith('</')) open.pop();
+    else if (/^<[a-z]/i.test(mark)) open.push(mark);
+  }
+  const end = open.toReversed().map((mark) => `</${/[a-z]+/i.exec(mark)![0]}>`).join('');
+  return { begin: open.join(''), end, place: places.join('') };
+}
+
 /** The colour that a mark such as <font color="ffff00"> or <c.yellow> names. */
 export function markedColor(mark: string): string | undefined {
   const [, font, name = font] = /color\s*=\s*["']?(#?\w+)|\.(white|lime|cyan|red|yellow|magenta|blue|black)\b/i.exec(mark) ?? [];

@@ -37,6 +37,9 @@ test.each<[string, string, number, string[]]>([
   ['by the time that has passed', 'one two three four', 35, ['a 10–35 one', 'new 35–110 two three four']],
   ['one word stays on each side', 'one two', 109, ['a 10–109 one', 'new 109–110 two']],
   ['a single word stays in front', 'one', 60, ['a 10–60 one', 'new 60–110 ']],
+  ['both go on in their colour and place', '{\\an8}<font color="#ff0">one two</font> three', 35, [
+    'a 10–35 {\\an8}<font color="#ff0">one</font>', 'new 35–110 {\\an8}<font color="#ff0">two</font> three',
+  ]],
   ['not at its start', 'one two', 10, ['a 10–110 one two']],
   ['not at its end', 'one two', 110, ['a 10–110 one two']],
 ])('a cue is split: %s', (_, text, frame, expected) => {
@@ -52,6 +55,13 @@ test('both halves keep what the cue had, and its words stay in time', () => {
     { speaker: 'Ann', x: 0.5, words: [{ start: 20, duration: 20, text: 'two' }] },
   ]);
   expect(splitCue(track, 'none', 20)).toEqual([]);
+});
+
+test('marks of a file count as no letters when a text is spread, and colours go on from caption to caption', () => {
+  const text = '<font color="#ff0">one two three</font> <font color="#0ff">four</font>';
+  const rules = { maxLineLength: 10, lines: 1, minDurationSeconds: 1, gapFrames: 0 };
+  expect(reflowCues([{ start: 0, duration: 100, text }], rules, 25).map((piece) => piece.text))
+    .toEqual(['<font color="#ff0">one two</font>', '<font color="#ff0">three</font> <font color="#0ff">four</font>']);
 });
 
 test('cues are merged from the first start to the latest end', () => {

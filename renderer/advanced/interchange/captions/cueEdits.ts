@@ -1,6 +1,6 @@
 import type { CaptionCue, CaptionTrack } from '../../../../src/core/model/captions';
 import { newId } from '../../../../src/core/model/ids';
-import { spokenText } from '../../../model/captions/spokenText';
+import { markedWords, openMarks, spokenText } from '../../../model/captions/spokenText';
 import { byStart, sortByStart } from '../../../model/timeline/cutting';
 import { forReading } from '../../../model/timeline/reading';
 
@@ -45,14 +45,14 @@ export function splitCue(track: CaptionTrack, cueId: string, frame: number): [fi
   const index = cues.findIndex(({ id }) => id === cueId);
   const cue = cues[index];
   if (!cue || frame <= cue.start || frame >= endOf(cue)) return [];
-  const words = cue.text.split(/\s+/);
+  const words = markedWords(cue.text);
   const share = Math.round(words.length * (frame - cue.start) / cue.duration);
   const count = Math.max(1, Math.min(words.length - 1, share));
+  const [first, rest] = [words.slice(0, count).join(' '), words.slice(count).join(' ')];
+  const { begin, end, place } = openMarks(first);
   const halves: [CaptionCue, CaptionCue] = [
-    withWordsInTime({ ...cue, duration: frame - cue.start, text: words.slice(0, count).join(' ') }),
-    withWordsInTime({
-      ...cue, id: newId('cue'), start: frame, duration: endOf(cue) - frame, text: words.slice(count).join(' '),
-    }),
+    withWordsInTime({ ...cue, duration: frame - cue.start, text: first + end }),
+    withWordsInTime({ ...cue, id: newId('cue'), start: frame, duration: endOf(cue) - frame, text: rest && place + begin + rest }),
   ];
   track.cues.splice(index, 1, ...halves);
   return halves;

@@ -1,5 +1,6 @@
 import type { CaptionCue, CaptionTrack } from '../../../../src/core/model/captions';
 import { newId } from '../../../../src/core/model/ids';
+import { markedWords, openMarks, spokenText } from '../../../model/captions/spokenText';
 
 /** Characters that fit a line however narrow the track is set. */
 const NARROWEST = 10;
@@ -7,12 +8,23 @@ const NARROWEST = 10;
 /** Puts as many words on each line as fit. No word is cut, and the last of `lines` takes all that is left. */
 function packWords(text: string, length: number, lines: number): string[] {
   const packed: string[] = [];
-  for (const word of text.match(/\S+/g) ?? []) {
+  for (const word of markedWords(text)) {
     const longer = `${packed.at(-1)} ${word}`;
-    if (packed.length > 0 && (longer.length <= length || packed.length >= lines)) packed[packed.length - 1] = longer;
+    if (packed.length > 0 && (packed.length >= lines || spokenText(longer).length <= length)) packed[packed.length - 1] = longer;
     else packed.push(word);
   }
   return packed;
+}
+
+/** The same pieces, each with the colours in which the one before ended. */
+function withOpenMarks(pieces: readonly string[]): string[] {
+  let begun = '';
+  return pieces.map((piece) => {
+    const whole = begun + piece;
+    const { begin, end } = openMarks(whole);
+    begun = begin;
+    return whole + end;
+  });
 }
 
 /** The text in as many lines as asked for, or fewer. */
@@ -33,13 +45,13 @@ export function reflowCues(
   const capacity = Math.max(NARROWEST, maxLineLength) * lines;
   const shortest = Math.max(1, Math.round(rules.minDurationSeconds * fps));
   return cues.flatMap(({ start, duration, text, speaker }) => {
-    const pieces = packWords(text, capacity, Infinity);
+    const pieces = withOpenMarks(packWords(text, capacity, Infinity));
     const slot = Math.max(shortest, Math.floor(duration / Math.max(1, pieces.length)));
     return pieces.map((piece, i) => ({
       id: newId('cue'),
       start: start + i * slot,
       duration: Math.max(shortest, slot - gapFrames),
-      text: lines === 2 && piece.length > maxLineLength ? wrapCaptionText(piece, maxLineLength, 2) : piece,
+      text: lines === 2 && spokenText(piece).length > maxLineLength ? wrapCaptionText(piece, maxLineLength, 2) : piece,
       ...(speaker === undefined ? {} : { speaker }),
     }));
   });
