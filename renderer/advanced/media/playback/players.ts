@@ -10,6 +10,7 @@ import type { PictureState } from '../../../media/frames/framePlayer';
 import { PreviewEngine } from '../../../media/frames/previewEngine';
 import { graphOfShot } from '../../../media/frames/shot';
 import { SourceFrameCache } from '../../../media/frames/sourceFrameCache';
+import { frameShape } from '../../../model/frameGraph/frameShape';
 import { createStore } from '../../../model/store/store';
 import type { Course } from '../../../model/time/course';
 import { thumbnailOf } from '../../../render/projectThumbnail';
@@ -57,7 +58,8 @@ export class TargetPlayer {
   private shownFrame = 0;
   /** The file that the message over the picture names. */
   private toldFile: string | undefined;
-  private shownProject: string | undefined;
+  /** The film on the screen, by its project and the shape of its frame. */
+  private shownFilm = '';
   /** What is shown from rendered files, and ranges whose files can't be read. */
   private rendered: readonly RenderedRange[] = [];
   private readonly unread = new WeakSet<RenderedRange>();
@@ -180,8 +182,10 @@ export class TargetPlayer {
     const { rendered } = this;
     const now = [project, sequence, width, height, displayMode, safeMargins, rendered, chosenRenderer(state), plays || frame];
     if (now.every((value, at) => value === this.followed[at])) return;
-    if (project.id !== this.shownProject) this.screen.clear();
-    this.shownProject = project.id;
+    // Until its first picture is there, that of a film in another shape would be squeezed into this one's frame.
+    const shownFilm = `${project.id} ${frameShape(sequence.settings)}`;
+    if (shownFilm !== this.shownFilm) this.screen.clear();
+    this.shownFilm = shownFilm;
     this.followed = now;
     this.engine.setProject(project, sequence, width, height, { displayMode, safeMargins, rendered, background: 'checker', maskViews: true });
     if (!plays) void this.engine.show(frame);

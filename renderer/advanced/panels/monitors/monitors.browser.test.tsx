@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { Rgb } from '../../../../src/core/color/looks';
 import { createMarker } from '../../../../src/core/model/clip';
+import { createSequence } from '../../../../src/core/model/sequence';
 import type { Project } from '../../../../src/core/model/project';
 import { addressOf, filmOf, middleOf, numberOn, testCache } from '../../../media/testing/files';
 import { newEffect } from '../../../model/effects/effects';
@@ -74,6 +75,22 @@ test('the program’s picture follows the playhead and edits, steps, plays, and 
   setPlayhead(60);
   await expect.poll(() => getState().playback.playing).toBe(false);
   expect(getState().playhead).toBe(70);
+});
+
+test('a film of another shape is dark until its first picture is there: that of the film before isn\'t squeezed into its frame', async () => {
+  openForTest(getState().project, { 'media:url': (path: string) => (path === 'slow.mp4' ? new Promise(() => undefined) : addressOf(path)) });
+  showMonitor('program');
+  setPlayhead(5);
+  await shows(5);
+  const { settings } = activeSequence()!;
+  const upright = createSequence('Short', { ...settings, frameWidth: settings.frameHeight, frameHeight: settings.frameWidth });
+  upright.videoTracks[0]!.clips = [testClip(0, 50, { itemId: 'slow' })];
+  touchProject((project, sequence) => {
+    addTestItem({ project, sequence: sequence! }, { id: 'slow', media: { ...Object.values(project.items).find(({ media }) => media)!.media!, path: 'slow.mp4' } });
+    project.sequences[upright.id] = upright;
+    project.activeSequenceId = upright.id;
+  });
+  await expect.poll(() => pictureOf('program')!.width).toBe(2);
 });
 
 test('what is marked plays again and again while the monitors loop', async () => {
