@@ -28,6 +28,13 @@ function changeClips(project: Project, itemId: string, changeIn: (sequence: Sequ
   }
 }
 
+/** Names an item anew, and with it the clips that were called like it. */
+export function renameWithClips(project: Project, item: ProjectItem, name: string): void {
+  const { name: before } = item;
+  item.name = name;
+  changeClips(project, item.id, () => (clip) => { if (clip.name === before) clip.name = name; });
+}
+
 /**
  * Gives an item the facts of a file: its length, and to its clips what they can take of it. A photo keeps its length, a
  * subclip its range. Called for whatever changes an item's file, or the rate at which it is read.

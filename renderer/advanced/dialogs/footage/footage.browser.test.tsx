@@ -8,7 +8,7 @@ import type { Answers } from '../../../bridge/testing';
 import { addressOf } from '../../../media/testing/files';
 import { clearPage } from '../../../ui/testing';
 import { commandEnabled, dispatch } from '../../core/registry/commands';
-import { undo } from '../../core/store/edits';
+import { adjustProject, undo } from '../../core/store/edits';
 import { setSelection } from '../../core/store/selection';
 import { getState, set } from '../../core/store/store';
 import { createCaptionTrack } from '../../interchange/captions/captionTrack';
@@ -169,6 +169,20 @@ test('other footage takes the place of the old one with its own length, and its 
   expect([take().proxyPath, firstClip().sourceDuration]).toEqual([undefined, 100]);
   undo();
   expect(take()).toMatchObject({ proxyPath: '/proxy.mp4', media: { path: '/films/take.mov' } });
+});
+
+test('footage that is named after its new file takes along its clips, but those that have names of their own', async () => {
+  const answers: Answers = {
+    'sx:media.probe': ([path]: [string]) => ({ ...take().media!, path, fileName: 'Bread.mov' }), 'media:fingerprint': () => ['7:new'],
+    'media:url': () => addressOf('numbered.mp4'), 'sx:dialog.open': () => ['/films/Bread.mov'],
+  };
+  await open('clip.replaceFootage', undefined, answers);
+  adjustProject((_, sequence) => { sequence!.videoTracks[0]!.clips[1]!.name = 'Kneading'; });
+  await userEvent.click(button('Browse…'));
+  await userEvent.click(page.getByRole('checkbox', { name: 'Rename clip to file name' }));
+  await confirm();
+  await expect.poll(() => take().name).toBe('Bread.mov');
+  expect(cut().videoTracks[0]!.clips.slice(0, 2).map(({ name }) => name)).toEqual(['Bread.mov', 'Kneading']);
 });
 
 test('the menu of a caption track in the Project panel changes that one, whichever sequence it is in', async () => {

@@ -2,6 +2,7 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import type { ProjectItem } from '../../../../src/core/model/project';
 import { hostErrorMessage } from '../../../bridge/host';
 import { replaceFile } from '../../../media/reading/replacedFiles';
+import { renameWithClips } from '../../../model/editing/setItemMedia';
 import { showsFile } from '../../../model/editing/sourceItem';
 import { formDialog } from '../../controls';
 import { workOn } from '../../core/commands/laterWork';
@@ -35,7 +36,7 @@ const replaceFootage = ({ item: { id, name }, path, keepsFileTimecode, takesFile
     replaceFile(project, id, file);
     const { startTimecode: _before, ...interpret } = item.interpret ?? {};
     item.interpret = keepsFileTimecode ? interpret : { ...interpret, startTimecode: '00:00:00:00' };
-    if (takesFileName) item.name = file.media.fileName;
+    if (takesFileName) renameWithClips(project, item, file.media.fileName);
     return true;
   });
   if (isReplaced) toast('success', t('Replaced footage for {name}.', { name }));
