@@ -84,8 +84,8 @@ const shell = new DesktopShell({
     serveApp(PAGES, async () => (await work).firstAnswers()),
   ],
   sockets: { [UPLOAD_PATH]: uploads.receive },
-  // The microphone for voice-overs, and texts for the clipboard. Full screen needs no permission.
-  permissions: ['audioCapture', 'clipboardSanitizedWrite'],
+  // The microphone for voice-overs, texts for the clipboard, and a screen that stays on while a film plays. Full screen needs no permission.
+  permissions: ['audioCapture', 'clipboardSanitizedWrite', 'wakeLockScreen'],
   openExternal: openLink,
   devtools: process.env.MOVRI_DEVTOOLS === '1',
   graphicsCard: !settings.get().hardwareOff,

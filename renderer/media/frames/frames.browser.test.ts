@@ -458,3 +458,28 @@ test('what a lost graphics card took along of titles and films is made anew', as
   engine.dispose();
   cache.dispose();
 });
+
+test('the screen stays on as long as a film plays', async () => {
+  let held = 0;
+  const lock = () => {
+    held++;
+    return Promise.resolve({ release: () => { held--; } } as unknown as WakeLockSentinel);
+  };
+  const asking = vi.spyOn(navigator.wakeLock, 'request').mockImplementation(lock);
+  const cache = testCache();
+  const film = await filmOf(cache, { name: 'numbered.mp4' });
+  const screen: Screen = { onRestored: undefined, prepare: async () => undefined, compile: async () => undefined, dispose: () => undefined, render: () => undefined };
+  const engine = new PreviewEngine(screen, cache, new SoundMixer(async () => []));
+  engine.setProject(film.project, film.sequence, 160, 90);
+  const playing = engine.play({ start: 0, end: 40 }, () => undefined);
+  await expect.poll(() => held).toBe(1);
+  // Whoever looked at another window meanwhile comes back to a film that plays on.
+  document.dispatchEvent(new Event('visibilitychange'));
+  await expect.poll(() => held).toBe(2);
+  engine.stop();
+  await playing;
+  expect(held).toBe(0);
+  engine.dispose();
+  cache.dispose();
+  asking.mockRestore();
+});

@@ -13,6 +13,7 @@ import type { Look } from './shot';
 import type { PictureState, PlayedFrames, Screen } from './framePlayer';
 import { FramePlayer, nextPaint } from './framePlayer';
 import { HandPace, REST_MS } from './handPace';
+import { keepScreenOn } from './keepScreenOn';
 import type { SourceFrameCache } from './sourceFrameCache';
 
 /** Frames fetched before they are due while the film plays. */
@@ -128,10 +129,12 @@ export class PreviewEngine {
     sound.onFailed = this.onSilence;
     this.sound = sound;
     void sound.play();
+    const letScreenRest = keepScreenOn();
     try {
       return await this.player.play(course, { clock: () => sound.passed, onFrame });
     } finally {
       sound.stop();
+      letScreenRest();
       rest();
       if (this.sound === sound) this.sound = undefined;
     }
