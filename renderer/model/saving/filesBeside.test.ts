@@ -38,6 +38,16 @@ test('what was moved together with a project is found beside it, but no other fi
   expect(await filesBeside(project, '/disk/Film.corvel')).toEqual(new Map());
 });
 
+test('where cameras gave their files the same names, the right one is taken, though another lies in the likelier place', async () => {
+  const there = new Map([['/disk/old/sea.mov', 'another'], ['/disk/sea.mov', 'old/sea'], ['/disk/sky.mov', 'old/sky']]);
+  pretendMain({
+    'media:missing': (paths: string[]) => paths.filter((path) => !there.has(path)),
+    'media:fingerprint': (paths: string[]) => paths.map((path) => there.get(path)),
+  });
+  const project = film();
+  expect(mediaOf(withOtherFiles(project, await filesBeside(project, '/disk/Film.corvel')))).toEqual(['/disk/sea.mov', '/disk/sky.mov', '/card/sun.mov']);
+});
+
 test('a logo that was moved with a project is found also where all footage is at its place', async () => {
   const project = film();
   project.graphics.end = { ...createGraphic('End'), id: 'end', layers: [createLayer('file', { filePath: '/old/Logo.svg' })] };

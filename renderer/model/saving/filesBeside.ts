@@ -41,13 +41,21 @@ export async function filesBeside(project: Project, path: string, formerly = '')
     ...formerly && unseen.has(file) ? [] : placesBeside(file, folder),
   ];
   const absent = await missing(lost.flatMap(placesOf));
-  const found = new Map(lost.flatMap((file) => {
-    const place = placesOf(file).find((other) => !absent.has(other));
+  const places = new Map(lost.map((file) => [file, placesOf(file).filter((place) => !absent.has(place))]));
+  const known = media.filter(({ path: file, fingerprint }) => fingerprint && places.get(file)?.length);
+  const candidates = [...new Set(known.flatMap((file) => places.get(file.path)!))];
+  const fingerprints = await invokeMain<(string | null)[]>('media:fingerprint', candidates);
+  const contents = new Map(candidates.map((place, i) => [place, fingerprints[i]]));
+  // Cameras give their files the same names: one of another's may lie in the likelier place.
+  const same = new Map(known.flatMap(({ path: file, fingerprint }) => {
+    const place = places.get(file)!.find((other) => contents.get(other) === fingerprint);
     return place === undefined ? [] : [[file, place] as const];
   }));
-  const known = media.filter(({ path: file, fingerprint }) => fingerprint && found.has(file));
-  const fingerprints = await invokeMain<(string | null)[]>('media:fingerprint', known.map((file) => found.get(file.path)));
-  const moved = new Set(known.filter(({ fingerprint }, i) => fingerprint === fingerprints[i]).map((file) => folderOf(file.path)));
+  const found = new Map(lost.flatMap((file) => {
+    const place = same.get(file) ?? places.get(file)![0];
+    return place === undefined ? [] : [[file, place] as const];
+  }));
+  const moved = new Set([...same.keys()].map(folderOf));
   for (const file of known) if (!moved.has(folderOf(file.path))) found.delete(file.path);
   return found;
 }
