@@ -1,7 +1,9 @@
 import fc from 'fast-check';
 import { afterAll, expect, test } from 'vitest';
 import type { Clip } from '../../../src/core/model/clip';
+import type { EffectInstance, Mask } from '../../../src/core/model/effects';
 import type { Project } from '../../../src/core/model/project';
+import { addEffects, addMask } from '../../model/editing/addEffects';
 import { animated, newEffect, setParams } from '../../model/effects/effects';
 import { buildFrameGraph } from '../../model/frameGraph/buildFrameGraph';
 import { addItem } from '../../model/simple/addItem';
@@ -80,7 +82,16 @@ const step: fc.Arbitrary<Step> = fc.oneof(
   { arbitrary: fc.constant<Step>(['back into the film', toMain]), weight: 4 },
 );
 
-test('whatever becomes of a picture, a name that a mask hides stays hidden', () => {
+type Hide = (clip: Clip, project: Project, effect: EffectInstance, mask: Mask) => unknown;
+
+test.each<[string, Hide]>([
+  ['over the frame', (clip, _, effect, mask) => clip.effects.push({ ...effect, masks: [mask] })],
+  // As the advanced editor does it.
+  ['on the picture', (clip, project, effect, mask) => {
+    addEffects(clip, [effect]);
+    addMask({ project, sequence: seqOf(project) }, clip, clip.effects.find(({ id }) => id === effect.id)!, mask, 10);
+  }],
+])('whatever becomes of a picture, a name that a mask hides stays hidden: %s', (_, hide) => {
   const kinds = fc.constantFrom('rectangle' as const, 'ellipse' as const);
   fc.assert(fc.property(kinds, fc.array(step, { maxLength: 2 }), fc.array(step, { minLength: 1, maxLength: 4 }), (kind, before, after) => {
     let project = newProject('Film', '16:9');
@@ -92,7 +103,7 @@ test('whatever becomes of a picture, a name that a mask hides stays hidden', () 
     fc.pre(parts.every((part) => part && Math.min(part[0], part[1], 1 - part[2], 1 - part[3]) > 0.01));
     const [left, top, right, bottom] = [0, 1, 2, 3].map((side) => (side < 2 ? Math.min : Math.max)(...parts.map((part) => part![side]!))) as Box;
     const mask = createMask(kind, [[1.5 * left - right / 2 - 0.02, 1.5 * top - bottom / 2 - 0.02], [1.5 * right - left / 2 + 0.02, 1.5 * bottom - top / 2 + 0.02]]);
-    project = applyEdit(project, (draft) => { clipById(seqOf(draft), id)!.effects.push({ ...newEffect('alpha-adjust', undefined, { opacity: 0 }), masks: [mask] }); })!;
+    project = applyEdit(project, (draft) => hide(clipById(seqOf(draft), id)!, draft, newEffect('alpha-adjust', undefined, { opacity: 0 }), mask))!;
     const hidden = TIMES.map(() => undefined);
     expect(redParts(project, id)).toEqual(hidden);
     runAll(after);

@@ -57,7 +57,7 @@ const AROUND_PICTURE: ReadonlySet<string> = new Set(['drop-shadow', 'radial-shad
 const BY_NUMBERS: ReadonlySet<string> = new Set(['rounded-crop', 'vr-projection', 'vr-plane-to-sphere', 'vr-rotate-sphere']);
 
 /** Whether an effect belongs to places of the picture. A motion takes along what it does there, such as the blur over a face. */
-function isOnPicture(effect: EffectInstance): boolean {
+export function isOnPicture(effect: EffectInstance): boolean {
   const { effectId, masks } = effect;
   if (effectId === 'motion' || actsOnSource(effect)) return false;
   if (masks?.length) return true;
@@ -65,11 +65,13 @@ function isOnPicture(effect: EffectInstance): boolean {
   return !AROUND_PICTURE.has(effectId) && (geometric || BY_NUMBERS.has(effectId) || params.some(({ type }) => type === 'point'));
 }
 
+/** Whether a clip's picture may reach beyond the frame. */
+export const isLarger = ({ frameScaling }: Clip): boolean => frameScaling === 'none' || frameScaling === 'fill-frame';
+
 /** Stores an effect that every clip has, at its place in the chain. */
 export function storeFixedEffect(clip: Clip, effect: EffectInstance): EffectInstance {
   // Behind some effects a motion has the frame alone: what a larger picture has outside would never come into sight.
-  const isLarger = clip.frameScaling === 'none' || clip.frameScaling === 'fill-frame';
-  const isBefore = (other: EffectInstance) => effect.effectId === 'motion' && isOnPicture(other) && (!isLarger || isCarriable(other));
+  const isBefore = (other: EffectInstance) => effect.effectId === 'motion' && isOnPicture(other) && (!isLarger(clip) || isCarriable(other));
   return placeEffect(clip, effect, isBefore);
 }
 

@@ -9,6 +9,7 @@ import { shiftKeyframes, stretchKeyframes } from '../simple/keyframeTimes';
 import type { EditContext, EditResult } from '../timeline/edit';
 import { editResult } from '../timeline/edit';
 import { openClips, placedClip } from '../timeline/lookup';
+import { addEffects } from './addEffects';
 import { copiesFor } from './attributes';
 
 /** Keeps effects of a clip, to be put on others. */
@@ -31,7 +32,7 @@ export function applyEffectPreset({ sequence }: EditContext, preset: EffectPrese
     const all = () => true;
     stretchKeyframes(given, type === 'scale' ? factor * clip.duration / duration : factor, all);
     if (type === 'anchor-out') shiftKeyframes(given, duration - clip.duration, all);
-    clip.effects.push(...copies);
+    addEffects(clip, copies);
     count += copies.length;
   }
   const result = editResult(t('Apply {name}', { name }));

@@ -1,11 +1,14 @@
 import { effectById } from '../../../src/core/catalogue/effectRegistry';
 import { KEYING_EFFECTS } from '../../../src/core/catalogue/effects/keying';
-import type { FrameScaling } from '../../../src/core/model/clip';
+import type { Clip, FrameScaling } from '../../../src/core/model/clip';
 import type { EffectInstance } from '../../../src/core/model/effects';
 import type { FrameSource, LayerSide } from '../../../src/core/model/frameGraph';
 import { evalBoolParam, evalNumberParam, evalPointParam } from '../../../src/core/model/keyframes';
+import type { Project } from '../../../src/core/model/project';
+import type { Sequence } from '../../../src/core/model/sequence';
 import { isOwnMotion } from '../simple/effects';
-import { stepBack } from './effects';
+import { isAdjustmentLayer, shownEffects, stepBack } from './effects';
+import { fullFrame } from './frameShape';
 import type { FrameShape, Motion, Placement, Size } from './placement';
 import {
   aspectOf, coversFrame, exceedsFrame, FILLING, fillsFrame, intersection, isUpright, mirrored, moved, nearestTurn, partPlaced, windowIn, within,
@@ -213,6 +216,12 @@ export function layoutOf(
   return { placement, framed, onSource, onFrame: onFrame(), carried };
 }
 
+const movedByAll = (effects: readonly EffectInstance[], placement: Placement, time: number, frame: FrameShape): Placement =>
+  effects.reduce((lying, effect) => {
+    const motion = movedBy(effect, FILLING, time, aspectOf(frame));
+    return motion ? within(motion, lying) : lying;
+  }, placement);
+
 /**
  * Where each place of the frame lies in a side's own picture, turned ones and corrections included: for whoever follows what
  * the picture shows. `later`: effects that act after the moment that is asked for.
@@ -223,8 +232,18 @@ export function sourcePlacement(side: LayerSide, frame: FrameShape, later: reado
   const { placement, onSource, onFrame } = layoutOf({ ...side, effects }, frame, size);
   const correction = onSource.find(({ effectId }) => effectId === 'warp-stabilizer');
   const corrected = correction ? within(placement, moved(FILLING, correctionOf(correction, side.clipTime), aspectOf({ ...frame, ...size }))) : placement;
-  return onFrame.reduce((lying, effect) => {
-    const motion = movedBy(effect, FILLING, side.clipTime, aspectOf(frame));
-    return motion ? within(motion, lying) : lying;
-  }, corrected);
+  return movedByAll(onFrame, corrected, side.clipTime, frame);
+}
+
+/**
+ * How the frame on which an effect of a clip acts lies in the one that is seen: what acts after it may move it along. `time`: in frames
+ * from the clip's start.
+ */
+export function frameUnder(
+  { project, sequence, clip }: { project: Project; sequence: Sequence; clip: Clip }, { id }: EffectInstance, time: number,
+): Placement {
+  const effects = shownEffects(clip);
+  const later = effects.slice(effects.findIndex((other) => other.id === id) + 1)
+    .filter(({ enabled, fixed }) => enabled && !(fixed && isAdjustmentLayer(project, clip)));
+  return movedByAll(later, FILLING, Math.max(0, Math.min(clip.duration - 1, time)), fullFrame(sequence.settings));
 }

@@ -4,6 +4,7 @@ import { createClip } from '../../../../src/core/model/clip';
 import type { Graphic } from '../../../../src/core/model/graphics';
 import { filmedFrames } from '../../../media/export/filmedFrames';
 import { addressOf, filmOf, testCache } from '../../../media/testing/files';
+import { addMask } from '../../../model/editing/addEffects';
 import { newEffect } from '../../../model/effects/effects';
 import { findClip } from '../../../model/timeline/lookup';
 import { enableMulticam, switchCameraAngle } from '../../../model/timeline/multicamAngles';
@@ -67,25 +68,33 @@ const changeIn = (before: Uint8ClampedArray, after: Uint8ClampedArray) =>
 
 const turned = (clip: Clip) => clip.effects.push(newEffect('motion', undefined, { position: [0.45, 0.55], scale: 70, rotation: 25 }));
 
-test.each<[name: string, file: string, change: ((clip: Clip) => void) | undefined]>([
-  ['at 24 frames a second', 'target24.mp4', undefined],
-  ['at the film’s rate', 'target25.mp4', undefined],
-  ['at 50 frames a second', 'target50.mp4', undefined],
+const turning = (clip: Clip) => {
+  const keys = [0, 49].map((time) => ({ time, value: time, interpolation: 'linear' as const }));
+  clip.effects.push(newEffect('motion', undefined, { rotation: { animated: true, value: 0, keyframes: keys }, scale: 80 }));
+};
+
+test.each<[name: string, file: string, change?: (clip: Clip) => void, isUnderMotion?: boolean]>([
+  ['at 24 frames a second', 'target24.mp4'],
+  ['at the film’s rate', 'target25.mp4'],
+  ['at 50 frames a second', 'target50.mp4'],
   ['backwards', 'target24.mp4', (each) => { each.speed.reverse = true; }],
   ['scaled and turned', 'target25.mp4', turned],
-  ['turned while it moves', 'target50.mp4', ({ effects }) => {
-    const keys = [0, 49].map((time) => ({ time, value: time, interpolation: 'linear' as const }));
-    effects.push(newEffect('motion', undefined, { rotation: { animated: true, value: 0, keyframes: keys }, scale: 80 }));
-  }],
-])('a mask stays on what it lies on, %s', async (_, file, change) => {
+  ['turned while it moves', 'target50.mp4', turning],
+  ['turned along with its mask', 'target25.mp4', turning, true],
+])('a mask stays on what it lies on, %s', async (_, file, change, isUnderMotion = false) => {
   await open(file, change);
-  const plain = await pictures();
-  const targets = plain.map(targetIn);
+  const targets = (await pictures()).map(targetIn);
   const { x, y } = targets[25]!;
   const points = [[x - 25, y - 25], [x + 25, y + 25]].map(([px, py]): [number, number] => [(px! + 0.5) / WIDTH, (py! + 0.5) / HEIGHT]);
   const mask = { ...createMask('rectangle', points), feather: 0 };
-  const effect = { ...newEffect('tint', undefined, { mapBlack: '#ff00ff', mapWhite: '#ff00ff' }), masks: [mask] };
-  mutate('Tint', (_project, sequence) => findClip(sequence!, clip().id)!.effects.push(effect));
+  const effect = newEffect('tint', undefined, { mapBlack: '#ff00ff', mapWhite: '#ff00ff' });
+  mutate('Tint', (project, sequence) => {
+    const film = findClip(sequence!, clip().id)!;
+    film.effects.push(effect);
+    if (isUnderMotion) addMask({ project, sequence: sequence! }, film, film.effects.at(-1)!, mask, 25);
+    else film.effects.at(-1)!.masks = [mask];
+  });
+  expect(clip().effects.at(-1)!.id === effect.id).toBe(!isUnderMotion);
   setPlayhead(25);
   await trackMask(clip().id, effect.id, mask.id, 'forward');
   expect(toasts()).toEqual(['Tracked 25 frames.']);
@@ -94,7 +103,7 @@ test.each<[name: string, file: string, change: ((clip: Clip) => void) | undefine
   expect(toasts().at(-1)).toBe('Tracked 26 frames.');
   const masked = await pictures();
   const errors = masked.map((picture, i) => {
-    const seen = changeIn(plain[i]!, picture);
+    const seen = middle((at) => picture[at]! > 200 && picture[at + 1]! < 60 && picture[at + 2]! > 200);
     return Math.hypot(seen.x - targets[i]!.x, seen.y - targets[i]!.y);
   });
   expect(Math.max(...errors)).toBeLessThan(2);

@@ -153,6 +153,24 @@ test('masks are moved, reshaped, and gain and lose points', async () => {
   await expect.poll(() => document.querySelector('.drawing-mask')).toBeNull();
 });
 
+test.each([true, false])('a mask follows the pointer where its picture is turned and mirrored, also once it goes along: %s', async (isBefore) => {
+  await open(({ sequence }) => {
+    const masked = { ...newEffect('gaussian-blur'), masks: [createMask('ellipse')] };
+    const moves = [newEffect('horizontal-flip'), newEffect('motion', undefined, { scale: 60, rotation: 40, position: [0.4, 0.55] })];
+    sequence.videoTracks[0]!.clips[0]!.effects = isBefore ? [masked, ...moves] : [...moves, masked];
+  });
+  selectClips(['film']);
+  await expect.poll(() => document.querySelectorAll('.drawing-mask').length).toBe(1);
+  const middle = (): Point => {
+    const { x, y, width, height } = document.querySelector('.drawing-mask')!.getBoundingClientRect();
+    return { x: x + width / 2, y: y + height / 2 };
+  };
+  const start = middle();
+  const end = { x: start.x + 90, y: start.y - 40 };
+  await drag(start, { x: start.x + 20, y: start.y }, end);
+  await expect.poll(() => [middle().x - end.x, middle().y - end.y].every((way) => Math.abs(way) < 1)).toBe(true);
+});
+
 test('people judge colours inside of a mask: its outline casts no shadow there', async () => {
   await open(({ sequence }) => {
     sequence.videoTracks[0]!.clips[0]!.effects.push({ ...newEffect('ruzudod'), masks: [createMask('rectangle', [[0.2, 0.2], [0.8, 0.8]])] });

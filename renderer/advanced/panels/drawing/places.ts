@@ -2,11 +2,11 @@ import type { Clip } from '../../../../src/core/model/clip';
 import type { EffectInstance } from '../../../../src/core/model/effects';
 import type { Project } from '../../../../src/core/model/project';
 import type { Sequence } from '../../../../src/core/model/sequence';
-import { actsOnSource } from '../../../model/frameGraph/layout';
+import { actsOnSource, frameUnder } from '../../../model/frameGraph/layout';
 import type { Placement } from '../../../model/frameGraph/placement';
 import { placeInFrame, placeInPicture } from '../../../model/frameGraph/placement';
 import type { Point } from '../../media/tracking/follow';
-import { effectsFrom, lying } from '../../media/tracking/follow';
+import { lying } from '../../media/tracking/follow';
 
 /** How places on something that lies in the frame are seen in it. All are fractions from the top left. */
 export interface Lying {
@@ -27,16 +27,9 @@ const inFrame = (placement: Placement): Lying =>
 export const pictureLying = (shown: Shown, time: number): Lying => inFrame(lying(shown, time));
 
 /** Of an effect's masks: what acts after the effect moves them along. */
-export function masksLying(shown: Shown, effect: EffectInstance, time: number): Lying {
-  const picture = pictureLying(shown, time);
+export const masksLying = (shown: Shown, effect: EffectInstance, time: number): Lying =>
   // An effect on the source itself has its masks there, too.
-  if (actsOnSource(effect)) return picture;
-  const before = inFrame(lying(shown, time, effectsFrom(shown.clip, effect.id)));
-  return {
-    toFrame: (place) => picture.toFrame(before.fromFrame(place)),
-    fromFrame: (place) => before.toFrame(picture.fromFrame(place)),
-  };
-}
+  (actsOnSource(effect) ? pictureLying(shown, time) : inFrame(frameUnder(shown, effect, time)));
 
 /** How far a movement in the frame goes there. */
 export function movedBy({ fromFrame }: Lying, [dx, dy]: Point): Point {

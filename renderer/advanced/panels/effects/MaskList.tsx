@@ -2,6 +2,7 @@ import type { ReactNode } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { EffectInstance, Mask, MaskKind } from '../../../../src/core/model/effects';
 import { faultIn } from '../../../bridge/faults';
+import { addMask } from '../../../model/editing/addEffects';
 import { createMask } from '../../../render/masks/mask';
 import { Button, Checkbox, IconButton, SliderRow, useStore } from '../../../ui';
 import { NUMBER_WIDTH } from '../../controls';
@@ -74,7 +75,7 @@ export function MaskList({ clipId, effect: { id: instanceId, effectId, masks = [
           <Button
             key={kind} variant="ghost" size="sm" tip={tip}
             onClick={() => {
-              mutate(undo, effectEdit(place, (effect) => { effect.masks = [...effect.masks ?? [], createMask(kind)]; }));
+              mutate(undo, effectEdit(place, (effect, clip, time, context) => addMask(context, clip, effect, createMask(kind), time)));
               void measurePhotos().catch(faultIn('Measuring photos'));
             }}
           >

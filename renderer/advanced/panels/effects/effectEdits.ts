@@ -5,6 +5,7 @@ import type { EffectInstance } from '../../../../src/core/model/effects';
 import { deleteEffects, effectName, fixedEffectOf, storedFixedEffect } from '../../../model/editing/clipEffects';
 import { writeParam } from '../../../model/editing/writeParam';
 import { TIME_REMAPPING } from '../../../model/time/speedRamp';
+import type { EditContext } from '../../../model/timeline/edit';
 import { findClip } from '../../../model/timeline/lookup';
 import { changeEffect, speedKeyTime } from '../../../model/timeline/timeRemapping';
 import type { ProjectEdit } from '../../core/store/edits';
@@ -24,10 +25,10 @@ export interface EffectPlace {
  * edit, unless `isStored` asks for a stored one.
  */
 export function effectEdit(
-  { clipId, effectId, instanceId }: EffectPlace, edit: (effect: EffectInstance, clip: Clip, time: number) => unknown, isStored = false,
+  { clipId, effectId, instanceId }: EffectPlace, edit: (effect: EffectInstance, clip: Clip, time: number, context: EditContext) => unknown, isStored = false,
 ): ProjectEdit {
   const { playhead } = getState();
-  return (_, sequence) => {
+  return (project, sequence) => {
     const clip = sequence && findClip(sequence, clipId);
     if (!clip) return false;
     const stored = instanceId === undefined ? fixedEffectOf(clip, effectId) : clip.effects.find(({ id }) => id === instanceId);
@@ -35,7 +36,7 @@ export function effectEdit(
     if (!effect) return false;
     const passed = playhead - clip.start;
     const time = effectId === TIME_REMAPPING ? speedKeyTime(clip, passed) : passed;
-    return changeEffect(sequence, clip, effect, () => edit(effect, clip, time)) !== false;
+    return changeEffect(sequence, clip, effect, () => edit(effect, clip, time, { project, sequence })) !== false;
   };
 }
 

@@ -1,0 +1,77 @@
+import { effectById } from '../../../src/core/catalogue/effectRegistry';
+import type { Clip } from '../../../src/core/model/clip';
+import type { EffectInstance, Mask } from '../../../src/core/model/effects';
+import { evalNumberParam } from '../../../src/core/model/keyframes';
+import { blurAsBefore } from '../effects/blurring';
+import { frameUnder, isCarriable } from '../frameGraph/layout';
+import type { Placement } from '../frameGraph/placement';
+import { enlargement, FILLING, fillsFrame, placeInPicture } from '../frameGraph/placement';
+import { isOwnMotion } from '../simple/effects';
+import type { EditContext } from '../timeline/edit';
+import { isLarger, isOnPicture } from './clipEffects';
+
+const COLOURS: ReadonlySet<string | undefined> = new Set(['Color Correction', 'Adjust', 'Image Control', 'Channel', 'Utility']);
+
+/** Whether an effect does the same before and after a picture is moved. */
+function isIndifferent(effect: EffectInstance): boolean {
+  const { effectId, params } = effect;
+  if (effectId === 'opacity' || effectId === 'time-remapping') return true;
+  // Some grades darken the frame's corners.
+  return COLOURS.has(effectById(effectId)?.category) && !isOnPicture(effect) && evalNumberParam(params.vignetteAmount, 0) === 0;
+}
+
+/**
+ * Lets an effect that belongs to places of the picture act before the clip's motions, which then take along what it does. Where another such
+ * effect stands behind them already, all keep their order.
+ */
+function goBeforeMotions(clip: Clip, effect: EffectInstance): void {
+  const { effects, frameScaling } = clip;
+  const at = effects.findIndex(({ id }) => id === effect.id);
+  // What has to be drawn on the frame would cut off what a larger picture has outside, and let a blurred copy behind it move along.
+  const isOnFrame = !isCarriable(effect) && (isLarger(clip) || frameScaling === 'fit-blur');
+  const last = effects.findLastIndex((other, i) => i < at && (isOnPicture(other) || (isOnFrame && isOwnMotion(other))));
+  const first = effects.findIndex((other, i) => i > last && i < at && other.effectId === 'motion');
+  if (first < 0) return;
+  const [motion, ...later] = effects.slice(first, at);
+  const other = later.findIndex((each) => !isIndifferent(each));
+  const colours = later.splice(0, other < 0 ? later.length : other);
+  effects.splice(first, at + 1 - first, ...colours, effects[at]!, motion!, ...later);
+}
+
+/** Puts effects on a clip, in their order. */
+export function addEffects(clip: Clip, effects: readonly EffectInstance[]): void {
+  const motionAt = effects.findIndex(({ effectId }) => effectId === 'motion');
+  for (const [i, effect] of effects.entries()) {
+    clip.effects.push(effect);
+    if (isOnPicture(effect) && (motionAt < 0 || i < motionAt)) goBeforeMotions(clip, effect);
+  }
+}
+
+/** A mask's points under a picture that lies so in the frame, for those that it has in the frame. Boxes keep their size, and lie as the picture does. */
+function pointsUnder(placement: Placement, { kind, points }: Mask): Mask['points'] {
+  if (fillsFrame(placement)) return points;
+  const [[left, top] = [0, 0], [right, bottom] = [left, top]] = points;
+  if (kind === 'bezier') return points.map((point) => placeInPicture(placement, point));
+  const [x, y] = placeInPicture(placement, [(left + right) / 2, (top + bottom) / 2]);
+  const [across, down] = [placement.x, placement.y].map((row) => Math.hypot(row[0] * (right - left), row[1] * (bottom - top)) / 2) as [number, number];
+  return [[x - across, y - down], [x + across, y + down]];
+}
+
+/** The least size of a picture on which places can still be told from each other. */
+const SMALLEST = 0.01;
+
+/** Limits an effect by one more mask, whose points are those in the frame as it is seen at a time from the clip's start. */
+export function addMask(context: EditContext, clip: Clip, effect: EffectInstance, mask: Mask, time: number): void {
+  const lying = () => {
+    const placement = frameUnder({ ...context, clip }, effect, time);
+    return enlargement(placement) < SMALLEST ? FILLING : placement;
+  };
+  const [before, isPlaced] = [lying(), isOnPicture(effect) && isCarriable(effect)];
+  effect.masks = [...effect.masks ?? [], mask];
+  if (!isPlaced && effect.masks.length === 1 && isCarriable(effect)) {
+    goBeforeMotions(clip, effect);
+    const enlarged = enlargement(before) / enlargement(lying());
+    if (Math.abs(enlarged - 1) > 1e-6) blurAsBefore(effect, enlarged, 1, 1);
+  }
+  mask.points = pointsUnder(lying(), mask);
+}
