@@ -22,6 +22,7 @@ function clipWith(effects: EffectInstance[], frameScaling?: FrameScaling) {
 
 test.each<[effects: EffectInstance[], added: string, expected: string, frameScaling?: FrameScaling]>([
   [[moved()], 'crop', 'crop motion'],
+  [[moved()], 'roughen-edges', 'roughen-edges motion'],
   [[moved(), newEffect('drop-shadow')], 'twirl', 'twirl motion drop-shadow'],
   [[moved(), newEffect('opacity')], 'gaussian-blur', 'motion opacity gaussian-blur'],
   [[newEffect('horizontal-flip'), moved(), newEffect('circle')], 'crop', 'horizontal-flip motion circle crop'],
@@ -31,6 +32,7 @@ test.each<[effects: EffectInstance[], added: string, expected: string, frameScal
   // What a larger picture has outside the frame stays within reach, and a blurred copy where it is.
   [[moved(), slowZoom()], 'crop', 'motion crop motion', 'fill-frame'],
   [[moved()], 'crop', 'motion crop', 'fit-blur'],
+  [[moved()], 'rounded-crop', 'motion rounded-crop', 'fit-blur'],
   [[moved()], 'circle', 'circle motion', 'none'],
 ])('an effect that belongs to places of the picture acts before the motions that are there: %#', (effects, added, expected, frameScaling) => {
   const { context, order } = clipWith(effects, frameScaling);

@@ -8,7 +8,7 @@ import type { Placement } from '../frameGraph/placement';
 import { enlargement, FILLING, fillsFrame, placeInPicture } from '../frameGraph/placement';
 import { isOwnMotion } from '../simple/effects';
 import type { EditContext } from '../timeline/edit';
-import { isLarger, isOnPicture } from './clipEffects';
+import { isLarger, isOnFrame, isOnPicture } from './clipEffects';
 
 const COLOURS: ReadonlySet<string | undefined> = new Set(['Color Correction', 'Adjust', 'Image Control', 'Channel', 'Utility']);
 
@@ -27,9 +27,9 @@ function isIndifferent(effect: EffectInstance): boolean {
 function goBeforeMotions(clip: Clip, effect: EffectInstance): void {
   const { effects, frameScaling } = clip;
   const at = effects.findIndex(({ id }) => id === effect.id);
-  // What has to be drawn on the frame would cut off what a larger picture has outside, and let a blurred copy behind it move along.
-  const isOnFrame = !isCarriable(effect) && (isLarger(clip) || frameScaling === 'fit-blur');
-  const last = effects.findLastIndex((other, i) => i < at && (isOnPicture(other) || (isOnFrame && isOwnMotion(other))));
+  // Ahead of it, some would cut off what a larger picture has outside the frame, and let the blurred copy behind one move along.
+  const staysBehind = isOnFrame(effect) && (isLarger(clip) || frameScaling === 'fit-blur');
+  const last = effects.findLastIndex((other, i) => i < at && (isOnPicture(other) || (staysBehind && isOwnMotion(other))));
   const first = effects.findIndex((other, i) => i > last && i < at && other.effectId === 'motion');
   if (first < 0) return;
   const [motion, ...later] = effects.slice(first, at);

@@ -65,6 +65,7 @@ test.each<[effects: EffectInstance[], expected: string, frameScaling?: FrameScal
   [[newEffect('rounded-crop'), newEffect('drop-shadow')], 'rounded-crop motion drop-shadow'],
   // What a larger picture has outside the frame stays within reach.
   [[newEffect('crop')], 'motion crop', 'fill-frame'],
+  [[newEffect('rounded-crop')], 'motion rounded-crop', 'none'],
   [[newEffect('sharpen'), masked('gaussian-blur'), newEffect('twirl')], 'sharpen gaussian-blur motion twirl', 'fill-frame'],
   [[masked('mosaic')], 'mosaic motion', 'none'],
 ])('the first edit of a motion stores it behind what belongs to places of the picture: %#', (effects, expected, frameScaling) => {

@@ -54,7 +54,7 @@ export function effectName(effect: Pick<EffectInstance, 'effectId' | 'name' | 'p
 const AROUND_PICTURE: ReadonlySet<string> = new Set(['drop-shadow', 'radial-shadow', 'bevel-alpha']);
 
 /** They cut or project the frame as it lies, by settings that are mere numbers. */
-const BY_NUMBERS: ReadonlySet<string> = new Set(['rounded-crop', 'vr-projection', 'vr-plane-to-sphere', 'vr-rotate-sphere']);
+const BY_NUMBERS: ReadonlySet<string> = new Set(['rounded-crop', 'roughen-edges', 'vr-projection', 'vr-plane-to-sphere', 'vr-rotate-sphere']);
 
 /** Whether an effect belongs to places of the picture. A motion takes along what it does there, such as the blur over a face. */
 export function isOnPicture(effect: EffectInstance): boolean {
@@ -65,13 +65,16 @@ export function isOnPicture(effect: EffectInstance): boolean {
   return !AROUND_PICTURE.has(effectId) && (geometric || BY_NUMBERS.has(effectId) || params.some(({ type }) => type === 'point'));
 }
 
+/** Whether an effect has to act on the frame itself. */
+export const isOnFrame = (effect: EffectInstance): boolean => BY_NUMBERS.has(effect.effectId) || !isCarriable(effect);
+
 /** Whether a clip's picture may reach beyond the frame. */
 export const isLarger = ({ frameScaling }: Clip): boolean => frameScaling === 'none' || frameScaling === 'fill-frame';
 
 /** Stores an effect that every clip has, at its place in the chain. */
 export function storeFixedEffect(clip: Clip, effect: EffectInstance): EffectInstance {
   // Behind some effects a motion has the frame alone: what a larger picture has outside would never come into sight.
-  const isBefore = (other: EffectInstance) => effect.effectId === 'motion' && isOnPicture(other) && (!isLarger(clip) || isCarriable(other));
+  const isBefore = (other: EffectInstance) => effect.effectId === 'motion' && isOnPicture(other) && !(isLarger(clip) && isOnFrame(other));
   return placeEffect(clip, effect, isBefore);
 }
 
