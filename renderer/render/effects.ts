@@ -3,6 +3,7 @@ import type { EffectInstance } from '../../src/core/model/effects';
 import type { FrameSource } from '../../src/core/model/frameGraph';
 import { evalNumberParam, evalStringParam } from '../../src/core/model/keyframes';
 import { rational } from '../../src/core/time/rational';
+import { isTextEffect } from '../model/effects/effects';
 import { stepBack } from '../model/frameGraph/effects';
 import type { Pass, Picture } from './gpu/painter';
 import { copyPass, switchUniform, uniform } from './gpu/painter';
@@ -13,7 +14,6 @@ import { enlargement, inverted } from '../model/frameGraph/placement';
 import type { Scene } from './scene';
 import { buildEffectShader, READY_EFFECT } from './shaders/build';
 import type { ShaderUniform } from './shaders/params';
-import { isTextEffect } from './textEffects';
 
 /** What an effect acts on. */
 export interface EffectSubject {

@@ -12,10 +12,6 @@ import { drawSquare, followText } from './overlay/canvas';
 import { letters } from './overlay/fonts';
 import type { Size } from '../model/frameGraph/placement';
 
-const TEXT_EFFECTS = new Set(['timecode', 'clip-name', 'simple-text']);
-
-export const isTextEffect = ({ effectId }: EffectInstance): boolean => TEXT_EFFECTS.has(effectId);
-
 /** What the text effects can write about. */
 export interface TextSubject {
   project: Project;

@@ -27,6 +27,8 @@ test.each<[effects: EffectInstance[], added: string, expected: string, frameScal
   [[moved(), newEffect('opacity')], 'gaussian-blur', 'motion opacity gaussian-blur'],
   [[newEffect('horizontal-flip'), moved(), newEffect('circle')], 'crop', 'horizontal-flip motion circle crop'],
   [[slowZoom()], 'crop', 'crop motion'],
+  // At the edge of an enlarged picture nobody would see it.
+  [[moved()], 'timecode', 'motion timecode'],
   // A red circle on a picture without colours stays red.
   [[moved(), newEffect('black-and-white'), vignette(), newEffect('tint')], 'circle', 'black-and-white circle motion ruzudod tint'],
   // What a larger picture has outside the frame stays within reach, and a blurred copy where it is.
@@ -53,6 +55,7 @@ test.each<[effects: EffectInstance[], effectId: string, expected: string, frameS
   // Their looks depend on where they stand.
   [[moved(), newEffect('drop-shadow')], 'drop-shadow', 'motion drop-shadow'],
   [[moved(), newEffect('circle')], 'circle', 'motion circle'],
+  [[moved(), newEffect('clip-name')], 'clip-name', 'motion clip-name'],
   [[moved(), newEffect('crop'), newEffect('tint')], 'tint', 'motion crop tint'],
   [[moved(), masked('tint')], 'tint', 'motion tint'],
 ])('an effect acts before the motions from its first mask on: %#', (effects, effectId, expected, frameScaling) => {

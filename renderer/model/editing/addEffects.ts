@@ -68,7 +68,7 @@ export function addMask(context: EditContext, clip: Clip, effect: EffectInstance
   };
   const [before, isPlaced] = [lying(), isOnPicture(effect) && isCarriable(effect)];
   effect.masks = [...effect.masks ?? [], mask];
-  if (!isPlaced && effect.masks.length === 1 && isCarriable(effect)) {
+  if (!isPlaced && effect.masks.length === 1 && isOnPicture(effect) && isCarriable(effect)) {
     goBeforeMotions(clip, effect);
     const enlarged = enlargement(before) / enlargement(lying());
     if (Math.abs(enlarged - 1) > 1e-6) blurAsBefore(effect, enlarged, 1, 1);

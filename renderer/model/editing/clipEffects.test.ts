@@ -63,6 +63,7 @@ test.each<[effects: EffectInstance[], expected: string, frameScaling?: FrameScal
   // A picture that is only coloured, blurred or steadied keeps its detail when it is enlarged.
   [[newEffect('ruzudod'), newEffect('gaussian-blur'), newEffect('warp-stabilizer')], 'motion ruzudod gaussian-blur warp-stabilizer'],
   [[newEffect('rounded-crop'), newEffect('drop-shadow')], 'rounded-crop motion drop-shadow'],
+  [[newEffect('crop'), newEffect('timecode')], 'crop motion timecode'],
   // What a larger picture has outside the frame stays within reach.
   [[newEffect('crop')], 'motion crop', 'fill-frame'],
   [[newEffect('rounded-crop')], 'motion rounded-crop', 'none'],

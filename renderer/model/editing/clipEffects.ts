@@ -7,7 +7,7 @@ import type { EffectDef, EffectInstance } from '../../../src/core/model/effects'
 import { evalParam, isAnimatedParam, removeKeyframe } from '../../../src/core/model/keyframes';
 import type { ParamDef } from '../../../src/core/model/params';
 import { defaultParamValues } from '../../../src/core/model/params';
-import { findEffect, newEffect, removeEffects } from '../effects/effects';
+import { findEffect, isTextEffect, newEffect, removeEffects } from '../effects/effects';
 import { actsOnSource, isCarriable } from '../frameGraph/layout';
 import { setDucking } from '../simple/ducking';
 import { NAMES, ownMotion, placeEffect } from '../simple/effects';
@@ -59,7 +59,8 @@ const BY_NUMBERS: ReadonlySet<string> = new Set(['rounded-crop', 'roughen-edges'
 /** Whether an effect belongs to places of the picture. A motion takes along what it does there, such as the blur over a face. */
 export function isOnPicture(effect: EffectInstance): boolean {
   const { effectId, masks } = effect;
-  if (effectId === 'motion' || actsOnSource(effect)) return false;
+  // Texts have to be read, also where the picture is enlarged.
+  if (effectId === 'motion' || isTextEffect(effect) || actsOnSource(effect)) return false;
   if (masks?.length) return true;
   const { geometric = false, params = [] } = effectById(effectId) ?? {};
   return !AROUND_PICTURE.has(effectId) && (geometric || BY_NUMBERS.has(effectId) || params.some(({ type }) => type === 'point'));

@@ -18,6 +18,11 @@ export function newEffect(id: string, name?: string, params: Record<string, Stor
   return instance;
 }
 
+const TEXT_EFFECTS: ReadonlySet<string> = new Set(['timecode', 'clip-name', 'simple-text']);
+
+/** Whether an effect writes a line of text over what it acts on. */
+export const isTextEffect = ({ effectId }: EffectInstance): boolean => TEXT_EFFECTS.has(effectId);
+
 /** The first effect of a kind; with a name only one that bears it. */
 export const findEffect = (clip: Clip, id: string, name?: string): EffectInstance | undefined =>
   clip.effects.find((effect) => effect.effectId === id && (name === undefined || effect.name === name));

@@ -2,11 +2,11 @@ import type { Clip } from '../../../../../src/core/model/clip';
 import type { Project } from '../../../../../src/core/model/project';
 import type { Sequence, Track } from '../../../../../src/core/model/sequence';
 import type { Transition } from '../../../../../src/core/model/transitions';
+import { isTextEffect } from '../../../../model/effects/effects';
 import { echoReach } from '../../../../model/frameGraph/effects';
 import { nestedSequenceOf } from '../../../../model/frameGraph/revisions';
 import { effectiveRenderer } from '../../../../model/housekeeping/renderer';
 import { clipEnd } from '../../../../model/timeline/lookup';
-import { isTextEffect } from '../../../../render/textEffects';
 import { getState } from '../../../core/store/store';
 
 /** FNV-1a over the text's 16-bit units, as eight hexadecimal digits. */
