@@ -124,9 +124,9 @@ function outline({ kind, points }: Mask): Place[] {
   });
 }
 
-/** Moves the masks of an effect with the picture that they lie on. They have one size, and so that of the time at which they have to cover most. */
-function carryMasks(effect: EffectInstance, before: Lying | undefined, now: Lying | undefined): void {
-  if (!before || !now || !isCarried(before, now)) return;
+/** Moves masks of an effect with the picture that they lie on. They have one size, and so that of the time at which they have to cover most. */
+function carryMasks(effect: EffectInstance, before: Lying | undefined, now: Lying | undefined, masks = drawnMasks(effect)): void {
+  if (!before || !now || masks.length === 0 || !isCarried(before, now)) return;
   const moving = [...new Set([...movementTimes(before), ...movementTimes(now)])];
   const passages = new Map((moving.length > 0 ? moving : [0]).map((time) => [time, passage(before, now, time)]));
   const all = [...passages.values()];
@@ -142,7 +142,7 @@ function carryMasks(effect: EffectInstance, before: Lying | undefined, now: Lyin
   const isFollowing = [before, now].some(({ side }) => side.effects.some((other) => isMeasured(other)));
 
   blurAsBefore(effect, enlarged, now.frame.width / before.frame.width, now.frame.height / before.frame.height);
-  for (const mask of drawnMasks(effect)) {
+  for (const mask of masks) {
     const offset = freeze(deepCopy(mask.keyframes?.offset ?? []), true);
     const middle = [0, 1].map((axis) => mask.points.reduce((sum, point) => sum + point[axis]!, 0) / mask.points.length) as [number, number];
     const middleNow = bring(middle);
@@ -175,13 +175,15 @@ const maskedClips = (project: Project): PlacedClip[] => Object.values(forReading
 export const maskedPictures = (project: Project): Clip[] =>
   maskedClips(project).flatMap(({ sequence, clip }) => pictureUnder(project, sequence, clip) ?? []);
 
-function keepMasks<Result>(project: Project, placed: readonly PlacedClip[], change: () => Result): Result {
+function keepMasks<Result>(
+  project: Project, placed: readonly PlacedClip[], change: () => Result, masksOf: (effect: EffectInstance) => Mask[] = drawnMasks,
+): Result {
   const masked = placed.flatMap(({ sequence, clip }) => maskedEffects(clip).map((effect) => (
     { sequence, clip, id: effect.id, before: lyingUnder(project, sequence, clip, effect) })));
   const result = change();
   for (const { sequence, clip, id, before } of masked) {
     const effect = clip.effects.find((present) => present.id === id);
-    if (effect) carryMasks(effect, before, lyingUnder(project, sequence, clip, effect));
+    if (effect) carryMasks(effect, before, lyingUnder(project, sequence, clip, effect), masksOf(effect));
   }
   return result;
 }
@@ -189,6 +191,10 @@ function keepMasks<Result>(project: Project, placed: readonly PlacedClip[], chan
 /** Runs a change of how clips of the film lie in the frame. What a mask hides or shows of their pictures stays hidden or shown. */
 export const underMasks = <Result>(project: Project, clips: readonly Clip[], change: () => Result): Result =>
   keepMasks(project, clips.map((clip) => ({ sequence: seqOf(project), clip })), change);
+
+/** The same for masks that follow something in a clip's picture. Others stay where they lie over the frame. */
+export const underTrackedMasks = <Result>(project: Project, placed: PlacedClip, change: () => Result): Result =>
+  keepMasks(project, [placed], change, (effect) => drawnMasks(effect).filter((mask) => isMeasured(effect, mask)));
 
 /** The same for a change of the frame itself, or of all that lies in it. Other sequences may show the film, too. */
 export const underAllMasks = <Result>(project: Project, change: () => Result): Result => keepMasks(project, maskedClips(project), change);

@@ -142,10 +142,6 @@ export function bendTogether<Result>(sequence: Sequence, clip: Clip, change: () 
   return result;
 }
 
-/** Changes an effect of a clip, unless `change` answers false. What is linked to the clip shares its speed. */
-export const changeEffect = <Result>(sequence: Sequence, clip: Clip, { effectId }: EffectInstance, change: () => Result): Result =>
-  (effectId === TIME_REMAPPING ? bendTogether(sequence, clip, change) : change());
-
 /**
  * Gives the clip the length that its speed ramp implies, as far as there is room, and as many frames more or less to what
  * shares the ramp. Unless `ripple` is off, what follows moves on all sync-locked tracks.

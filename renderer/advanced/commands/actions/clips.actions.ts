@@ -2,9 +2,9 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import { getTransition } from '../../../../src/core/catalogue/transitionRegistry';
 import type { Clip } from '../../../../src/core/model/clip';
 import type { EffectInstance } from '../../../../src/core/model/effects';
+import { changeEffect } from '../../../model/editing/changeEffect';
 import { deleteEffects, resetEffect } from '../../../model/editing/clipEffects';
 import { allTracks, findClip } from '../../../model/timeline/lookup';
-import { changeEffect } from '../../../model/timeline/timeRemapping';
 import { removeTransition, setTransitionAlignment } from '../../../model/timeline/transitions';
 import type { ActionSubject, ContextAction, ContextActions } from '../../core/registry/actions';
 import { activeSequence, mutate } from '../../core/store/edits';
@@ -29,10 +29,10 @@ const clipIdOf = (subject: ActionSubject): string => subject.id('clipId') ?? get
 
 /** One step on the clicked effect; `edit` answers false to leave it alone. */
 const onEffect = (label: string, edit: (clip: Clip, effect: EffectInstance) => unknown): ContextAction => ({
-  run: (subject) => mutate(label, (_, sequence) => {
+  run: (subject) => mutate(label, (project, sequence) => {
     const clip = sequence && findClip(sequence, clipIdOf(subject));
     const effect = clip?.effects.find(({ id }) => id === subject.id('effectInstanceId'));
-    return clip && effect ? changeEffect(sequence, clip, effect, () => edit(clip, effect)) : false;
+    return clip && effect ? changeEffect(project, sequence, clip, effect, () => edit(clip, effect)) : false;
   }),
   isEnabled: (_, subject) => subject.id('effectInstanceId') !== undefined,
 });

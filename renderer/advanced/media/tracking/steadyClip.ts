@@ -9,6 +9,7 @@ import { shownTimes, smallSize } from '../../../media/analysis/shownPictures';
 import type { StabiliseOptions } from '../../../media/analysis/stabilise';
 import { defaultStabiliseOptions } from '../../../media/analysis/stabilise';
 import { steadyingParams } from '../../../media/analysis/steadyingParams';
+import { changeEffect } from '../../../model/editing/changeEffect';
 import { findEffect } from '../../../model/effects/effects';
 import { showsTheSame } from '../../../model/effects/measured';
 import { findClip } from '../../../model/timeline/lookup';
@@ -61,10 +62,11 @@ export async function analyseWarpStabilizer(clipId: string): Promise<void> {
     if (!found || found.corrections.length < 2) return t('Warp Stabilizer: not enough frames to analyse');
     // Thousands of keyframes go into the film as they are.
     const params = freeze(steadyingParams(found), true);
-    const isDone = place.mutate(t('Warp Stabilizer'), (_, now) => {
+    const isDone = place.mutate(t('Warp Stabilizer'), (project, now) => {
       const owner = now && findClip(now, clipId);
       const stabiliser = owner && findEffect(owner, STABILISER);
-      return stabiliser && showsTheSame(owner, clip) ? Object.assign(stabiliser.params, params) : false;
+      if (!now || !stabiliser || !showsTheSame(owner, clip)) return false;
+      return changeEffect(project, now, owner, stabiliser, () => Object.assign(stabiliser.params, params));
     });
     if (!isDone) {
       if (place.isOpen()) toast('warning', changedMeanwhile());

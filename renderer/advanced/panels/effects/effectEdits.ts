@@ -2,12 +2,13 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import type { ParamValue } from '../../../../src/core/model/animation';
 import type { Clip } from '../../../../src/core/model/clip';
 import type { EffectInstance } from '../../../../src/core/model/effects';
+import { changeEffect } from '../../../model/editing/changeEffect';
 import { deleteEffects, effectName, fixedEffectOf, storedFixedEffect } from '../../../model/editing/clipEffects';
 import { writeParam } from '../../../model/editing/writeParam';
 import { TIME_REMAPPING } from '../../../model/time/speedRamp';
 import type { EditContext } from '../../../model/timeline/edit';
 import { findClip } from '../../../model/timeline/lookup';
-import { changeEffect, speedKeyTime } from '../../../model/timeline/timeRemapping';
+import { speedKeyTime } from '../../../model/timeline/timeRemapping';
 import type { ProjectEdit } from '../../core/store/edits';
 import { mutate } from '../../core/store/edits';
 import { getState } from '../../core/store/store';
@@ -36,7 +37,7 @@ export function effectEdit(
     if (!effect) return false;
     const passed = playhead - clip.start;
     const time = effectId === TIME_REMAPPING ? speedKeyTime(clip, passed) : passed;
-    return changeEffect(sequence, clip, effect, () => edit(effect, clip, time, { project, sequence })) !== false;
+    return changeEffect(project, sequence, clip, effect, () => edit(effect, clip, time, { project, sequence })) !== false;
   };
 }
 
