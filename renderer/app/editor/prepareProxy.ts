@@ -1,9 +1,10 @@
 import { t } from '../../../packages/app-core/i18n/translator';
-import type { Project, ProjectItem } from '../../../src/core/model/project';
+import type { ProjectItem } from '../../../src/core/model/project';
 import { baseName } from '../../bridge/files';
 import { hostErrorMessage } from '../../bridge/host';
 import { invokeMain } from '../../bridge/invoke';
 import { runMediaJob } from '../../bridge/mediaJob';
+import { keepReadyCopy, playFrom, takeReadyCopies } from '../../media/reading/readyCopies';
 import { isForeignPhoto, isStill } from '../../model/media/media';
 import { applyEdit } from '../../model/store/edit';
 import { createStore } from '../../model/store/store';
@@ -58,23 +59,14 @@ export function prepareProxy(file: FileToPrepare): Promise<void> {
   return done;
 }
 
-/** Copies that became ready while their film was elsewhere, as with the other editor, by their originals. */
-const late = new Map<string, string>();
-
-/** Lets items play from copies that they lack. False when none lacks any of these. */
-const playFrom = (copies: ReadonlyMap<string, string>) => ({ items }: Project): boolean => {
-  const lacking = Object.values(items).filter(({ media, proxyPath }) => media && !proxyPath && copies.has(media.path));
-  for (const item of lacking) Object.assign(item, { proxyPath: copies.get(item.media!.path), media: { ...item.media!, decodable: true } });
-  return lacking.length > 0;
-};
-
 /** Nobody edits anything now, so there is no step to undo. */
 function takeLateCopies(): void {
   const open = simpleStore.get().project;
-  const project = open && late.size > 0 && applyEdit(open, playFrom(late));
-  if (!project) return;
-  simpleStore.set({ project });
-  for (const { media } of Object.values(project.items)) late.delete(media?.path ?? '');
+  if (!open) return;
+  takeReadyCopies(open, (edit) => {
+    const project = applyEdit(open, edit);
+    if (project) simpleStore.set({ project });
+  });
 }
 simpleStore.whenOpened(takeLateCopies);
 
@@ -89,7 +81,7 @@ async function prepare({ path, name }: FileToPrepare): Promise<void> {
       audio: { encoder: 'libopus', bitrateKbps: 128 },
     }, (done) => preparing.set({ done }));
     if (simpleStore.opening !== opening || !simpleStore.commit(t('Prepare file'), playFrom(new Map([[path, output]])))) {
-      late.set(path, output);
+      keepReadyCopy(path, output);
       takeLateCopies();
       return;
     }

@@ -1,6 +1,7 @@
 import { faultIn } from '../../../bridge/faults';
 import { invokeMain } from '../../../bridge/invoke';
 import { copiesOf, followingCopies, setProxy } from '../../../media/reading/lostCopies';
+import { readyCopies, takeReadyCopies } from '../../../media/reading/readyCopies';
 import { isForeignPhoto } from '../../../model/media/media';
 import { projectCheckpoint, touchProject } from '../../core/store/edits';
 import { getState, subscribe } from '../../core/store/store';
@@ -32,6 +33,9 @@ async function copyPhotos(): Promise<void> {
   }
 }
 
+/** Takes what the simple editor began to prepare, as soon as it is ready. */
+const takeCopies = (): void => takeReadyCopies(getState().project, touchProject);
+
 /**
  * Looks after the copies that items play from: as soon as a film is opened, which may come from another computer or with photos
  * that nobody has prepared yet, and when the window comes forward.
@@ -42,8 +46,9 @@ export function followCopies(): void {
     const { session } = projectCheckpoint();
     if (session === followed) return;
     followed = session;
-    followLostCopies().then(copyPhotos).catch(faultIn('copyPhotos'));
+    followLostCopies().then(takeCopies).then(copyPhotos).catch(faultIn('copyPhotos'));
   });
+  readyCopies.subscribe(takeCopies);
   window.addEventListener('focus', () => {
     followLostCopies().then((changed) => (changed ? copyPhotos() : undefined)).catch(faultIn('followLostCopies'));
   });

@@ -6,6 +6,7 @@ import { defaultPreferences } from '../../../../src/core/project/preferences';
 import { rational } from '../../../../src/core/time/rational';
 import type { Answers, PretendedMain } from '../../../bridge/testing';
 import { addressOf, serveFile } from '../../../media/testing/files';
+import { keepReadyCopy } from '../../../media/reading/readyCopies';
 import { createSubclip } from '../../../model/editing/subclips';
 import { testClip } from '../../../model/timeline/testTimeline';
 import refreshCommands from '../../commands/refresh.commands';
@@ -404,6 +405,23 @@ test('photos that the simple editor left to be prepared are seen once their film
   project.items.photo = { id: 'photo', kind: 'media', name: 'photo', parentId: project.rootBinId, createdAt: 0, media };
   replaceProject(project);
   await expect.poll(() => getState().project.items.photo).toMatchObject({ proxyPath: '/copies/photo.jpg', media: { path: '/a/photo.heic', decodable: true } });
+  expect([getState().dirty, getState().history.undoLabel]).toEqual([false, undefined]);
+});
+
+test('footage that the simple editor prepares plays from its copy here too, as soon as that is ready', async () => {
+  openForTest(createProject('Other', '/scratch'), answers);
+  followCopies();
+  const project = createProject('Film', '/scratch');
+  for (const name of ['early', 'late']) {
+    const media = infoOf(`/a/${name}.mp4`, { decodable: false });
+    project.items[name] = { id: name, kind: 'media', name, parentId: project.rootBinId, createdAt: 0, media };
+  }
+  const seen = () => Object.values(getState().project.items).flatMap(({ proxyPath }) => proxyPath ?? []);
+  keepReadyCopy('/a/early.mp4', '/copies/early.webm');
+  replaceProject(project);
+  await expect.poll(seen).toEqual(['/copies/early.webm']);
+  keepReadyCopy('/a/late.mp4', '/copies/late.webm');
+  expect(seen()).toEqual(['/copies/early.webm', '/copies/late.webm']);
   expect([getState().dirty, getState().history.undoLabel]).toEqual([false, undefined]);
 });
 
