@@ -2,9 +2,12 @@ import { freeze } from 'immer';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Keyframe } from '../../../../src/core/model/animation';
 import type { Clip } from '../../../../src/core/model/clip';
+import type { Project } from '../../../../src/core/model/project';
 import type { Sequence } from '../../../../src/core/model/sequence';
 import { showsTheSame } from '../../../model/effects/measured';
+import { isAdjustmentLayer } from '../../../model/frameGraph/effects';
 import { squareSize } from '../../../model/frameGraph/frameShape';
+import { itemOf } from '../../../model/time/shownClip';
 import { clipAt, clipEnd, findClip, trackOfClip } from '../../../model/timeline/lookup';
 import { drawnLayers } from '../../../model/titles/layerTree';
 import { layerValueAt } from '../../../model/titles/layerValues';
@@ -20,10 +23,11 @@ import { analyse } from './analysis';
 import type { Direction, Point } from './follow';
 import { changedMeanwhile, filmOf, follow, frameOf, lying, seenAt } from './follow';
 
-/** The clip that lies nearest below another one at a frame. */
-export function clipBelowAt({ videoTracks, ...sequence }: Sequence, clip: Clip, frame: number): Clip | undefined {
+/** The picture that lies nearest below a clip at a frame. It is seen through other titles, such as a score, and through adjustment layers. */
+function pictureBelowAt(project: Project, { videoTracks, ...sequence }: Sequence, clip: Clip, frame: number): Clip | undefined {
   const at = videoTracks.indexOf(trackOfClip({ ...sequence, videoTracks }, clip.id)!);
-  return videoTracks.slice(0, Math.max(0, at)).reverse().map((track) => clipAt(track, frame)).find((below) => below !== undefined);
+  const isPicture = (below: Clip) => itemOf(project, below.itemId)?.graphicId === undefined && !isAdjustmentLayer(project, below);
+  return videoTracks.slice(0, Math.max(0, at)).reverse().map((track) => clipAt(track, frame)).find((below) => below && isPicture(below));
 }
 
 /** Lets a title follow what lies below it in the video, from the playhead on. */
@@ -38,7 +42,7 @@ export async function trackTitle(clipId: string, direction: Direction = 'forward
     return;
   }
   const frame = Math.max(clip.start, Math.min(clipEnd(clip) - 1, getState().playhead));
-  const below = clipBelowAt(sequence, clip, frame);
+  const below = pictureBelowAt(project, sequence, clip, frame);
   const film = below && filmOf({ project, sequence, clip: below }, frame - below.start);
   if (!film) {
     toast('warning', t('There is no video under this title to follow.'));

@@ -161,6 +161,23 @@ test.each<[name: string, start: number, change: (title: Clip, film: Clip, graphi
   expect(Math.max(...errors)).toBeLessThan(2);
 });
 
+test.each(['graphic', 'adjustment-layer'] as const)('a title follows the film that is seen through a clip of the kind %s', async (kind) => {
+  await open('target25.mp4');
+  const [label, score] = ['Label', 'Score'].map((name) => createGraphic(name, WIDTH, HEIGHT));
+  label!.layers = [createLayer('rectangle', { position: [0.5, 0.5], size: [0.1, 0.1] })];
+  mutate('Titles', ({ graphics, items, rootBinId }, sequence) => {
+    Object.assign(graphics, { [label!.id]: label, [score!.id]: score });
+    const between = { id: 'between', kind, name: 'Between', parentId: rootBinId, createdAt: 0 };
+    items.label = { ...between, id: 'label', kind: 'graphic', graphicId: label!.id };
+    items.between = kind === 'graphic' ? { ...between, graphicId: score!.id } : between;
+    ['between', 'label'].forEach((itemId, i) => sequence!.videoTracks[i + 1]!.clips.push(createClip({ id: itemId, kind: 'video', duration: 20, itemId })));
+  });
+  setPlayhead(0);
+  await trackTitle('label');
+  expect(toasts()).toEqual([expect.stringMatching(/^(The title follows|The tracker lost)/)]);
+  expect(getState().project.graphics[label!.id]!.layers[0]!.keyframes?.position?.length).toBeGreaterThan(0);
+});
+
 test('a title that was moved while it was tracked is left as it is, and that is told', async () => {
   await open('target25.mp4');
   const graphic = createGraphic('Label', WIDTH, HEIGHT);
