@@ -14,6 +14,7 @@ import { nestClips } from '../../model/timeline/nesting';
 import {
   applyTimeRemapDuration, bendTogether, clearTimeRemap, keepSpeedBefore, setSpeedKeyframe, smoothSpeedKeyframe, speedKeyTime,
 } from '../../model/timeline/timeRemapping';
+import { followingTitles } from '../../model/titles/followingTitles';
 import { editAndSelect, editSelection, editSequence } from '../core/commands/editSequence';
 import { focusedItems, openSource, requireSelection, requireSequence, selectedClips, selectedItems } from '../core/commands/subjects';
 import type { CommandHandler, Commands } from '../core/registry/commands';
@@ -129,9 +130,10 @@ export default {
   'clip.modify.captions': opensDialog('modify-captions'),
   'clip.video.frameHoldOptions': opensClipDialog('frame-hold-options'),
   'clip.video.addFrameHold': editsEach(t('Add Frame Hold'), ({ id }, context) => addFrameHold(context, id)),
-  'clip.video.insertFrameHoldSegment': editsSelection(t('Insert Frame Hold Segment'), (context, clipIds) => (
-    insertFrameHoldSegments(context, openClips(context.sequence, clipIds).map(({ clip }) => clip.id))
-  )),
+  'clip.video.insertFrameHoldSegment': editsSelection(t('Insert Frame Hold Segment'), (context, clipIds) => {
+    const held = openClips(context.sequence, clipIds).map(({ clip }) => clip.id);
+    return insertFrameHoldSegments(context, [...new Set([...held, ...followingTitles(context, held)])]);
+  }),
   'clip.video.fieldOptions': opensDialog('field-options'),
   'clip.video.frameBlend': editsEach(t('Frame Blend'), ({ speed }) => {
     speed.interpolation = speed.interpolation === 'frame-blending' ? 'frame-sampling' : 'frame-blending';

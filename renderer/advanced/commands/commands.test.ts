@@ -451,6 +451,20 @@ test.each([['sequence.addEditToAllTracks', 2], ['clip.video.insertFrameHoldSegme
   expect([titles.length, new Set(titles).size, Object.keys(graphics).length]).toEqual([pieces, pieces, pieces]);
 });
 
+test.each([['stands still if it follows a player', 1, 3], ['goes on if it comes and goes by itself', 15, 1]])('a title over a held frame %s', async (_, step, pieces) => {
+  const graphic = createGraphic('Circle');
+  const position = Array.from({ length: 60 }, (_key, i) => ({ time: i * step, value: [i / 60, 0.5], interpolation: 'linear' as const }));
+  graphic.layers = [createLayer('ellipse', { keyframes: { position } })];
+  let title = '';
+  mutate('Circle', (project, sequence) => { title = placeTitle({ project, sequence: sequence! }, graphic, { at: 0 })!.itemId!; });
+  selectClips(['a']);
+  setPlayhead(40);
+  await dispatch('clip.video.insertFrameHoldSegment');
+  const { items } = currentProject();
+  const shown = activeSequence()!.videoTracks.flatMap(({ clips }) => clips.filter(({ itemId = '' }) => items[itemId]?.name === items[title]!.name));
+  expect([shown.length, shown.filter(({ frameHold }) => frameHold).map(({ start, duration }) => [start, duration])]).toEqual([pieces, pieces > 1 ? [[40, 50]] : []]);
+});
+
 test('an overwrite asks how to fit a marked source into a marked range of another length', async () => {
   dialogRegistry.add({ test: { 'fit-clip': () => null } });
   set({ source: { ...getState().source, itemId: 'take', inPoint: 10, outPoint: 50 } });
