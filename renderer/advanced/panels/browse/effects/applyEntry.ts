@@ -1,10 +1,12 @@
 import { t } from '../../../../../packages/app-core/i18n/translator';
+import type { Clip } from '../../../../../src/core/model/clip';
 import { applyEffect } from '../../../../model/editing/applyEffect';
 import { applyEffectPreset } from '../../../../model/editing/effectPresets';
 import { placeTransition } from '../../../../model/editing/placeTransition';
 import { editSequence } from '../../../core/commands/editSequence';
 import { focusedClip, selectedClips } from '../../../core/commands/subjects';
 import { toast } from '../../../core/store/notices';
+import { setSelection } from '../../../core/store/selection';
 import { getState } from '../../../core/store/store';
 import type { Entry } from './entries';
 
@@ -27,4 +29,11 @@ export function applyEntry({ id, name, type }: Entry): void {
     if (type === 'effect') return applyEffect(context, id, clipIds);
     return preset ? applyEffectPreset(context, preset, clipIds) : false;
   });
+  if (type !== 'transition') showTaker(clips);
+}
+
+/** Of a picture and its sound, Effect Controls then show the one that has changed. `before`: the clips as they were. */
+function showTaker(before: readonly Clip[]): void {
+  const takers = selectedClips().filter((clip) => !before.includes(clip)).map(({ id }) => id);
+  if (takers[0] && !takers.includes(focusedClip()?.id ?? '')) setSelection({ focusedClipId: takers[0] });
 }

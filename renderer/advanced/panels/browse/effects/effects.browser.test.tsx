@@ -57,6 +57,16 @@ test('a double-click applies once; without a clip, or with none of its kind, the
   expect([notices(), getState().history.depth]).toEqual([[t('{name} applies to {kind} clips.', { name: blur, kind: t('video') }), t('Select a clip to apply an effect to.')], depth]);
 });
 
+test('Effect Controls show the picture or the sound, whichever took the effect', async () => {
+  selectClips(['A1 100', 'V1 100']);
+  for (const [id, expected] of [['highpass', 'A1 100'], ['mosaic', 'V1 100']] as const) {
+    const name = newEffect(id).name!;
+    await userEvent.fill(field(), name);
+    await userEvent.click(entry(name).first());
+    expect(getState().selection).toMatchObject({ focusedClipId: expected, clipIds: ['A1 100', 'V1 100'] });
+  }
+});
+
 test('after Undo, an effect goes to the clip that Effect Controls still shows', async () => {
   const [first, second] = ['gaussian-blur', 'mosaic'].map((id) => newEffect(id).name!) as [string, string];
   const added = () => activeSequence()!.videoTracks[0]!.clips[1]!.effects.map(({ name }) => name);
