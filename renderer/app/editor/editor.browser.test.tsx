@@ -573,6 +573,25 @@ test('what was said while the disk was full comes into the film once there is ro
   vi.restoreAllMocks();
 });
 
+test('the next take can begin as soon as the last one is in the film, and no press before is lost without a sign', async () => {
+  pretendMicrophone();
+  let save = (_path: string) => {};
+  const saved = new Promise<string>((resolve) => { save = resolve; });
+  pretendMain({
+    ...ANSWERS, 'media:expand': (paths: string[]) => paths, 'media:url': () => addressOf('voice.webm'), 'media:fingerprints': () => [null], 'voice:save': () => saved,
+  });
+  open(testFilm(3000));
+  await page.getByRole('button', { name: 'Voice-over' }).click();
+  const record = page.getByRole('button', { name: 'Record', exact: true });
+  await record.click();
+  await page.getByRole('button', { name: 'Stop', exact: true }).click();
+  await expect.element(record).toBeDisabled();
+  save('/voice.webm');
+  await expect.element(record).toBeEnabled();
+  expect(film().audioTracks.flatMap(({ clips }) => clips.map(({ name }) => name))).toContain('voice.webm');
+  vi.restoreAllMocks();
+});
+
 test('Space at the film\'s end stops a recording that goes on there', async () => {
   pretendMicrophone();
   open(testFilm(100));

@@ -1,6 +1,7 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import { framesToSeconds } from '../../../src/core/time/rational';
 import { seqOf } from '../../model/simple/lanes';
+import { createStore } from '../../model/store/store';
 import { simpleStore } from '../store/simpleStore';
 import { VoiceFile } from './voiceFile';
 
@@ -18,19 +19,21 @@ export interface VoiceRecording {
 }
 
 /** What brings into the film what is or was said there. */
-const unkept = new Set<() => Promise<void>>();
+export const unkeptVoice = createStore<{ takes: readonly (() => Promise<void>)[] }>({ takes: [] });
 
 /** Whether something is or was said that hasn't come into the film yet. */
-export const hasUnkeptVoice = (): boolean => unkept.size > 0;
+export const hasUnkeptVoice = (): boolean => unkeptVoice.get().takes.length > 0;
 
 /** Ends the recording that runs. Resolves once all that was said is in the film. */
-export const keepVoice = async (): Promise<void> => void await Promise.all([...unkept].map((keep) => keep()));
+export const keepVoice = async (): Promise<void> => void await Promise.all(unkeptVoice.get().takes.map((keep) => keep()));
 
 /** Somebody speaks from now on. `end` brings that into the film. */
 export function expectVoice(end: () => Promise<void>): void {
   let ended: Promise<void> | undefined;
-  const keep = () => ended ??= Promise.resolve().then(end).finally(() => unkept.delete(keep));
-  unkept.add(keep);
+  const keep = () => ended ??= Promise.resolve().then(end).finally(() => {
+    unkeptVoice.set({ takes: unkeptVoice.get().takes.filter((take) => take !== keep) });
+  });
+  unkeptVoice.set({ takes: [...unkeptVoice.get().takes, keep] });
 }
 
 /** Records a microphone from now on. `stop` answers the recording. One whose microphone goes away is brought into the film at once. */

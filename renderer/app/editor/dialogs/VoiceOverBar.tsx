@@ -7,7 +7,7 @@ import { hostErrorMessage } from '../../../bridge/host';
 import { invokeMain } from '../../../bridge/invoke';
 import { addVoiceOver } from '../../../model/simple/addItem';
 import { filmLength, seqOf } from '../../../model/simple/lanes';
-import { ask, Button, Icon, IconButton, Meter, SelectField } from '../../../ui';
+import { ask, Button, Icon, IconButton, Meter, SelectField, useStore } from '../../../ui';
 import { commitAndSelect } from '../../editing/commands';
 import { importPaths } from '../../editing/importPaths';
 import { silencePreview } from '../../player/preview';
@@ -15,7 +15,7 @@ import { playStart, seek, stopPlayback, togglePlay } from '../../player/transpor
 import { simpleStore } from '../../store/simpleStore';
 import { release, useMicrophones } from '../useMicrophones';
 import type { VoiceRecording } from '../voiceRecorder';
-import { expectVoice, hasUnkeptVoice, keepVoice, recordVoice } from '../voiceRecorder';
+import { expectVoice, hasUnkeptVoice, keepVoice, recordVoice, unkeptVoice } from '../voiceRecorder';
 
 const LOUD = 0.9;
 
@@ -101,7 +101,6 @@ export function VoiceOverBar({ onClose }: { onClose(): void }) {
   }, [started]);
 
   const record = () => {
-    // What was said before may still be on its way into the film.
     if (!stream || hasUnkeptVoice()) return;
     // At its end the film begins anew, and what is said goes with it.
     seek(playStart());
@@ -123,6 +122,8 @@ export function VoiceOverBar({ onClose }: { onClose(): void }) {
   useEffect(() => () => void keepVoice(), []);
 
   const busy = started !== null;
+  // What was said before may still be on its way into the film.
+  const isKeeping = useStore(unkeptVoice, hasUnkeptVoice);
   // A film that was paused, wound or begun anew is no longer in step with what is said. Behind its end one may go on speaking.
   useEffect(() => {
     if (!busy) return undefined;
@@ -163,7 +164,7 @@ export function VoiceOverBar({ onClose }: { onClose(): void }) {
       )}
       {busy
         ? <Button once icon="stop" onClick={() => void keepVoice()}>{t('Stop')}</Button>
-        : <Button once icon="record" disabled={!stream} onClick={record}>{t('Record')}</Button>}
+        : <Button once icon="record" disabled={!stream || isKeeping} onClick={record}>{t('Record')}</Button>}
       {close}
     </section>
   );
