@@ -165,9 +165,20 @@ function mainStartAt(main: Track, index: number, frame: number): number {
   return Math.max(earliest, Math.min(frame, after?.start ?? earliest));
 }
 
+/** By how many frames copies at an offset are shifted: main ones lie together from a frame on, and what lies on one goes with it. */
+function shiftsFrom(frame: number, pictures: readonly CopiedClip[]): (offset: number) => number {
+  let end = frame;
+  const shifts = pictures.map(({ clip, offset }) => {
+    const shift = { from: offset, frames: end - offset };
+    end += clip.duration;
+    return shift;
+  });
+  return (offset) => (shifts.findLast(({ from }) => from <= offset) ?? shifts[0])?.frames ?? frame;
+}
+
 /**
  * Puts copied clips down at a frame, none on a locked lane. Main ones go together to the nearest cut, and what was copied with
- * them stays on their pictures. Answers the new clips' ids.
+ * them stays on its picture. Answers the new clips' ids.
  */
 export function pasteClips(project: Project, copied: CopiedClips, frame: number): string[] {
   return arrange(project, (sequence, _, soundCuts) => {
@@ -179,13 +190,14 @@ export function pasteClips(project: Project, copied: CopiedClips, frame: number)
     const main = mainTrack(sequence);
     let at = mainIndexAt(sequence, frame);
     const clips = clipsAtRate(copied, sequence.settings.timebase, project).sort((a, b) => a.offset - b.offset);
+    const titleOf = ({ clip }: CopiedClip) => copied.titles.get(clip.itemId ?? '');
     const isThere = ({ clip }: CopiedClip) => itemOf(project, clip.itemId) !== undefined && canShow(project, sequence.id, clip);
-    const picture = main.locked ? undefined : clips.find((copy) => copy.lane === 'main' && isThere(copy));
-    const freeFrame = picture ? mainStartAt(main, at, frame + picture.offset) - picture.offset : frame;
+    const pictures = main.locked ? [] : clips.filter((copy) => copy.lane === 'main' && !titleOf(copy) && isThere(copy));
+    const shiftAt = shiftsFrom(pictures[0] ? mainStartAt(main, at, frame + pictures[0].offset) : frame, pictures);
     return clips.flatMap((copiedClip) => {
       const { clip, lane, trackIndex, kind, offset, linked } = copiedClip;
-      const start = Math.max(0, Math.round((lane === 'main' ? frame : freeFrame) + offset));
-      const copiedTitle = copied.titles.get(clip.itemId ?? '');
+      const start = Math.max(0, Math.round(offset + shiftAt(offset)));
+      const copiedTitle = titleOf(copiedClip);
       if (copiedTitle) {
         const title = copyAt(clip, start);
         bringTitle(project, sequence, title, copiedTitle);

@@ -303,6 +303,15 @@ test('a pasted scene keeps its titles and what lies on top with its pictures, th
   expect(pastedAt(85)).toMatchObject({ Video: 'a 0-60, b 60-110, b 110-170, c 170-250', Text: 'Your title 70-100' });
 });
 
+test('pictures that were apart are pasted together, each with its own titles', () => {
+  const project = testFilm(100, 50, 80);
+  const titles = [10, 160].map((start) => addText(project, 'title-clean', start, 30).id);
+  const copied = copyClips(project, [main(project, 0).id, main(project, 2).id, ...titles]);
+  const other = testFilm(60, 60, 80);
+  pasteClips(other, copied, 199);
+  expect(lanesOf(other)).toMatchObject({ Video: 'a 0-60, b 60-120, c 120-200, a 200-300, c 300-380', Text: 'Your title 210-240, Your title 310-340' });
+});
+
 test('titles and stickers are pasted into a project that doesn\'t know them, and fit its frame', () => {
   const project = testFilm();
   const [title, sticker] = [addText(project, 'title-clean', 0, 60, 'A day at the sea'), addSticker(project, 'star', 30)];
