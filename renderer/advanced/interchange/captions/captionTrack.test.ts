@@ -57,17 +57,19 @@ test('both halves keep what the cue had, and its words stay in time', () => {
   expect(splitCue(track, 'none', 20)).toEqual([]);
 });
 
-test('marks of a file count as no letters when a text is spread, and colours go on from caption to caption', () => {
-  const text = '<font color="#ff0">one two three</font> <font color="#0ff">four</font>';
+test('marks of a file count as no letters when a text is spread, and colours and places go on from caption to caption', () => {
+  const text = '{\\an8}<font color="#ff0">one two three</font> <font color="#0ff">four</font>';
   const rules = { maxLineLength: 10, lines: 1, minDurationSeconds: 1, gapFrames: 0 };
   expect(reflowCues([{ start: 0, duration: 100, text }], rules, 25).map((piece) => piece.text))
-    .toEqual(['<font color="#ff0">one two</font>', '<font color="#ff0">three</font> <font color="#0ff">four</font>']);
+    .toEqual(['{\\an8}<font color="#ff0">one two</font>', '{\\an8}<font color="#ff0">three</font> <font color="#0ff">four</font>']);
 });
 
 test('cues are merged from the first start to the latest end', () => {
   const cues = [cue('a', 0, 100), cue('b', 40, 45), cue('c', 50, 60), cue('d', 75, 80)];
   expect(edited(cues, (track) => mergeCues(track, ['d', 'c', 'a', 'gone']))).toEqual(['a 0–100 a c d', 'b 40–45 b']);
   expect(edited(cues, (track) => expect(mergeCues(track, ['a', 'gone'])).toBeUndefined())).toHaveLength(4);
+  const colored = [{ ...cue('a', 0, 40), text: '<c.yellow>Why?' }, { ...cue('b', 40, 80), text: 'No.' }];
+  expect(edited(colored, (track) => mergeCues(track, ['a', 'b']))).toEqual(['a 0–80 <c.yellow>Why?</c> No.']);
 });
 
 test.each<[string, [number, number], string[]]>([
