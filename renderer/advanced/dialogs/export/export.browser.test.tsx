@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { Locator } from 'vitest/browser';
 import { page, userEvent } from 'vitest/browser';
 import type { ExportJob, ExportJobRequest } from '../../../../src/core/export/exportJob';
 import { deepCopy } from '../../../../src/core/model/copy';
@@ -57,7 +58,12 @@ beforeEach(async () => {
 afterEach(clearPage);
 
 const field = (name: string) => page.getByLabelText(name, { exact: true });
-const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
+/** Without a mouse: its second press in half a second would be that of a double-click, which no dialog hears that has opened since. */
+const press = async (name: string, within: Pick<Locator, 'getByRole'> = page) => {
+  const button = within.getByRole('button', { name, exact: true });
+  await expect.element(button).toBeEnabled();
+  button.element().dispatchEvent(new MouseEvent('click', { bubbles: true }));
+};
 const choose = (list: string, option: string) => userEvent.selectOptions(field(list), option);
 const output = () => (field('Output path').element() as HTMLInputElement).value;
 const type = async (name: string, text: string) => {
@@ -204,7 +210,7 @@ test('an older film is replaced only after a question, and what fails is told wi
   }
   await type('Output path', 'film.mp4');
   await press('Export');
-  await page.getByRole('dialog', { name: 'Replace “film.mp4”?' }).getByRole('button', { name: 'Cancel' }).click();
+  await press('Cancel', page.getByRole('dialog', { name: 'Replace “film.mp4”?' }));
   expect(started).toEqual([]);
   refusal = 'That range holds no frames.';
   await press('Export');
@@ -225,7 +231,7 @@ test('an export that ended with the page before this one is told of once', async
 });
 
 test('no film takes the place of one that waits in the queue, or was just made, without a question', async () => {
-  const answer = async (name: string) => page.getByRole('dialog', { name: 'Replace “Master.mov”?' }).getByRole('button', { name, exact: true }).click();
+  const answer = (name: string) => press(name, page.getByRole('dialog', { name: 'Replace “Master.mov”?' }));
   await choose('Format', 'QuickTime (Apple ProRes)');
   await type('Output path', '/films/Master');
   await press('Queue');
