@@ -5,6 +5,7 @@ import { formatTime } from '../../bridge/formatTime';
 import { frameShape } from '../../model/frameGraph/frameShape';
 import { filmLength, seqOf } from '../../model/simple/lanes';
 import { textDoc } from '../../model/simple/titles/simpleGraphic';
+import { getTitle } from '../../model/simple/titles/simpleTitle';
 import { clipEnd, findClip } from '../../model/timeline/lookup';
 import { editWords } from '../editing/commands';
 import { simpleStore } from '../store/simpleStore';
@@ -24,6 +25,8 @@ import { TransportBar } from './TransportBar';
 const MARGIN = { across: 24, down: 12 };
 const LEAST = { width: 80, height: 45 };
 const MOST_PIXELS = 1920;
+/** Pixels that a hand may go which only means to select a title. */
+const TREMOR = 4;
 
 interface Size {
   width: number;
@@ -111,7 +114,8 @@ function useTitlePress(picture: Size): (event: PointerEvent<HTMLElement>) => voi
     const title = titleAt(project, playhead, { x: event.clientX - left, y: event.clientY - top }, picture.width, picture.height);
     if (!title) return;
     simpleStore.set({ selection: [title.id], cut: null });
-    if (!playing) startDrag(event, titleDrag(project, title, picture));
+    // The simple editor leaves some titles where the advanced one put them.
+    if (!playing && getTitle(project, title)) startDrag(event, titleDrag(project, title, picture, TREMOR));
   };
 }
 

@@ -229,13 +229,29 @@ test('a title is picked on the picture, moved and resized', async () => {
   expect(text().x).toBeCloseTo(x + 20 / width, 3);
 });
 
-test('a title that wasn\'t selected is taken along at once', async () => {
+test('a title that wasn\'t selected is taken along at once, but not by a hand that trembles as it selects it', async () => {
   seek(40);
   const [before, middle] = [text(), pointOn(picture())];
   const { width } = picture().getBoundingClientRect();
+  await drag(middle, by(middle, 1, 2));
+  expect([simpleStore.get().selection, simpleStore.get().undoLabel]).toEqual([[title.id], undefined]);
+  simpleStore.set({ selection: [] });
+  await expect.poll(() => corner(0)).toBeNull();
   await drag(middle, by(middle, 20, 0), by(middle, 64, 0));
   expect([simpleStore.get().selection, simpleStore.get().undoLabel]).toEqual([[title.id], 'Move']);
   expect(text().x).toBeCloseTo(before.x + 64 / width, 2);
+});
+
+test('a title whose words run downwards is selected by a press, and nothing else comes of it', async () => {
+  simpleStore.commit('Downwards', (film) => { Object.values(film.graphics)[0]!.layers = [createLayer('vertical-text')]; });
+  seek(40);
+  const mistakes: string[] = [];
+  const listen = ({ message }: ErrorEvent) => { mistakes.push(message); };
+  window.addEventListener('error', listen);
+  const middle = pointOn(picture());
+  await drag(middle, by(middle, 40, 0));
+  window.removeEventListener('error', listen);
+  expect([simpleStore.get().selection, simpleStore.get().undoLabel, mistakes]).toEqual([[title.id], 'Downwards', []]);
 });
 
 test('a small title is moved by wherever it is taken', async () => {

@@ -33,10 +33,11 @@ export function moverOf(project: Project, clip: Clip, { width, height }: Size): 
   return ({ dx, dy }) => placed({ x: x + dx / width / across, y: y + dy / height / down });
 }
 
-/** A drag that moves a title or sticker. */
-export function titleDrag(project: Project, clip: Clip, picture: Size): Drag {
+/** A drag that moves a title or sticker, once it is at least so many pixels long. */
+export function titleDrag(project: Project, clip: Clip, picture: Size, leastPixels = 0): Drag {
   const moved = moverOf(project, clip, picture);
-  const isMove = ({ dx, dy }: Way) => Math.abs(dx / picture.width) + Math.abs(dy / picture.height) > LEAST_MOVE;
+  const isMove = ({ dx, dy }: Way) =>
+    Math.hypot(dx, dy) >= leastPixels && Math.abs(dx / picture.width) + Math.abs(dy / picture.height) > LEAST_MOVE;
   return {
     onMove: (way) => previewTitle(clip, isMove(way) ? moved(way) : null),
     onEnd: (way) => finishTitle(clip, t('Move'), way && isMove(way) ? moved(way) : undefined),
