@@ -186,13 +186,13 @@ export class FrameFeed {
     const path = SourceFrameCache.pathOf(source);
     if (path === undefined || this.frames.isBroken(path)) return undefined;
     const detail = detailOf(graph, path);
+    if (this.frames.has(source, detail)) return undefined;
     let isWanted = true;
     if (source.still) {
       return {
         done: this.frames.still(path, detail, () => isWanted), detail, users: 1, isQueued: () => this.frames.isWaiting(path), cancel: () => { isWanted = false; },
       };
     }
-    if (this.frames.has(source, detail)) return undefined;
     const running = this.fetches.get(key);
     if (running && covers(running.detail, detail)) {
       running.users += 1;

@@ -9,7 +9,7 @@ import { placeTitle } from '../../model/titles/placeTitle';
 import { GpuCompositor } from '../../render/compositor';
 import { drawn, graph, layer, options } from '../../render/testing/graphs';
 import type { Way } from '../reading/forwardFrames';
-import { filmOf, numberOn, serveFile, testCache } from '../testing/files';
+import { addressOf, filmOf, numberOn, serveFile, testCache } from '../testing/files';
 import { CanvasScreen } from './canvasScreen';
 import { FrameFeed } from './frameFeed';
 import type { Screen } from './framePlayer';
@@ -204,8 +204,15 @@ test('an edit that leaves the picture as it is draws nothing, but a lost picture
   expect(player.pictures).toBe(drawn + 2);
 });
 
-test('while a picture stands, the first one behind it that is not there yet is fetched: playing on misses none', async () => {
-  const { player, cache } = await openPlayer();
+test('while a picture stands, the first one behind it that is not there yet is fetched, below a logo too: playing on misses none', async () => {
+  const { player, cache, film } = await openPlayer();
+  const urlFor = vi.spyOn(cache, 'urlFor');
+  const logo = new OffscreenCanvas(8, 8);
+  logo.getContext('2d');
+  const url = URL.createObjectURL(await logo.convertToBlob());
+  urlFor.mockImplementation(async (path) => (path === 'logo.png' ? url : addressOf(path)));
+  film.sequence.videoTracks[1]!.clips = [testClip(0, 50, { itemId: 'logo' })];
+  addTestItem(film, { id: 'logo', media: { path: 'logo.png', still: true } as MediaInfo });
   for (const frame of [20, 21, 22]) cache.put('numbered.mp4', frame, videoFrame());
   await player.show(20);
   await vi.waitFor(() => expect(cache.nearestTo(source('numbered.mp4', 23))).toMatchObject({ distance: 0 }));
