@@ -11,8 +11,8 @@ const WORD = new RegExp(`(?:${MARKS.source}|\\S)+`, 'gi');
 /** A text's words, each with the marks that it touches: their blanks part no words. */
 export const markedWords = (text: string): string[] => text.match(WORD) ?? [];
 
-/** What a text leaves open at its end: the marks with which its rest goes on in the same colour and place, and those that end them here. */
-export function openMarks(text: string): { begin: string; end: string } {
+/** What a text leaves open at its end: the marks with which its rest goes on, those that end them here, and where it stands. */
+export function openMarks(text: string): { begin: string; end: string; place: string } {
   const places: string[] = [];
   const open: string[] = [];
   for (const [mark] of text.matchAll(MARKS)) {
@@ -21,7 +21,7 @@ export function openMarks(text: string): { begin: string; end: string } {
     else if (/^<[a-z]/i.test(mark)) open.push(mark);
   }
   const end = open.toReversed().map((mark) => `</${/[a-z]+/i.exec(mark)![0]}>`).join('');
-  return { begin: [...places, ...open].join(''), end };
+  return { begin: open.join(''), end, place: places.join('') };
 }
 
 /** The colour that a mark such as <font color="ffff00"> or <c.yellow> names. */

@@ -57,11 +57,13 @@ test('both halves keep what the cue had, and its words stay in time', () => {
   expect(splitCue(track, 'none', 20)).toEqual([]);
 });
 
-test('marks of a file count as no letters when a text is spread, and colours and places go on from caption to caption', () => {
-  const text = '{\\an8}<font color="#ff0">one two three</font> <font color="#0ff">four</font>';
+test('marks of a file count as no letters when a text is spread, and colours go on from caption to caption', () => {
+  const text = '<font color="#ff0">one two three</font> <font color="#0ff">four</font>';
   const rules = { maxLineLength: 10, lines: 1, minDurationSeconds: 1, gapFrames: 0 };
   expect(reflowCues([{ start: 0, duration: 100, text }], rules, 25).map((piece) => piece.text))
-    .toEqual(['{\\an8}<font color="#ff0">one two</font>', '{\\an8}<font color="#ff0">three</font> <font color="#0ff">four</font>']);
+    .toEqual(['<font color="#ff0">one two</font>', '<font color="#ff0">three</font> <font color="#0ff">four</font>']);
+  // Texts of several captions may be spread at once.
+  expect(reflowCues([{ start: 0, duration: 100, text: '{\\an8}one two three four' }], rules, 25).map((piece) => piece.text)).toEqual(['{\\an8}one two', 'three four']);
 });
 
 test('cues are merged from the first start to the latest end', () => {

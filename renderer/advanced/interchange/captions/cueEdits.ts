@@ -49,10 +49,10 @@ export function splitCue(track: CaptionTrack, cueId: string, frame: number): [fi
   const share = Math.round(words.length * (frame - cue.start) / cue.duration);
   const count = Math.max(1, Math.min(words.length - 1, share));
   const [first, rest] = [words.slice(0, count).join(' '), words.slice(count).join(' ')];
-  const { begin, end } = openMarks(first);
+  const { begin, end, place } = openMarks(first);
   const halves: [CaptionCue, CaptionCue] = [
     withWordsInTime({ ...cue, duration: frame - cue.start, text: first + end }),
-    withWordsInTime({ ...cue, id: newId('cue'), start: frame, duration: endOf(cue) - frame, text: rest && begin + rest }),
+    withWordsInTime({ ...cue, id: newId('cue'), start: frame, duration: endOf(cue) - frame, text: rest && place + begin + rest }),
   ];
   track.cues.splice(index, 1, ...halves);
   return halves;
