@@ -24,6 +24,9 @@ export function openMarks(text: string): { begin: string; end: string; place: st
   return { begin: open.join(''), end, place: places.join('') };
 }
 
+/** The texts of several captions as one. WebVTT lets speakers and colours end with their caption. */
+export const joinedTexts = (texts: readonly string[]): string => texts.map((text) => text + openMarks(text).end).join(' ');
+
 /** The colour that a mark such as <font color="ffff00"> or <c.yellow> names. */
 export function markedColor(mark: string): string | undefined {
   const [, font, name = font] = /color\s*=\s*["']?(#?\w+)|\.(white|lime|cyan|red|yellow|magenta|blue|black)\b/i.exec(mark) ?? [];

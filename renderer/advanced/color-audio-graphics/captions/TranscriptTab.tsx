@@ -1,4 +1,5 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
+import { joinedTexts } from '../../../model/captions/spokenText';
 import { Button, TextArea } from '../../../ui';
 import { sequenceFps } from '../../core/commands/subjects';
 import { mutate } from '../../core/store/edits';
@@ -47,7 +48,7 @@ export function TranscriptTab({ trackId, text, onText }: TranscriptProps) {
       <TextArea label={t('Transcript')} hideLabel placeholder={t('Paste the transcript…')} dir="auto" value={text} onChange={({ target }) => onText(target.value)} />
       <div className="captions-line">
         <Button size="sm" variant="primary" disabled={!text.trim()} onClick={() => createCaptions(trackId, text)}>{t('Create captions')}</Button>
-        {cues.length > 0 && <Button size="sm" onClick={() => onText(cues.map((cue) => cue.text).join(' '))}>{t('Load from captions')}</Button>}
+        {cues.length > 0 && <Button size="sm" onClick={() => onText(joinedTexts(cues.map((cue) => cue.text)))}>{t('Load from captions')}</Button>}
       </div>
       {segments !== undefined && <p className="mv-hint">{t('{count} transcript segments in this project.', { count: segments })}</p>}
     </div>

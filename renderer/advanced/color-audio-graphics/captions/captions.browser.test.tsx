@@ -86,6 +86,15 @@ test('a new caption takes what is typed, also while others are searched for and 
   expect(cues().map(({ text }) => text)).toEqual(['Two hours up', 'New caption', 'Down again']);
 });
 
+test('captions that are made anew from their own words keep each its speaker', async () => {
+  const said = ['<v Ann>Why did we walk all the way up here?', '<v Bob>Because of the sea and the clouds.', '<v Cem>Wonderful!'];
+  await open(said.map((text, i) => cue(100 * i, text)));
+  await page.getByRole('radio', { name: 'Transcript' }).click();
+  await button('Load from captions').click();
+  await button('Create captions').click();
+  expect(cues().map(({ text }) => text)).toEqual(said.map((text) => `${text}</v>`));
+});
+
 test('Select All means the captions that are seen here, and no clip', async () => {
   await open([cue(0, 'Two hours up'), cue(60, 'Two hours down'), cue(120, 'Home')]);
   await userEvent.fill(page.getByRole('searchbox', { name: 'Search captions' }), 'hours');

@@ -1,6 +1,6 @@
 import type { CaptionCue, CaptionTrack } from '../../../../src/core/model/captions';
 import { newId } from '../../../../src/core/model/ids';
-import { markedWords, openMarks, spokenText } from '../../../model/captions/spokenText';
+import { joinedTexts, markedWords, openMarks, spokenText } from '../../../model/captions/spokenText';
 import { byStart, sortByStart } from '../../../model/timeline/cutting';
 import { forReading } from '../../../model/timeline/reading';
 
@@ -68,8 +68,7 @@ export function mergeCues(track: CaptionTrack, cueIds: readonly string[]): Capti
   const merged = withWordsInTime({
     ...first,
     duration: Math.max(...chosen.map(endOf)) - first.start,
-    // WebVTT lets marks end with their cue.
-    text: chosen.map(({ text }) => text + openMarks(text).end).join(' '),
+    text: joinedTexts(chosen.map(({ text }) => text)),
   });
   track.cues = [...cues.filter(({ id }) => !wanted.has(id)), merged].sort(byStart);
   return merged;
