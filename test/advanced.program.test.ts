@@ -84,7 +84,7 @@ test('a film that was open before keeps its file, whatever took its place in the
   for (const [name, open, file] of films) {
     await mode(program, 'Advanced');
     await open();
-    await program.page.locator('.advanced-project', { hasText: name }).waitFor();
+    await program.page.locator('.advanced-project', { hasText: new RegExp(`^${name}`) }).waitFor();
     await importPhoto(program, 'two.png');
     await back(program);
     await atHome(program);
