@@ -127,3 +127,10 @@ test('whatever acts before a motion looks the same, drawn before it or carried a
   });
   expect(differing).toEqual([]);
 }, PATIENCE);
+
+test.each(['lens-distortion', 'edge-feather', 'twirl', 'basic-3d'])('a picture with more detail than the frame keeps it where a motion enlarges it behind "%s"', (id) => {
+  const fine = picture(2 * WIDTH, 2 * HEIGHT, (x): Rgba => [x % 2 * 255, 0, 0, 255]);
+  const at = shown([effect(id), effect('motion', { scale: 200 })], undefined, fine);
+  const steps = Array.from({ length: 60 }, (_, x) => Math.abs(at(x + 50, 40)[0]! - at(x + 51, 40)[0]!));
+  expect(Math.min(...steps)).toBeGreaterThan(200);
+});

@@ -1,3 +1,4 @@
+import type { EffectInstance } from '../../src/core/model/effects';
 import type { FrameLayer, LayerSide } from '../../src/core/model/frameGraph';
 import { sidesOf } from '../model/frameGraph/sides';
 import type { EffectSubject } from './effects';
@@ -5,10 +6,10 @@ import { effectPass } from './effects';
 import type { Pass, Picture } from './gpu/painter';
 import { copyPass } from './gpu/painter';
 import { isOpaque } from './gpu/pictures';
-import { layoutOf } from '../model/frameGraph/layout';
+import { isCarriable, layoutOf, movedFrame } from '../model/frameGraph/layout';
 import { effectsBefore } from './past';
 import type { FrameShape, Placement, Size } from '../model/frameGraph/placement';
-import { coversFrame, fillsFrame, FILLING, insideFrame, uprightSize, windowIn, within } from '../model/frameGraph/placement';
+import { coversFrame, density, enlargement, fillsFrame, FILLING, insideFrame, uprightSize, windowIn, within } from '../model/frameGraph/placement';
 import type { Scene } from './scene';
 import { BACKDROP_SHADER, ON_BACKDROP_SHADER } from './shaders/backdrop';
 import { sourcePass } from './sources';
@@ -24,6 +25,24 @@ function sourceShape(picture: Size, placement: Placement, frame: FrameShape): Fr
     scale: frame.scale * factor,
     pixelAspect: frame.pixelAspect,
   };
+}
+
+/** The most pixels a side of a frame that is drawn finer than it is shown. */
+const FINEST = 4096;
+
+/**
+ * The pixels at which each effect on the frame reads it. Where some have to act before a motion that enlarges the frame, a picture that has
+ * the detail keeps it.
+ */
+function frameShapes(effects: readonly EffectInstance[], time: number, picture: Size & { placement: Placement }, frame: FrameShape): FrameShape[] {
+  const motions = effects.map((effect) => movedFrame(effect, time, frame));
+  if (effects.findIndex((effect) => !isCarriable(effect)) >= motions.findLastIndex(Boolean)) return effects.map(() => frame);
+  const most = Math.min(Math.max(...density(picture.placement, picture, frame)), FINEST / Math.max(frame.width, frame.height));
+  return effects.map((_, i) => {
+    const enlarged = motions.slice(i).reduce((factor, motion) => factor * enlargement(motion ?? FILLING), 1);
+    const factor = Math.max(1, Math.min(Math.ceil(enlarged - 0.05), Math.floor(most + 0.05)));
+    return { ...frame, width: factor * frame.width, height: factor * frame.height, scale: factor * frame.scale };
+  });
 }
 
 /** Pixels a side: finer detail would come through the blur as stripes. */
@@ -76,11 +95,12 @@ export function sidePass(scene: Scene, side: LayerSide, matte?: Picture, past?: 
     const picture = painter.picture(pass, frame);
     pass = copyPass({ ...picture, placement: within(placement, picture.placement ?? FILLING) });
   }
-  for (const effect of onFrame) {
+  const shapes = frameShapes(onFrame, clipTime, { ...decoded, placement }, frame);
+  for (const [i, effect] of onFrame.entries()) {
     // Before its start a clip looked as it does now.
     const earlier = (layer?: FrameLayer) => (layer && sidesOf(layer).find((other) => other.clipId === clipId)) ?? side;
     const draw = (from: LayerSide) => sidePass(scene, { ...from, effects: effectsBefore(from.effects, effect) }, matte);
-    pass = effectPass(scene, pass, effect, { ...subject, carried: carried.get(effect), past: (steps) => draw(earlier(past?.[effect.id]?.[steps - 1])) ?? draw(side) });
+    pass = effectPass(scene, pass, effect, { ...subject, shape: shapes[i]!, carried: carried.get(effect), past: (steps) => draw(earlier(past?.[effect.id]?.[steps - 1])) ?? draw(side) });
   }
   return pass;
 }
