@@ -60,6 +60,8 @@ async function menu({ page }: Program, ...path: string[]): Promise<void> {
 async function importPhoto(program: Program, photo: string): Promise<void> {
   answerWith(at(photo));
   await program.page.keyboard.press('Control+i');
+  // The notice of an import before may still be there.
+  await program.page.getByText(photo, { exact: true }).first().waitFor();
   await status(program, 'Imported 1 item');
 }
 
@@ -81,10 +83,12 @@ test('a film that was open before keeps its file, whatever took its place in the
       await program.page.keyboard.press('Control+Shift+s');
     }, 'C.corvel'],
   ];
+  const isOpen = (name: string) => program.page.locator('.advanced-project', { hasText: new RegExp(`^${name}`) }).waitFor();
   for (const [name, open, file] of films) {
     await mode(program, 'Advanced');
+    await isOpen('A');
     await open();
-    await program.page.locator('.advanced-project', { hasText: new RegExp(`^${name}`) }).waitFor();
+    await isOpen(name);
     await importPhoto(program, 'two.png');
     await back(program);
     await atHome(program);
@@ -185,6 +189,7 @@ test('a film that was only looked at keeps its magnetic track; one without a seq
   await mode(program, 'Advanced');
   answerWith('Don\'t Save');
   await menu(program, 'Close Project');
+  await program.page.locator('.advanced-project', { hasText: 'Untitled Project' }).waitFor();
   await mode(program, 'Simple');
   await program.page.getByText('Drag clips here').waitFor();
 });
