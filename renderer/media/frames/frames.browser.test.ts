@@ -358,7 +358,8 @@ test('a large photo is decoded with the pixels that are wanted, lying on its sid
   decoded.mockRestore();
 });
 
-test('of many photos that are asked for at once, only those are decoded that somebody still wants when their turn comes', async () => {
+/** A cache that takes every path for a small photo, and tells which were read. */
+async function photoCache(): Promise<{ cache: SourceFrameCache; read: string[] }> {
   const canvas = new OffscreenCanvas(8, 8);
   canvas.getContext('2d');
   const photo = await canvas.convertToBlob();
@@ -367,6 +368,11 @@ test('of many photos that are asked for at once, only those are decoded that som
     read.push(path);
     return URL.createObjectURL(photo);
   });
+  return { cache, read };
+}
+
+test('of many photos that are asked for at once, only those are decoded that somebody still wants when their turn comes', async () => {
+  const { cache, read } = await photoCache();
   const size = { width: 8, height: 8 };
   let isLate = false;
   const all = Array.from('abcdefgh', (name) => cache.still(name, size, () => !isLate || name === 'g'));
@@ -380,14 +386,7 @@ test('of many photos that are asked for at once, only those are decoded that som
 });
 
 test('who stops a film of photos and looks elsewhere doesn\'t wait for those that would have come', async () => {
-  const canvas = new OffscreenCanvas(8, 8);
-  canvas.getContext('2d');
-  const photo = await canvas.convertToBlob();
-  const read: string[] = [];
-  const cache = new SourceFrameCache(async (path) => {
-    read.push(path);
-    return URL.createObjectURL(photo);
-  });
+  const { cache, read } = await photoCache();
   const names = Array.from({ length: 60 }, (_, i) => `${i}.png`);
   const film = testTimeline({ V1: names.map((itemId, i) => testClip(i, i + 1, { itemId })) });
   for (const id of names) addTestItem(film, { id, media: { path: id, still: true } as MediaInfo });
