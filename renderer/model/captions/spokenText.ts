@@ -7,9 +7,34 @@ const MARKS = /<\/?(?:[bius]|c|v|font|lang|ruby|rt)(?:[\s.][^<>]*)?>|<[\d:.]+>|\
 export const spokenText = (text: string): string => text.replace(MARKS, '');
 
 const WORD = new RegExp(`(?:${MARKS.source}|\\S)+`, 'gi');
+const MARK = new RegExp(`(${MARKS.source})`, 'i');
 
-/** A text's words, each with the marks that it touches: their blanks part no words. */
-export const markedWords = (text: string): string[] => text.match(WORD) ?? [];
+/** Scripts that write no blanks between their words. */
+const UNSPACED = /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Thai}\p{sc=Lao}\p{sc=Khmer}\p{sc=Myanmar}]/u;
+const WORDS = new Intl.Segmenter(undefined, { granularity: 'word' });
+/** What belongs to the word behind it: a mark that begins something, or an opening bracket. */
+const OPENING = /^(?:<[^/]|\{|[\p{Ps}\p{Pi}])/u;
+
+/** The words of a text without blanks, each with the marks and signs that it touches. */
+function unspacedWords(text: string): string[] {
+  if (!UNSPACED.test(text)) return [text];
+  const parts = text.split(MARK).flatMap((part) => (MARK.test(part) ? part : Array.from(WORDS.segment(part), ({ segment }) => segment)));
+  const words: string[] = [];
+  let begun = '';
+  for (const part of parts) {
+    if (OPENING.test(part)) begun += part;
+    else if (begun || words.length === 0 || (!MARK.test(part) && /[\p{L}\p{N}]/u.test(part))) {
+      words.push(begun + part);
+      begun = '';
+    } else words[words.length - 1] += part;
+  }
+  if (begun) words.push((words.pop() ?? '') + begun);
+  return words;
+}
+
+/** A text's words, each with the marks that it touches, whose blanks part no words, and with the blank before it, if there is one. */
+export const markedWords = (text: string): string[] => (text.match(WORD) ?? []).flatMap((spaced, i) =>
+  unspacedWords(spaced).map((word, k) => (i > 0 && k === 0 ? ` ${word}` : word)));
 
 /** What a text leaves open at its end: the marks with which its rest goes on, those that end them here, and where it stands. */
 export function openMarks(text: string): { begin: string; end: string; place: string } {

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import type { CaptionCue, CaptionTrack } from '../../../../src/core/model/captions';
 import { createProject } from '../../../../src/core/model/project';
 import { createSequence, defaultSequenceSettings } from '../../../../src/core/model/sequence';
+import { spokenText } from '../../../model/captions/spokenText';
 import { applyEdit } from '../../../model/store/edit';
 import { addCaptionTrack, createCaptionTrack } from './captionTrack';
 import { mergeCues, nudgeCue, splitCue, wordTimings } from './cueEdits';
@@ -40,6 +41,7 @@ test.each<[string, string, number, string[]]>([
   ['both go on in their colour and place', '{\\an8}<font color="#ff0">one two</font> three', 35, [
     'a 10–35 {\\an8}<font color="#ff0">one</font>', 'new 35–110 {\\an8}<font color="#ff0">two</font> three',
   ]],
+  ['between words that no blank parts', '今日は「学校」へ行きます。', 60, ['a 10–60 今日は「学校」', 'new 60–110 へ行きます。']],
   ['not at its start', 'one two', 10, ['a 10–110 one two']],
   ['not at its end', 'one two', 110, ['a 10–110 one two']],
 ])('a cue is split: %s', (_, text, frame, expected) => {
@@ -64,6 +66,13 @@ test('marks of a file count as no letters when a text is spread, and colours go 
     .toEqual(['<font color="#ff0">one two</font>', '<font color="#ff0">three</font> <font color="#0ff">four</font>']);
   // Texts of several captions may be spread at once.
   expect(reflowCues([{ start: 0, duration: 100, text: '{\\an8}one two three four' }], rules, 25).map((piece) => piece.text)).toEqual(['{\\an8}one two', 'three four']);
+});
+
+test('a transcript in a script without blanks makes as many captions as its length asks for', () => {
+  const text = '日本語の授業へようこそ。今日は<font color="#ff0">数字</font>を練習します。ゆっくり聞いて、後で繰り返してください。';
+  const pieces = reflowCues([{ start: 0, duration: 250, text }], { maxLineLength: 12, lines: 1, minDurationSeconds: 1, gapFrames: 0 }, 25).map((piece) => piece.text);
+  expect(pieces.join('')).toBe(text);
+  expect(pieces.map((piece) => spokenText(piece).length <= 12 && !/^[。、]/.test(piece))).toEqual(Array(4).fill(true));
 });
 
 test('cues are merged from the first start to the latest end', () => {

@@ -8,7 +8,7 @@ const endOf = (cue: CaptionCue): number => cue.start + cue.duration;
 
 /** The cue with its words timed one after the other, each as long as the others. */
 export function wordTimings(cue: CaptionCue): CaptionCue {
-  const words = spokenText(cue.text).match(/\S+/g) ?? [];
+  const words = markedWords(spokenText(cue.text)).map((word) => word.trimStart());
   const step = cue.duration / Math.max(1, words.length);
   return {
     ...cue,
@@ -48,7 +48,7 @@ export function splitCue(track: CaptionTrack, cueId: string, frame: number): [fi
   const words = markedWords(cue.text);
   const share = Math.round(words.length * (frame - cue.start) / cue.duration);
   const count = Math.max(1, Math.min(words.length - 1, share));
-  const [first, rest] = [words.slice(0, count).join(' '), words.slice(count).join(' ')];
+  const [first, rest] = [words.slice(0, count).join(''), words.slice(count).join('').trimStart()];
   const { begin, end, place } = openMarks(first);
   const halves: [CaptionCue, CaptionCue] = [
     withWordsInTime({ ...cue, duration: frame - cue.start, text: first + end }),

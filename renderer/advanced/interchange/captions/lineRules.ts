@@ -9,9 +9,9 @@ const NARROWEST = 10;
 function packWords(text: string, length: number, lines: number): string[] {
   const packed: string[] = [];
   for (const word of markedWords(text)) {
-    const longer = `${packed.at(-1)} ${word}`;
+    const longer = packed.at(-1) + word;
     if (packed.length > 0 && (packed.length >= lines || spokenText(longer).length <= length)) packed[packed.length - 1] = longer;
-    else packed.push(word);
+    else packed.push(word.trimStart());
   }
   return packed;
 }
