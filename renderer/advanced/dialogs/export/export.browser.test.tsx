@@ -262,6 +262,22 @@ test('captions go into the film or beside it, counted from its first frame', asy
   }
 });
 
+test('captions that are burnt in are those that are seen, however many, until one is chosen', async () => {
+  const [first] = activeSequence()!.captionTracks;
+  mutate('Track', (_, sequence) => { sequence!.captionTracks.push({ ...deepCopy(first!), id: 'second', name: 'Second language' }); });
+  const track = () => (field('Caption track').element() as HTMLSelectElement).selectedOptions[0]!.label;
+  await page.getByRole('radio', { name: 'Captions' }).click();
+  expect(track()).toBe(first!.name);
+  await choose('Caption export', 'Burn Captions Into Video');
+  expect(track()).toBe('All that are visible');
+  await press('Queue');
+  await choose('Caption track', 'Second language');
+  await press('Queue');
+  await expect.poll(() => started.map(({ settings }) => settings.captions.trackId)).toEqual([undefined, 'second']);
+  await choose('Caption export', 'Create Sidecar File');
+  expect(track()).toBe('Second language');
+});
+
 test('a custom range and a name are those of their own film: another one begins with all of it, and replaces nothing', async () => {
   await type('Output path', '/films/First.mp4');
   await choose('Source range', 'Custom');

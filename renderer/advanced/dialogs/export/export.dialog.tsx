@@ -49,7 +49,7 @@ function ExportMediaForm({ sequence, onClose }: { sequence: Sequence; onClose: (
   const changeEffects = (effects: ExportSettings['effects']) => change({ effects: { ...settings.effects, ...effects } });
   const facts = rangeFacts(sequence);
   const { frameWidth, frameHeight } = sequence.settings;
-  const { id: trackId } = exportedCaptions({ sequence, settings }) ?? sequence.captionTracks[0] ?? {};
+  const [taken = sequence.captionTracks[0], ...others] = exportedCaptions({ sequence, settings });
 
   const [begins] = exportSourceRange(settings, facts);
   useEffect(() => expectExport(currentProject(), sequence, begins), [sequence, begins]);
@@ -92,7 +92,8 @@ function ExportMediaForm({ sequence, onClose }: { sequence: Sequence; onClose: (
             {tab === 'Effects' && <EffectsTab effects={settings.effects} sequenceName={sequence.name} onChange={changeEffects} />}
             {tab === 'Captions' && (
               <Form
-                rows={captionRows(sequence.captionTracks)} values={{ ...settings.captions, trackId, format: captionFormat(settings.captions.format).id }}
+                rows={captionRows(sequence, settings.captions)}
+                values={{ ...settings.captions, trackId: others.length > 0 ? undefined : taken?.id, format: captionFormat(settings.captions.format).id }}
                 onChange={(captions) => change({ captions })}
               />
             )}

@@ -61,7 +61,7 @@ export async function sendExport(sequence: Sequence, chosen: ExportSettings, { q
   }
   const project = currentProject();
   try {
-    const language = filmLanguage(exportedCaptions({ sequence, settings: chosen })?.language ?? '');
+    const language = filmLanguage(exportedCaptions({ sequence, settings: chosen })[0]?.language ?? '');
     const settings = { ...chosen, captions: { ...chosen.captions, language }, outputPath: await fullPath(named(chosen), project.path) };
     if (!await mayReplace(settings, agreedPath)) return false;
     const [start, end] = exportSourceRange(settings, rangeFacts(sequence));

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { ExportSettings } from '../../../../src/core/export/exportSettings';
 import { defaultExportSettings } from '../../../../src/core/export/exportSettings';
 import { createClip } from '../../../../src/core/model/clip';
 import { createProject } from '../../../../src/core/model/project';
@@ -13,9 +14,18 @@ test('a film takes the captions along that are seen, unless others were chosen',
   const [empty, english, german] = [createCaptionTrack(), createCaptionTrack({ cues, hidden: true }), createCaptionTrack({ cues })];
   sequence.captionTracks = [empty, english, german];
   const taken = (trackId?: string) => exportedCaptions({ sequence, settings: { ...defaultExportSettings(), captions: { mode: 'burn-in', trackId } } });
-  expect([taken(), taken(english.id), taken(empty.id)]).toEqual([german, english, empty]);
+  expect([taken(), taken(english.id), taken(empty.id)]).toEqual([[german], [english], [empty]]);
   sequence.captionTracks = [empty, english];
-  expect(taken()).toBe(english);
+  expect(taken()).toEqual([english]);
+});
+
+test('two languages that are seen at once are burnt in together, and go into files one at a time', () => {
+  const sequence = createSequence('Lesson', defaultSequenceSettings());
+  sequence.captionTracks = ['Konnichiwa', 'Hello'].map((text) => createCaptionTrack({ name: text, cues: [{ id: text, start: 0, duration: 10, text }] }));
+  const taken = (captions: ExportSettings['captions']) =>
+    withTakenCaptions({ project: createProject('Lesson'), sequence }, { ...defaultExportSettings(), captions }).sequence.captionTracks.map(({ name }) => name);
+  expect([taken({ mode: 'burn-in' }), taken({ mode: 'burn-in', trackId: sequence.captionTracks[1]!.id }), taken({ mode: 'sidecar' })])
+    .toEqual([['Konnichiwa', 'Hello'], ['Hello'], ['Konnichiwa']]);
 });
 
 test.each([['none', []], ['sidecar', []], ['embed', []], ['burn-in', ['film', 'nested']]] as const)(

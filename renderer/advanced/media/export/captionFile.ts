@@ -11,11 +11,20 @@ import { host } from '../../core/host/hostAdapter';
 import { captionFormat, writeCaptions } from '../../interchange/captions/captionFormats';
 import type { ExportedRange } from './exportedFilm';
 
-/** The caption track that an export takes along: the chosen one, else the first that has captions, of those that are seen if any. */
-export function exportedCaptions({ sequence, settings: { captions } }: Pick<ExportedRange, 'sequence' | 'settings'>): CaptionTrack | undefined {
-  const { captionTracks } = sequence;
-  const filled = captionTracks.filter(({ cues }) => cues.length > 0);
-  return captionTracks.find(({ id }) => id === captions.trackId) ?? filled.find(({ hidden }) => !hidden) ?? filled[0];
+/** The caption tracks that are seen and say something. */
+export const seenCaptions = ({ captionTracks }: Pick<Sequence, 'captionTracks'>): CaptionTrack[] =>
+  captionTracks.filter(({ hidden, cues }) => !hidden && cues.length > 0);
+
+/**
+ * The caption tracks that an export takes along: the chosen one, else those that are seen. Burnt in they all stand in the picture, as in
+ * a film in two languages; a file of captions holds one.
+ */
+export function exportedCaptions({ sequence, settings: { captions } }: Pick<ExportedRange, 'sequence' | 'settings'>): CaptionTrack[] {
+  const chosen = sequence.captionTracks.find(({ id }) => id === captions.trackId);
+  if (chosen) return [chosen];
+  const seen = seenCaptions(sequence);
+  if (captions.mode === 'burn-in' && seen.length > 0) return seen;
+  return [...seen, ...sequence.captionTracks.filter(({ cues }) => cues.length > 0)].slice(0, 1);
 }
 
 /**
@@ -24,12 +33,12 @@ export function exportedCaptions({ sequence, settings: { captions } }: Pick<Expo
  */
 export function withTakenCaptions({ project, sequence }: Film, settings: ExportSettings): Film {
   const { mode } = settings.captions;
-  const track = mode === 'none' ? undefined : exportedCaptions({ sequence, settings });
+  const tracks = mode === 'none' ? [] : exportedCaptions({ sequence, settings });
   const without = (nested: Sequence): Sequence => (nested.captionTracks.length > 0 ? { ...nested, captionTracks: [] } : nested);
   return {
     project: mode === 'burn-in' ? project
       : { ...project, sequences: Object.fromEntries(Object.entries(project.sequences).map(([id, nested]) => [id, without(nested)])) },
-    sequence: { ...sequence, captionTracks: track ? [{ ...track, hidden: mode !== 'burn-in' }] : [] },
+    sequence: { ...sequence, captionTracks: tracks.map((track) => ({ ...track, hidden: mode !== 'burn-in' })) },
   };
 }
 
@@ -39,7 +48,7 @@ export function withTakenCaptions({ project, sequence }: Film, settings: ExportS
  */
 export function getsCaptions(range: Pick<ExportedRange, 'project' | 'sequence' | 'settings' | 'start' | 'end'>): boolean {
   const { project, sequence, settings: { captions }, start, end } = range;
-  if (cuesBetween(exportedCaptions(range)?.cues ?? [], start, end).length > 0) return true;
+  if (exportedCaptions(range).some(({ cues }) => cuesBetween(cues, start, end).length > 0)) return true;
   const shown = captions.mode !== 'burn-in' ? [] : sequence.videoTracks.flatMap((track) => track.clips)
     .filter((clip) => clip.start < end && clipEnd(clip) > start)
     .flatMap((clip) => nestedSequenceOf(project, clip) ?? [])
@@ -53,7 +62,7 @@ export function getsCaptions(range: Pick<ExportedRange, 'project' | 'sequence' |
  */
 export async function writeExportCaptions(range: ExportedRange, path: string): Promise<string | undefined> {
   const { project, sequence, settings: { captions }, start, end } = range;
-  const track = exportedCaptions(range);
+  const [track] = exportedCaptions(range);
   const cues = cuesBetween(track?.cues ?? [], start, end);
   if (!track || cues.length === 0) return undefined;
   // FFmpeg reads SubRip, whatever the film makes of it.
