@@ -2,6 +2,7 @@ import { freeze } from 'immer';
 import { expect, test } from 'vitest';
 import type { CaptionTrack } from '../../../src/core/model/captions';
 import type { Clip } from '../../../src/core/model/clip';
+import { createMarker } from '../../../src/core/model/clip';
 import { evalParam } from '../../../src/core/model/keyframes';
 import type { Sequence } from '../../../src/core/model/sequence';
 import { rational } from '../../../src/core/time/rational';
@@ -180,6 +181,14 @@ test('a subsequence looks and sounds as its part of the film: with what was hidd
   });
   expect(new Set([...sequence.videoTracks, ...sequence.audioTracks, ...context.sequence.videoTracks, ...context.sequence.audioTracks].map(({ id }) => id)).size).toBe(8);
   expect(JSON.stringify({ ...context.sequence, inPoint: null, outPoint: null })).toBe(JSON.stringify({ ...JSON.parse(before) as object, inPoint: null, outPoint: null }));
+});
+
+test('a subsequence has the markers of its part of the film, such as the beats of its music', () => {
+  const context = testTimeline({ V1: [clip('a', 0, 100)] });
+  context.sequence.markers = [[0, 20], [10, 30], [20, 0], [50, 0], [60, 30], [80, 0]].map(([start, duration]) => createMarker({ start, duration, name: `${start}` }));
+  Object.assign(context.sequence, { inPoint: 20, outPoint: 80 });
+  const { sequence } = makeSubsequence(context);
+  expect(sequence.markers.map(({ name, start, duration }) => [name, start, duration])).toEqual([['10', 0, 20], ['20', 0, 0], ['50', 30, 0], ['60', 40, 20]]);
 });
 
 test('a nested clip is known by the uppermost picture inside it, as it was seen before', () => {

@@ -1,5 +1,5 @@
 import { t } from '../../../packages/app-core/i18n/translator';
-import type { Clip } from '../../../src/core/model/clip';
+import type { Clip, Marker } from '../../../src/core/model/clip';
 import { createClip } from '../../../src/core/model/clip';
 import { deepCopy } from '../../../src/core/model/copy';
 import { newId } from '../../../src/core/model/ids';
@@ -169,6 +169,14 @@ function takeMix(copy: Sequence, { videoTracks, audioTracks, submixes, master }:
   copy.master = { ...settingsFrom(master, from), id: copy.master.id };
 }
 
+/** Copies of the markers in a range, cut to it and counted from its first frame. */
+const markersBetween = (markers: readonly Marker[], [from, to]: FrameRange): Marker[] => markers
+  .filter(({ start, duration }) => start < to && (start >= from || start + duration > from))
+  .map((marker) => {
+    const start = Math.max(marker.start, from);
+    return { ...marker, id: newId('mk'), start: start - from, duration: Math.min(marker.start + marker.duration, to) - start };
+  });
+
 /** Copies a range to a new sequence: that of the clips, else the marked one, else all. Nothing when it is empty. */
 export function makeSubsequence(context: EditContext, ids: readonly string[] = []): NewSequenceResult {
   const { project } = context;
@@ -202,6 +210,7 @@ export function makeSubsequence(context: EditContext, ids: readonly string[] = [
     reconcileTransitions(target);
   }
   copy.captionTracks = deepCopy(captionsBetween(sequence, from, to));
+  copy.markers = markersBetween(sequence.markers, [from, to]);
   addSequence(context, copy, to - from);
   return { sequence: copy, result: editResult(t('Make Subsequence')) };
 }
