@@ -93,10 +93,14 @@ test('a clip that is chosen elsewhere comes into sight', async () => {
   const title = placeTitle(film, createGraphic('Opening'), { at: 0, trackId: highest.id })!;
   openTimeline(film, 200);
   const rows = document.querySelector('.tracks-rows')!;
-  rows.scrollTop = 1000;
-  expect(rows.scrollTop).toBeGreaterThan(highest.height);
-  flushSync(() => selectClips([title.id]));
-  await expect.poll(() => rows.scrollTop).toBe(0);
+  // All of its track is out of sight, or all but its lower edge.
+  for (const hidden of [1000, highest.height - 2]) {
+    flushSync(() => selectClips([]));
+    rows.scrollTop = hidden;
+    expect(rows.scrollTop).toBeGreaterThan(highest.height - 3);
+    flushSync(() => selectClips([title.id]));
+    await expect.poll(() => rows.scrollTop).toBe(0);
+  }
   flushSync(() => touchProject((_, sequence) => {
     sequence!.captionTracks.push(createCaptionTrack({ cues: [{ id: 'said', start: 0, duration: 10, text: 'Hello' }] }));
   }));
