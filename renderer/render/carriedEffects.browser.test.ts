@@ -5,7 +5,7 @@ import { createClip } from '../../src/core/model/clip';
 import type { EffectInstance, Mask } from '../../src/core/model/effects';
 import { storedFixedEffect } from '../model/editing/clipEffects';
 import { animated } from '../model/effects/effects';
-import { isCarriable } from '../model/frameGraph/layout';
+import { isCarriable } from '../model/effects/stages';
 import { GpuCompositor } from './compositor';
 import { createMask } from './masks/mask';
 import type { Rgba } from './testing/graphs';

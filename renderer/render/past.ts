@@ -1,6 +1,6 @@
 import type { EffectInstance } from '../../src/core/model/effects';
 import type { AdjustmentPass } from '../../src/core/model/frameGraph';
-import { actsOnSource } from '../model/frameGraph/layout';
+import { actsOnSource } from '../model/effects/stages';
 
 /** The effects whose result one looks back at: those before it. Motion blur follows what the transform itself moves. */
 export function effectsBefore(effects: readonly EffectInstance[], effect: EffectInstance): EffectInstance[] {

@@ -3,39 +3,37 @@ import type { Clip } from '../../../src/core/model/clip';
 import type { EffectInstance, Mask } from '../../../src/core/model/effects';
 import { evalNumberParam } from '../../../src/core/model/keyframes';
 import { blurAsBefore } from '../effects/blurring';
-import { frameUnder, isCarriable } from '../frameGraph/layout';
+import { isCarriable, isLarger, isOnFrame, isOnPicture } from '../effects/stages';
+import { frameUnder } from '../frameGraph/layout';
 import type { Placement } from '../frameGraph/placement';
 import { enlargement, FILLING, fillsFrame, placeInPicture } from '../frameGraph/placement';
 import { isOwnMotion } from '../simple/effects';
 import type { EditContext } from '../timeline/edit';
-import { isLarger, isOnFrame, isOnPicture } from './clipEffects';
 
-const COLOURS: ReadonlySet<string | undefined> = new Set(['Color Correction', 'Adjust', 'Image Control', 'Channel', 'Utility']);
+/** Their effects change each pixel by itself, but for those that belong to places. */
+const COLOURS: ReadonlySet<string | undefined> = new Set(['Fixed', 'Color Correction', 'Adjust', 'Image Control', 'Channel', 'Utility']);
 
-/** Whether an effect does the same before and after a picture is moved. */
-function isIndifferent(effect: EffectInstance): boolean {
-  const { effectId, params } = effect;
-  if (effectId === 'opacity' || effectId === 'time-remapping') return true;
-  // Some grades darken the frame's corners.
-  return COLOURS.has(effectById(effectId)?.category) && !isOnPicture(effect) && evalNumberParam(params.vignetteAmount, 0) === 0;
-}
+/** Whether an effect does the same before and after a picture is moved. Some grades darken the frame's corners. */
+const isIndifferent = (effect: EffectInstance): boolean => COLOURS.has(effectById(effect.effectId)?.category)
+  && effect.effectId !== 'motion' && !isOnPicture(effect) && evalNumberParam(effect.params.vignetteAmount, 0) === 0;
 
 /**
  * Lets an effect that belongs to places of the picture act before the clip's motions, which then take along what it does. Where another such
  * effect stands behind them already, all keep their order.
  */
-function goBeforeMotions(clip: Clip, effect: EffectInstance): void {
+function goBeforeMotions(clip: Clip, { id }: EffectInstance): void {
   const { effects, frameScaling } = clip;
-  const at = effects.findIndex(({ id }) => id === effect.id);
+  const at = effects.findIndex((effect) => effect.id === id);
   // Ahead of it, some would cut off what a larger picture has outside the frame, and let the blurred copy behind one move along.
-  const staysBehind = isOnFrame(effect) && (isLarger(clip) || frameScaling === 'fit-blur');
+  const staysBehind = isOnFrame(effects[at]!) && (isLarger(clip) || frameScaling === 'fit-blur');
   const last = effects.findLastIndex((other, i) => i < at && (isOnPicture(other) || (staysBehind && isOwnMotion(other))));
-  const first = effects.findIndex((other, i) => i > last && i < at && other.effectId === 'motion');
-  if (first < 0) return;
-  const [motion, ...later] = effects.slice(first, at);
-  const other = later.findIndex((each) => !isIndifferent(each));
-  const colours = later.splice(0, other < 0 ? later.length : other);
-  effects.splice(first, at + 1 - first, ...colours, effects[at]!, motion!, ...later);
+  const motionAt = effects.findIndex((other, i) => i > last && i < at && other.effectId === 'motion');
+  if (motionAt < 0) return;
+  // The colours that follow the motion still act before the effect: a red circle on a picture without colours stays red.
+  const behindColours = effects.findIndex((other, i) => i > motionAt && !isIndifferent(other));
+  const [effect] = effects.splice(at, 1);
+  effects.splice(behindColours, 0, effect!, effects[motionAt]!);
+  effects.splice(motionAt, 1);
 }
 
 /** Puts effects on a clip, in their order. */
@@ -66,9 +64,10 @@ export function addMask(context: EditContext, clip: Clip, effect: EffectInstance
     const placement = frameUnder({ ...context, clip }, effect, time);
     return enlargement(placement) < SMALLEST ? FILLING : placement;
   };
-  const [before, isPlaced] = [lying(), isOnPicture(effect) && isCarriable(effect)];
+  const isCarried = () => isOnPicture(effect) && isCarriable(effect);
+  const [before, wasCarried] = [lying(), isCarried()];
   effect.masks = [...effect.masks ?? [], mask];
-  if (!isPlaced && effect.masks.length === 1 && isOnPicture(effect) && isCarriable(effect)) {
+  if (!wasCarried && isCarried()) {
     goBeforeMotions(clip, effect);
     const enlarged = enlargement(before) / enlargement(lying());
     if (Math.abs(enlarged - 1) > 1e-6) blurAsBefore(effect, enlarged, 1, 1);

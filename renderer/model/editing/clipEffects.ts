@@ -1,14 +1,14 @@
 import { translateValue } from '../../../packages/app-core/i18n/translator';
 import type { AnimatedParam, ParamValue } from '../../../src/core/model/animation';
-import { audioEffectById, effectById, effectDefinitionFor } from '../../../src/core/catalogue/effectRegistry';
+import { audioEffectById, effectDefinitionFor } from '../../../src/core/catalogue/effectRegistry';
 import { deepCopy } from '../../../src/core/model/copy';
 import type { Clip } from '../../../src/core/model/clip';
 import type { EffectDef, EffectInstance } from '../../../src/core/model/effects';
 import { evalParam, isAnimatedParam, removeKeyframe } from '../../../src/core/model/keyframes';
 import type { ParamDef } from '../../../src/core/model/params';
 import { defaultParamValues } from '../../../src/core/model/params';
-import { findEffect, isTextEffect, newEffect, removeEffects } from '../effects/effects';
-import { actsOnSource, isCarriable } from '../frameGraph/layout';
+import { findEffect, newEffect, removeEffects } from '../effects/effects';
+import { isLarger, isOnFrame, isOnPicture } from '../effects/stages';
 import { setDucking } from '../simple/ducking';
 import { NAMES, ownMotion, placeEffect } from '../simple/effects';
 import { ownVolume } from '../simple/fades';
@@ -49,28 +49,6 @@ export function effectName(effect: Pick<EffectInstance, 'effectId' | 'name' | 'p
   // Effects that were made from a sound's description are named by their id.
   return name && name !== effectId ? translateValue(name) : definitionOf(effect)?.name ?? effectId;
 }
-
-/** They shade a picture's outline. Around one that fills the frame nothing of them is seen: they have to act on it once it is smaller. */
-const AROUND_PICTURE: ReadonlySet<string> = new Set(['drop-shadow', 'radial-shadow', 'bevel-alpha']);
-
-/** They cut or project the frame as it lies, by settings that are mere numbers. */
-const BY_NUMBERS: ReadonlySet<string> = new Set(['rounded-crop', 'roughen-edges', 'vr-projection', 'vr-plane-to-sphere', 'vr-rotate-sphere']);
-
-/** Whether an effect belongs to places of the picture. A motion takes along what it does there, such as the blur over a face. */
-export function isOnPicture(effect: EffectInstance): boolean {
-  const { effectId, masks } = effect;
-  // Texts have to be read, also where the picture is enlarged.
-  if (effectId === 'motion' || isTextEffect(effect) || actsOnSource(effect)) return false;
-  if (masks?.length) return true;
-  const { geometric = false, params = [] } = effectById(effectId) ?? {};
-  return !AROUND_PICTURE.has(effectId) && (geometric || BY_NUMBERS.has(effectId) || params.some(({ type }) => type === 'point'));
-}
-
-/** Whether an effect has to act on the frame itself. */
-export const isOnFrame = (effect: EffectInstance): boolean => BY_NUMBERS.has(effect.effectId) || !isCarriable(effect);
-
-/** Whether a clip's picture may reach beyond the frame. */
-export const isLarger = ({ frameScaling }: Clip): boolean => frameScaling === 'none' || frameScaling === 'fill-frame';
 
 /** Stores an effect that every clip has, at its place in the chain. */
 export function storeFixedEffect(clip: Clip, effect: EffectInstance): EffectInstance {

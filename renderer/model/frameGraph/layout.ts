@@ -1,4 +1,3 @@
-import { effectById } from '../../../src/core/catalogue/effectRegistry';
 import { KEYING_EFFECTS } from '../../../src/core/catalogue/effects/keying';
 import type { Clip, FrameScaling } from '../../../src/core/model/clip';
 import type { EffectInstance } from '../../../src/core/model/effects';
@@ -6,6 +5,7 @@ import type { FrameSource, LayerSide } from '../../../src/core/model/frameGraph'
 import { evalBoolParam, evalNumberParam, evalPointParam } from '../../../src/core/model/keyframes';
 import type { Project } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
+import { actsOnSource, isCarriable, isFlip, sourceRank } from '../effects/stages';
 import { isOwnMotion } from '../simple/effects';
 import { isAdjustmentLayer, shownEffects, stepBack } from './effects';
 import { fullFrame } from './frameShape';
@@ -28,18 +28,6 @@ export interface Layout {
   /** For those of them that stand before a motion of the picture: how the frame lies in this one on which they act. */
   carried: ReadonlyMap<EffectInstance, Placement>;
 }
-
-/**
- * Effects that are measured on the source picture act before it is placed, in this order: background mattes, the
- * stabiliser's correction, the simple editor's crop. Every other effect acts on the frame, where it stands.
- */
-function sourceRank({ effectId, masks, params }: EffectInstance): number | undefined {
-  if (masks?.some(({ kind }) => kind === 'matte')) return 0;
-  if (effectId === 'warp-stabilizer') return 1;
-  return effectId === 'crop' && evalBoolParam(params.movriCrop) ? 2 : undefined;
-}
-
-export const actsOnSource = (effect: EffectInstance): boolean => sourceRank(effect) !== undefined;
 
 function stagesOf(effects: readonly EffectInstance[]): Record<'onSource' | 'crops' | 'onFrame', EffectInstance[]> {
   const drawn = effects.filter(({ effectId }) => effectId !== 'opacity');
@@ -65,16 +53,6 @@ function isWindow(effect: EffectInstance, time: number): boolean {
   if (effect.effectId !== 'crop' || evalBoolParam(effect.params.zoom, time) || !isHard(effect, time)) return false;
   const [left, top, right, bottom] = cropWindow(effect, time);
   return left < right && top < bottom;
-}
-
-/**
- * Whether an effect may act after a motion that follows it, on a frame that is moved along: the picture then keeps its detail, and what it
- * has outside the frame. It must read its picture near each place alone, and no other one.
- */
-export function isCarriable({ effectId, masks }: EffectInstance): boolean {
-  const { geometric, temporal } = effectById(effectId) ?? {};
-  if (temporal || effectId === 'track-matte-key' || effectId.startsWith('vr-')) return false;
-  return !geometric || (effectId === 'mosaic' && !!masks?.length);
 }
 
 const radians = (degrees: number) => degrees * Math.PI / 180;
@@ -119,7 +97,7 @@ const onlyMoves = (effect: EffectInstance, time: number): boolean => stepBack(ef
   && evalNumberParam(effect.params.skew, time) === 0 && evalNumberParam(effect.params.opacity, time, 100) === 100;
 
 /** Whether an effect moves or mirrors all of the picture, and not only what the frame shows of it. */
-const takesPicture = (effect: EffectInstance): boolean => effect.effectId.endsWith('-flip') || isOwnMotion(effect);
+const takesPicture = (effect: EffectInstance): boolean => isFlip(effect) || isOwnMotion(effect);
 
 /** Which of a clip's effects a motion or a flip behind them may take along. */
 export const carriableOf = (effects: readonly EffectInstance[]): EffectInstance[] =>
@@ -141,7 +119,7 @@ function movedBy(
 
 /** Whether an effect may change where the picture lies. */
 export const placesPicture = (effect: EffectInstance): boolean =>
-  effect.effectId in SCALES || effect.effectId.endsWith('-flip') || (sourceRank(effect) ?? 0) > 0;
+  effect.effectId in SCALES || isFlip(effect) || (sourceRank(effect) ?? 0) > 0;
 
 /** How an effect lays a frame that is drawn already, where that is all it does. */
 export const movedFrame = (effect: EffectInstance, time: number, frame: FrameShape): Placement | undefined =>

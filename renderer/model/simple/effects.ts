@@ -1,8 +1,8 @@
 import { markMessage } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import type { EffectInstance } from '../../../src/core/model/effects';
-import { evalBoolParam } from '../../../src/core/model/keyframes';
 import { findEffect, isUntouched, newEffect, removeEffects } from '../effects/effects';
+import { isFlip, sourceRank } from '../effects/stages';
 
 /** The names by which the simple editor knows its own effects again. They are stored in projects, and translated where they are shown. */
 export const NAMES = {
@@ -26,12 +26,11 @@ export const isOwnMotion = ({ effectId, name }: EffectInstance): boolean =>
 
 /** Where an effect belongs in a clip's chain: first what is measured on the source picture, then what frames it. */
 function rankOf(effect: EffectInstance): number {
-  const { effectId, name, masks, params } = effect;
-  if (masks?.some(({ kind }) => kind === 'matte')) return 0;
-  if (effectId === 'warp-stabilizer') return 1;
-  if (effectId === 'crop' && evalBoolParam(params.movriCrop)) return 2;
+  const { effectId, name } = effect;
+  const rank = sourceRank(effect);
+  if (rank !== undefined) return rank;
   if (effectId === 'ultra-key' && name === NAMES.greenScreen) return 3;
-  if (effectId.endsWith('-flip')) return 4;
+  if (isFlip(effect)) return 4;
   return isOwnMotion(effect) ? 5 : 6;
 }
 

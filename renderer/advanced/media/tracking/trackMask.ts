@@ -5,7 +5,7 @@ import type { Mask } from '../../../../src/core/model/effects';
 import { showsTheSame } from '../../../model/effects/measured';
 import { findClip } from '../../../model/timeline/lookup';
 import { forReading } from '../../../model/timeline/reading';
-import { actsOnSource } from '../../../model/frameGraph/layout';
+import { actsOnSource } from '../../../model/effects/stages';
 import { maskOffsetAt, maskPointsAt } from '../../../render/masks/mask';
 import { placeInPicture } from '../../../model/frameGraph/placement';
 import { activeOf, currentProject } from '../../core/store/edits';

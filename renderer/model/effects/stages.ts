@@ -1,0 +1,51 @@
+import { effectById } from '../../../src/core/catalogue/effectRegistry';
+import type { Clip } from '../../../src/core/model/clip';
+import type { EffectInstance } from '../../../src/core/model/effects';
+import { evalBoolParam } from '../../../src/core/model/keyframes';
+import { isTextEffect } from './effects';
+
+/**
+ * Effects that are measured on the source picture act before it is placed, in this order: background mattes, the
+ * stabiliser's correction, the simple editor's crop. Every other effect acts on the frame, where it stands.
+ */
+export function sourceRank({ effectId, masks, params }: EffectInstance): number | undefined {
+  if (masks?.some(({ kind }) => kind === 'matte')) return 0;
+  if (effectId === 'warp-stabilizer') return 1;
+  return effectId === 'crop' && evalBoolParam(params.movriCrop) ? 2 : undefined;
+}
+
+export const actsOnSource = (effect: EffectInstance): boolean => sourceRank(effect) !== undefined;
+
+export const isFlip = ({ effectId }: EffectInstance): boolean => effectId.endsWith('-flip');
+
+/**
+ * Whether an effect may act after a motion that follows it, on a frame that is moved along: the picture then keeps its detail, and what it
+ * has outside the frame. It must read its picture near each place alone, and no other one.
+ */
+export function isCarriable({ effectId, masks }: EffectInstance): boolean {
+  const { geometric, temporal } = effectById(effectId) ?? {};
+  if (temporal || effectId === 'track-matte-key' || effectId.startsWith('vr-')) return false;
+  return !geometric || (effectId === 'mosaic' && !!masks?.length);
+}
+
+/** They shade a picture's outline. Around one that fills the frame nothing of them is seen: they have to act on it once it is smaller. */
+const AROUND_PICTURE: ReadonlySet<string> = new Set(['drop-shadow', 'radial-shadow', 'bevel-alpha']);
+
+/** They cut or project the frame as it lies, by settings that are mere numbers. */
+const BY_NUMBERS: ReadonlySet<string> = new Set(['rounded-crop', 'roughen-edges', 'vr-projection', 'vr-plane-to-sphere', 'vr-rotate-sphere']);
+
+/** Whether an effect belongs to places of the picture. A motion takes along what it does there, such as the blur over a face. */
+export function isOnPicture(effect: EffectInstance): boolean {
+  const { effectId, masks } = effect;
+  // Texts have to be read, also where the picture is enlarged.
+  if (effectId === 'motion' || isTextEffect(effect) || actsOnSource(effect)) return false;
+  if (masks?.length) return true;
+  const { geometric = false, params = [] } = effectById(effectId) ?? {};
+  return !AROUND_PICTURE.has(effectId) && (geometric || BY_NUMBERS.has(effectId) || params.some(({ type }) => type === 'point'));
+}
+
+/** Whether an effect leaves of a picture only what lies in the frame. */
+export const isOnFrame = (effect: EffectInstance): boolean => BY_NUMBERS.has(effect.effectId) || !isCarriable(effect);
+
+/** Whether a clip's picture may reach beyond the frame. */
+export const isLarger = ({ frameScaling }: Clip): boolean => frameScaling === 'none' || frameScaling === 'fill-frame';
