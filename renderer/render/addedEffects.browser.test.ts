@@ -51,6 +51,19 @@ test('a crop cuts a picture that was made small and put into a corner', () => {
   expect([10, 35, 45, 75, 90].map((x) => at(x, 20)[0])).toEqual([0, 0, 255, 255, 0]);
 });
 
+test.each(SCALINGS)('a picture that was put into a corner is mirrored there: %s', (scaling) => {
+  const { clip, apply } = movedClip({ scale: 50, position: [0.25, 0.25] }, scaling);
+  const row = [25, 35, 44, 54];
+  const reds = () => {
+    const at = shown(clip, places);
+    return row.map((x) => at(x, 20)[0]!);
+  };
+  const before = reds();
+  apply('horizontal-flip');
+  expect(reds()).toEqual(before.toReversed().map((red) => expect.closeTo(red, -1)));
+  expect(before[3]! - before[0]!).toBeGreaterThan(50);
+});
+
 const CASES = Object.keys(MOTIONS).flatMap((motion) => SCALINGS.map((scaling) => [motion, scaling] as const));
 
 test.each(CASES)('a first mask lies in the middle of what is seen, and changes nothing inside: %s, %s', (motion, scaling) => {

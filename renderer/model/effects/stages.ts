@@ -45,7 +45,7 @@ export function isOnPicture(effect: EffectInstance): boolean {
 }
 
 /** Whether an effect leaves of a picture only what lies in the frame. */
-export const isOnFrame = (effect: EffectInstance): boolean => BY_NUMBERS.has(effect.effectId) || !isCarriable(effect);
+export const isOnFrame = (effect: EffectInstance): boolean => !isFlip(effect) && (BY_NUMBERS.has(effect.effectId) || !isCarriable(effect));
 
 /** Whether a clip's picture may reach beyond the frame. */
 export const isLarger = ({ frameScaling }: Clip): boolean => frameScaling === 'none' || frameScaling === 'fill-frame';
