@@ -1,5 +1,5 @@
 import { fft } from '../../audio/kernels/fft';
-import { onsetEnvelope } from './onsets';
+import { onsetEnvelope, toTheEar } from './onsets';
 
 export interface SyncOffset {
   /** By how much the same events come later in the first recording than in the second. */
@@ -8,11 +8,8 @@ export interface SyncOffset {
   confidence: number;
 }
 
-/** Finds how two recordings of the same events lie to each other, by when their sounds begin. */
-export function audioSyncOffset(
-  a: Float32Array, b: Float32Array, sampleRate: number, maxLagSeconds = 120, rate = 200,
-): SyncOffset {
-  const [first, second] = [onsetEnvelope(a, sampleRate, rate), onsetEnvelope(b, sampleRate, rate)];
+/** How alike two envelopes are, by how many values later the first one is. */
+function likenessOf(first: Float64Array, second: Float64Array): (lag: number) => number {
   const length = 2 ** Math.ceil(Math.log2(Math.max(2, first.length + second.length)));
   const padded = (values?: Float64Array) => {
     const result = new Float64Array(length);
@@ -28,17 +25,36 @@ export function audioSyncOffset(
     ar[i] = real;
   }
   fft(ar, ai, true);
+  return (lag) => ar[(lag + length) % length]!;
+}
 
+/** How two envelopes lie to each other, of `rate` values a second. */
+function bestMatch(first: Float64Array, second: Float64Array, rate: number, maxLagSeconds: number): SyncOffset {
+  const likeness = likenessOf(first, second);
   // Beyond these, the recordings have nothing in common, which would make every match stand out.
   const farthest = Math.round(maxLagSeconds * rate);
   const [earliest, latest] = [-Math.min(farthest, second.length - 1), Math.min(farthest, first.length - 1)];
   let best = { lag: 0, likeness: 0 };
   let sum = 0;
   for (let lag = earliest; lag <= latest; lag++) {
-    const likeness = ar[(lag + length) % length]!;
-    sum += Math.abs(likeness);
-    if (likeness > best.likeness) best = { lag, likeness };
+    const value = likeness(lag);
+    sum += Math.abs(value);
+    if (value > best.likeness) best = { lag, likeness: value };
   }
   const mean = sum / (latest - earliest + 1) || 1;
   return { offsetSeconds: best.lag / rate, confidence: best.likeness / mean };
+}
+
+/**
+ * Finds how two recordings of the same events lie to each other, by when their sounds begin. Loud ones tell it through noise. But
+ * of a song a phone hears no bass drum, and equal bars differ in quiet notes alone: so the clearer match of two counts.
+ */
+export function audioSyncOffset(
+  a: Float32Array, b: Float32Array, sampleRate: number, maxLagSeconds = 120, rate = 200,
+): SyncOffset {
+  const [plain, heard] = [undefined, toTheEar].map((loudness) => {
+    const [first, second] = [a, b].map((samples) => onsetEnvelope(samples, sampleRate, rate, loudness));
+    return bestMatch(first!, second!, rate, maxLagSeconds);
+  });
+  return heard!.confidence > plain!.confidence ? heard! : plain!;
 }

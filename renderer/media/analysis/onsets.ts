@@ -1,7 +1,11 @@
 import { fft, hannWindow } from '../../audio/kernels/fft';
 
+/** What a mean amplitude is compared as: as it is, or as the ear does, to which a quiet note begins as clearly as a loud one. */
+type Loudness = (amplitude: number) => number;
+export const toTheEar: Loudness = (amplitude) => Math.log(amplitude + 1e-4);
+
 /** How much louder a recording gets, `rate` times a second, around 0 and with a root mean square of 1. */
-export function onsetEnvelope(samples: Float32Array, sampleRate: number, rate = 200): Float64Array {
+export function onsetEnvelope(samples: Float32Array, sampleRate: number, rate = 200, loudness: Loudness = (amplitude) => amplitude): Float64Array {
   const hop = Math.max(1, Math.round(sampleRate / rate));
   const count = Math.floor(samples.length / hop);
   const onsets = new Float64Array(count);
@@ -9,7 +13,7 @@ export function onsetEnvelope(samples: Float32Array, sampleRate: number, rate = 
   for (let t = 0; t < count; t++) {
     let level = 0;
     for (let i = t * hop; i < (t + 1) * hop; i++) level += Math.abs(samples[i]!);
-    level /= hop;
+    level = loudness(level / hop);
     if (t > 0) onsets[t] = Math.max(0, level - before);
     before = level;
   }

@@ -62,4 +62,20 @@ test('two recordings of the same events find each other', () => {
   expect(audioSyncOffset(early, recording(0, 0).fill(0), RATE)).toEqual({ offsetSeconds: 0, confidence: 0 });
 });
 
+test('a take is found in a song of equal bars, though the phone heard none of its loud bass drum', () => {
+  let state = 5;
+  const random = () => (state = state * 48_271 % 2_147_483_647) / 2_147_483_647;
+  const quarters = Array.from({ length: 120 }, (_, i) => ({ at: i / 4, note: random() < 0.4 ? 0 : 0.1, drum: i >= 32 && i % 2 === 0 ? 1 : 0 }));
+  const play = (from: number, to: number, drumLevel: number) => {
+    const samples = new Float32Array((to - from) * RATE);
+    for (const { at, note, drum } of quarters.filter((quarter) => quarter.at >= from && quarter.at < to)) {
+      const first = Math.round((at - from) * RATE);
+      for (let k = 0; k < 1500; k++) samples[first + k]! += note * Math.exp(-k / 300) * Math.sin(k * 0.9) + drumLevel * drum * Math.exp(-k / 300) * Math.sin(k * 0.05);
+    }
+    return samples;
+  };
+  const song = play(0, 30, 0.5);
+  for (const from of [0, 3, 14]) expect(audioSyncOffset(song, play(from, from + 12, 0), RATE).offsetSeconds).toBeCloseTo(from, 1);
+});
+
 test('too short a sound has no onsets', () => expect(onsetStrength(new Float32Array(1023), 22_050)).toHaveLength(0));
