@@ -146,5 +146,6 @@ export const MEASURES: { [Kind in keyof Measures]: Measure<Kind> } = {
     return points;
   }),
   beats: ({ samples, sampleRate }) => trackBeats(samples, sampleRate).beats,
-  offset: ({ other, samples, sampleRate }) => audioSyncOffset(other, samples, sampleRate),
+  // However late in the other one a recording began, as a take of a song's last chorus.
+  offset: ({ other, samples, sampleRate }) => audioSyncOffset(other, samples, sampleRate, Infinity),
 };

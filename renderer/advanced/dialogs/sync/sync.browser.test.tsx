@@ -38,6 +38,24 @@ test('without a sound nothing moves, and a doubtful match is used and told', asy
   await expect.poll(() => getState().toasts.map(({ text }) => text)).toContain('The sound of Ridge walk.mov matched only weakly; check the result.');
 });
 
+test('takes of one song, of which two have nothing in common, are lined up by the song, however late in it they begin', async () => {
+  const song = noise(200).map((sample, i) => (Math.sin(Math.floor(i / 3000) ** 2) > 0.4 ? sample : 0));
+  const heard: Record<string, Float32Array> = { '/first.mov': song.slice(5 * 16_000, 15 * 16_000), '/last.mov': song.slice(150 * 16_000, 160 * 16_000), '/song.mp3': song };
+  await showDialog('clip.createMulticamSource', ({ items }) => {
+    items.song = { ...items.take!, id: 'song', name: 'Song.mp3', media: { ...items.take!.media!, path: '/song.mp3', durationSeconds: 200, video: undefined } };
+    items.take!.media!.path = '/first.mov';
+    items['second take']!.media!.path = '/last.mov';
+  }, { 'sx:media.decodeAudio': ([path]: [string]) => [heard[path]!.slice()] });
+  await userEvent.keyboard('{Escape}');
+  setSelection({ itemIds: ['take', 'second take', 'song'] });
+  openDialog('multicam-source');
+  await page.getByLabelText('Synchronize point').selectOptions('Audio');
+  await confirm();
+  await expect.poll(() => getState().toasts.at(-1)?.text).toMatch(/ Multicam is ready\.$/);
+  const cameras = Object.values(getState().project.sequences).at(-1)!;
+  expect(cameras.audioTracks.map(({ clips }) => clips[0]!.start)).toEqual([125, 3750, 0]);
+});
+
 test('a picture and its sounds become one item', async () => {
   await showDialog('clip.mergeClips', ({ items }) => { delete items.take!.media!.video; });
   await expect.element(page.getByText('1 audio clip(s) will be merged with the video.')).toBeVisible();

@@ -4,6 +4,7 @@ import type { Project, ProjectItem } from '../../../../src/core/model/project';
 import type { Sequence } from '../../../../src/core/model/sequence';
 import { framesToSeconds, secondsToFrames } from '../../../../src/core/time/rational';
 import { baseName } from '../../../bridge/files';
+import type { SyncOffset } from '../../../media/analysis/audioSyncOffset';
 import { measure } from '../../../media/analysis/measure';
 import { fileSpeed } from '../../../model/time/itemTime';
 import { fileOf, itemOf } from '../../../model/time/shownClip';
@@ -47,18 +48,44 @@ function soundOf({ name, item, from }: Recording): Promise<Float32Array> {
   return decodeSyncAudio(path, from);
 }
 
-/** By how many frames each recording began later than the first. Holds two sounds at a time. */
+/** How each of the others lies to a recording. Holds two sounds at a time. */
+async function offsetsTo(reference: Recording, others: readonly Recording[]): Promise<Map<Recording, SyncOffset>> {
+  const found = new Map<Recording, SyncOffset>();
+  let other: Float32Array | undefined;
+  for (const recording of counted(others, (n, count) => t('Comparing sound {n} of {count}', { n, count }))) {
+    // Within the count, so that a person sees that a long recording is being read.
+    other ??= await soundOf(reference);
+    found.set(recording, (await measure('offset', { other, samples: await soundOf(recording), sampleRate: SYNC_SAMPLE_RATE }))!);
+  }
+  return found;
+}
+
+/**
+ * The recording that has most in common with the others. Takes of different parts of one song match each other clearly, but
+ * wrongly: only the song tells where each of them is.
+ */
+function longestOf(recordings: readonly [Recording, ...Recording[]]): Recording {
+  const seconds = ({ item, from }: Recording) => (item?.media?.durationSeconds ?? 0) - from;
+  const isHeardWhole = (recording: Recording) => seconds(recording) <= SYNC_DECODE_SECONDS;
+  return recordings.reduce((longest, other) => (isHeardWhole(other) && seconds(other) > seconds(longest) ? other : longest));
+}
+
+/** By how many frames each recording began later than the first. */
 async function compare([first, ...others]: readonly Recording[], { settings }: Sequence): Promise<AudioSyncResult> {
   const result: AudioSyncResult = { offsets: {}, weak: [] };
   if (!first) return result;
   result.offsets[first.id] = 0;
-  let other: Float32Array | undefined;
-  for (const recording of counted(others, (n, count) => t('Comparing sound {n} of {count}', { n, count }))) {
-    // Within the count, so that a person sees that a long recording is being read.
-    other ??= await soundOf(first);
-    const found = await measure('offset', { other, samples: await soundOf(recording), sampleRate: SYNC_SAMPLE_RATE });
-    result.offsets[recording.id] = secondsToFrames(found!.offsetSeconds, settings.timebase) + 0;
-    if (found!.confidence < WEAK) result.weak.push(recording.name);
+  const isClear = (found: SyncOffset | undefined) => found !== undefined && found.confidence >= WEAK;
+  const longest = longestOf([first, ...others]);
+  const joined = longest === first ? undefined : await offsetsTo(longest, [first, ...others].filter((recording) => recording !== longest));
+  const lead = joined?.get(first);
+  const apart = others.filter((recording) => !isClear(lead) || (recording !== longest && !isClear(joined?.get(recording))));
+  const direct = await offsetsTo(first, apart);
+  for (const recording of others) {
+    const found = direct.get(recording);
+    const seconds = found?.offsetSeconds ?? (joined?.get(recording)?.offsetSeconds ?? 0) - lead!.offsetSeconds;
+    result.offsets[recording.id] = secondsToFrames(seconds, settings.timebase) + 0;
+    if (found && !isClear(found)) result.weak.push(recording.name);
   }
   return result;
 }
