@@ -49,8 +49,15 @@ export function openMarks(text: string): { begin: string; end: string; place: st
   return { begin: open.join(''), end, place: places.join('') };
 }
 
+/** Signs of Japanese and Chinese, which have no blanks between sentences either. */
+const CLOSE = String.raw`[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\u3001-\u303f\uff01-\uff60]`;
+const [ENDS_CLOSE, BEGINS_CLOSE] = [new RegExp(`${CLOSE}\\s*$`, 'u'), new RegExp(`^\\s*${CLOSE}`, 'u')];
+
 /** The texts of several captions as one. WebVTT lets speakers and colours end with their caption. */
-export const joinedTexts = (texts: readonly string[]): string => texts.map((text) => text + openMarks(text).end).join(' ');
+export const joinedTexts = (texts: readonly string[]): string => texts.map((text, i) => {
+  const isClose = i === 0 || (ENDS_CLOSE.test(spokenText(texts[i - 1]!)) && BEGINS_CLOSE.test(spokenText(text)));
+  return (isClose ? '' : ' ') + text + openMarks(text).end;
+}).join('');
 
 /** The colour that a mark such as <font color="ffff00"> or <c.yellow> names. */
 export function markedColor(mark: string): string | undefined {

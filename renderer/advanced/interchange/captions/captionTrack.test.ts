@@ -79,6 +79,8 @@ test('cues are merged from the first start to the latest end', () => {
   const cues = [cue('a', 0, 100), cue('b', 40, 45), cue('c', 50, 60), cue('d', 75, 80)];
   expect(edited(cues, (track) => mergeCues(track, ['d', 'c', 'a', 'gone']))).toEqual(['a 0–100 a c d', 'b 40–45 b']);
   expect(edited(cues, (track) => expect(mergeCues(track, ['a', 'gone'])).toBeUndefined())).toHaveLength(4);
+  const halves = [cue('a', 0, 40, '今日は学校へ'), cue('b', 40, 80, '<i>行きます。</i>'), cue('c', 80, 90, 'OK?')];
+  expect(edited(halves, (track) => mergeCues(track, ['a', 'b', 'c']))).toEqual(['a 0–90 今日は学校へ<i>行きます。</i> OK?']);
   const colored = [{ ...cue('a', 0, 40), text: '<c.yellow>Why?' }, { ...cue('b', 40, 80), text: 'No.' }];
   expect(edited(colored, (track) => mergeCues(track, ['a', 'b']))).toEqual(['a 0–80 <c.yellow>Why?</c> No.']);
 });
