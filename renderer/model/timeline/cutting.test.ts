@@ -213,6 +213,9 @@ test('an item\'s length is counted at the rate asked for', () => {
   const media = { durationSeconds: 2, audio: [], video: { frameRate: rational(50) } };
   expect([length({ media }), length({ durationFrames: 300, frameRate: rational(30) })]).toEqual([50, 250]);
   expect(length({ kind: 'subclip', subclipIn: 100, subclipOut: 200, media })).toBe(50);
+  // A sound that was counted at 25 frames a second when it came in. Where it was cut to less, that counts.
+  const sound = { media: { durationSeconds: 6.3, audio: [] }, frameRate: pal, durationFrames: 158 };
+  expect([length(sound, rational(100)), length({ ...sound, durationFrames: 50 }, rational(100))]).toEqual([630, 200]);
 });
 
 test('a sequence that shows another, however deep, is recognised', () => {

@@ -10,6 +10,14 @@ import type { EditContext } from './edit';
 import { sequenceDuration } from './lookup';
 import { forReading } from './reading';
 
+/** A sound's whole length in frames of a rate. It has none of its own: those that it is counted by would lengthen it, or cut it off. */
+function soundFrames({ durationFrames, frameRate, media }: ProjectItem, rate: Rational): number | undefined {
+  if (!media || media.video) return undefined;
+  const framesAt = (counted: Rational) => Math.max(1, secondsToFrames(media.durationSeconds, counted));
+  const isWhole = durationFrames == null || !frameRate || durationFrames === framesAt(frameRate);
+  return isWhole ? framesAt(rate) : undefined;
+}
+
 /** An item's length in frames of a rate; five seconds when nothing is known. */
 export function itemDurationFrames(project: Project, item: ProjectItem, rate: Rational): number {
   const { subclipIn, subclipOut, durationFrames, frameRate, media } = item;
@@ -21,6 +29,8 @@ export function itemDurationFrames(project: Project, item: ProjectItem, rate: Ra
   if (item.kind === 'subclip' && subclipIn != null && subclipOut != null) {
     return convertFrames(Math.max(0, subclipOut - subclipIn), ownRate, rate);
   }
+  const heard = soundFrames(item, rate);
+  if (heard !== undefined) return heard;
   if (durationFrames != null && frameRate) return convertFrames(durationFrames, frameRate, rate);
   if (media) return convertFrames(secondsToFrames(media.durationSeconds, ownRate), ownRate, rate);
   return secondsToFrames(5, rate);
