@@ -1,6 +1,6 @@
 import type { EffectInstance } from '../../../../src/core/model/effects';
 import { newId } from '../../../../src/core/model/ids';
-import type { AmbienceSound, DialogueSound, EssentialSoundState, MusicSound, SfxSound } from '../../core/state/sound';
+import type { AmbienceSound, AudioType, DialogueSound, EssentialSoundState, MusicSound, SfxSound } from '../../core/state/sound';
 
 /** Plain values by parameter. Those that are missing are as the effect's definition has them. */
 export type Params = Readonly<Record<string, number | boolean | string>>;
@@ -67,6 +67,13 @@ export function reverbPresetParams(name: string, amount: number): Params {
   return { ...(ROOMS[name] ?? ROOMS['Medium Room']), earlyReflections: 20, width: 100, highDamping: 50, lowDamping: 20, dry: 100 - wet, wet };
 }
 
+/** What makes the sound of presets that no control describes. */
+export const PRESET_FILTERS: Readonly<Partial<Record<AudioType, Readonly<Record<string, readonly Link[]>>>>> = {
+  dialogue: { 'Lo-Fi Telephone': [['bandpass', { center: 1000, q: 0.5, mode: 'bandpass' }], ['lowpass', { cutoff: 3400, q: 0.707 }]] },
+  sfx: { Underwater: [['lowpass', { cutoff: 500, q: 0.707 }]] },
+};
+const presetFilters = (type: AudioType, preset = ''): readonly Link[] => PRESET_FILTERS[type]?.[preset] ?? [];
+
 /** Links of the chain, or nothing while a control is off. */
 const when = (enabled: boolean, ...links: Link[]): Link[] => (enabled ? links : []);
 
@@ -74,7 +81,7 @@ const reverb = ({ enabled, preset, amount }: DialogueSound['creative']['reverb']
   when(enabled, ['studio-reverb', reverbPresetParams(preset, amount)]);
 const volume = ({ enabled, level }: DialogueSound['clipVolume']): Link[] => when(enabled, ['amplify', { left: level, right: level, link: true }]);
 
-function dialogueChain({ repair, clarity, creative, clipVolume, mute }: DialogueSound): Link[] {
+function dialogueChain({ preset, repair, clarity, creative, clipVolume, mute }: DialogueSound): Link[] {
   const { reduceRumble, deHum, reduceNoise, reduceReverb, deEss } = repair;
   const { dynamics, eq, enhanceSpeech } = clarity;
   return [
@@ -89,6 +96,7 @@ function dialogueChain({ repair, clarity, creative, clipVolume, mute }: Dialogue
       CLEAN_UP.enhance, ...when(!deEss.enabled, CLEAN_UP.deEss), ...when(!dynamics.enabled, CLEAN_UP.dynamics),
     ),
     ...when(eq.enabled, ['parametric-eq', eqPresetParams(eq.preset, eq.amount)]),
+    ...presetFilters('dialogue', preset),
     ...when(dynamics.enabled, AMOUNT_EFFECTS.dynamics(dynamics.amount)),
     ...reverb(creative.reverb),
     ...volume(clipVolume),
@@ -98,8 +106,9 @@ function dialogueChain({ repair, clarity, creative, clipVolume, mute }: Dialogue
 
 const musicChain = (sound: MusicSound): Link[] => volume(sound.volume);
 
-const sfxChain = ({ creative, pan, clipVolume }: SfxSound): Link[] =>
-  [...reverb(creative.reverb), ...when(pan.enabled, ['balance', { balance: pan.position }]), ...volume(clipVolume)];
+const sfxChain = ({ preset, creative, pan, clipVolume }: SfxSound): Link[] => [
+  ...presetFilters('sfx', preset), ...reverb(creative.reverb), ...when(pan.enabled, ['balance', { balance: pan.position }]), ...volume(clipVolume),
+];
 
 /** 100 % is the width that the sound has: the effect counts from there. */
 const ambienceChain = ({ creative, stereoWidth: { enabled, width }, clipVolume }: AmbienceSound): Link[] =>

@@ -5,7 +5,7 @@ import { isSame } from '../../../model/effects/effects';
 import { applyEdit } from '../../../model/store/edit';
 import type { AudioType, DialogueSound, EssentialSoundState } from '../../core/state/sound';
 import type { Params } from './chain';
-import { AMOUNT_EFFECTS, buildEssentialSoundChain, CLEAN_UP, eqPresetParams, isDescribed, reverbPresetParams } from './chain';
+import { AMOUNT_EFFECTS, buildEssentialSoundChain, CLEAN_UP, eqPresetParams, isDescribed, PRESET_FILTERS, reverbPresetParams } from './chain';
 import { duckingOf } from './ducking';
 import { defaultSound, eqPresetNames, reverbPresetNames } from './settings';
 
@@ -48,6 +48,13 @@ const turn = <Control extends { enabled: boolean }>(control: Control | undefined
   if (control) Object.assign(control, found, { enabled: found !== undefined });
 };
 
+/** A preset with filters of its own is chosen for as long as they are there. */
+function readPreset(type: AudioType, sound: { preset?: string }, made: Made): void {
+  const filters = PRESET_FILTERS[type] ?? {};
+  const found = Object.keys(filters).find((name) => filters[name]!.every(([effectId, params]) => isEqual(params, made(effectId) ?? {})));
+  if (found || filters[sound.preset ?? '']) sound.preset = found;
+}
+
 function readDialogue(sound: DialogueSound, made: Made): void {
   const { repair, clarity } = sound;
   const isCleaned = made('vocal-enhancer') !== undefined;
@@ -82,6 +89,7 @@ export function readSound(type: AudioType | null, clip: DescribedClip, known = d
     turn(sfx?.pan, typeof position === 'number' ? { position } : undefined);
     const expansion = made('stereo-expander')?.stereoExpand;
     turn(ambience?.stereoWidth, typeof expansion === 'number' ? { width: expansion + 100 } : undefined);
+    if (type && (dialogue ?? sfx)) readPreset(type, (dialogue ?? sfx)!, made);
     if (dialogue) readDialogue(dialogue, made);
     if (music) music.ducking = duckingOf(clip) ?? { ...music.ducking, enabled: false };
   })!;

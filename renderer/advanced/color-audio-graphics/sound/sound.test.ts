@@ -111,6 +111,22 @@ test.each(PRESETS)('the %s preset “%s” is heard', async (_, __, state) => {
   expect(rmsLevelsDb(shaped)[0]! - rmsLevelsDb(plain)[0]!).toBeGreaterThan(-25);
 });
 
+test.each<[string, EssentialSoundState, quieter: number[]]>([
+  ['a telephone lets through what a voice needs to be understood', { type: 'dialogue', dialogue: withDialoguePreset(defaultDialogueSound(), 'Lo-Fi Telephone') }, [100, 7000]],
+  ['under water nothing is bright', { type: 'sfx', sfx: withSfxPreset(defaultSfxSound(), 'Underwater') }, [3000, 7000]],
+])('%s, also once the film was opened again', async (_, state, quieter) => {
+  const effects = buildEssentialSoundChain(state);
+  expect(buildEssentialSoundChain(readSound(state.type, { effects })).map(({ effectId }) => effectId)).toEqual(effects.map(({ effectId }) => effectId));
+  const level = async (frequency: number) => {
+    const mixer = mixerHere(recordings({ take: (sample) => 0.03 * Math.sin(2 * Math.PI * frequency * sample / 48_000) }));
+    const { channels } = (await mixer.render(filmOf([[{ itemId: 'take', duration: 60, effects }]]), 0, 60))!;
+    mixer.dispose();
+    return rmsLevelsDb(channels)[0]!;
+  };
+  const middle = await level(state.type === 'sfx' ? 300 : 1000);
+  for (const frequency of quieter) expect(middle - await level(frequency), `${frequency} Hz`).toBeGreaterThan(12);
+});
+
 /** Music of 1000 frames under others, whose types begin their names. */
 function underOthers(fields: Partial<Clip>, ...others: [type: string, from: number, to: number][]) {
   const clips = others.map(([type, from, to], at) => testClip(from, to, { id: `${type} ${at}`, kind: 'audio' }));
