@@ -45,6 +45,22 @@ test('nested clips play in their place, picture and sound, with their dissolves'
   expect(context.project.sequences[sequence.id]).toBe(sequence);
 });
 
+test('a nested scene keeps the flashes and dissolves from and to its neighbours, and takes its own fades along', () => {
+  const shots = (kind: string) => ['fading in', 'a', 'b', 'after'].map((name, i) => clip(`${kind} ${name}`, 100 * i, 100 * i + 100, { linkId: name }));
+  const cutsAfter = (...names: string[]) => {
+    const context = testTimeline({ V1: shots('picture'), A1: shots('sound') });
+    const tracks = ({ videoTracks: [picture], audioTracks: [sound] }: Sequence) => [picture!, sound!];
+    for (const { id, kind } of tracks(context.sequence)) {
+      const effectId = kind === 'video' ? 'dip-to-white' : 'constant-power';
+      for (const cutAt of [0, 100, 200, 300]) applyTransition(context.sequence, { effectId, trackId: id, cutAt, durationFrames: 10 });
+    }
+    const { sequence } = nestClips(context, names);
+    return [context.sequence, sequence].map((film) => tracks(film).map(({ transitions }) => transitions.map(({ cutAt, duration }) => `${cutAt} ${duration}`).join()));
+  };
+  expect(cutsAfter('picture a', 'picture b')).toEqual([Array(2).fill('0 10,100 10,300 10'), Array(2).fill('100 10')]);
+  expect(cutsAfter('picture fading in')).toEqual([Array(2).fill('100 10,200 10,300 10'), Array(2).fill('0 10')]);
+});
+
 test('clips that lie apart are nested with what lies between them, picture and sound', () => {
   const shots = (kind: string) => ['a', 'between', 'c', 'after'].map((name, i) => clip(`${kind} ${name}`, 100 * i, 100 * i + 100, { linkId: name }));
   const context = testTimeline({ V1: shots('picture'), A1: shots('sound') });

@@ -45,6 +45,8 @@ function moveToSequence(source: Track, target: Track, chosen: ReadonlySet<string
   const clips = source.clips.filter((clip) => chosen.has(clip.id));
   target.transitions = copyTransitions(source, target, clips, from);
   target.clips = clips.map((clip) => ({ ...deepCopy(clip), start: clip.start - from }));
+  const moved = transitionsWithin(source, chosen);
+  source.transitions = source.transitions.filter((transition) => !moved.includes(transition));
   source.clips = source.clips.filter((clip) => !chosen.has(clip.id));
 }
 
@@ -72,13 +74,18 @@ function withThoseBetween(sequence: Sequence, ids: readonly string[]): ReadonlyS
   return between.length > 0 ? withThoseBetween(sequence, [...chosen, ...between.map(({ id }) => id)]) : chosen;
 }
 
-/** Cuts out what lies in the nested clip's way, and puts it into the nested sequence, which begins at `from`. */
+/**
+ * Cuts out what lies in the nested clip's way, and puts it into the nested sequence, which begins at `from`. The transitions from
+ * and to its neighbours stay.
+ */
 function giveWay(track: Track, [start, end]: FrameRange, nested: Track, from: number): void {
+  const joining = track.transitions.filter(({ cutAt }) => cutAt === start || cutAt === end);
   for (const edge of [start, end]) {
     const crossing = clipAt(track, edge);
     if (crossing) splitClipAt(track, crossing, edge);
   }
   const covered = clearRange(track, start, end, false);
+  track.transitions = [...track.transitions.filter((transition) => !joining.includes(transition)), ...joining];
   nested.clips = [...nested.clips, ...covered.map((clip) => ({ ...deepCopy(clip), start: clip.start - from }))];
   sortClips(nested);
 }
