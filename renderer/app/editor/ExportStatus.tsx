@@ -13,10 +13,10 @@ function words({ name, stage, state }: SimpleExportJob, pct: number): string {
 
 const newestEnded = () => simpleStore.get().exports.find(({ state }) => state !== 'running')?.id;
 
-/** The newest export on its way, or how it ended, until somebody has looked. Leads to all of them. */
+/** The newest export that is being made, or how it ended, until somebody has looked. Leads to all of them. */
 export function ExportStatus({ onOpen }: { onOpen(): void }) {
   const [seen, setSeen] = useState(newestEnded);
-  const job = useStore(({ exports }) => exports.find(({ state }) => state === 'running') ?? exports[0]);
+  const job = useStore(({ exports }) => exports.find(({ state, isWaiting }) => state === 'running' && !isWaiting) ?? exports[0]);
   if (!job || job.id === seen || job.state === 'cancelled') return null;
   const { state, frame, total } = job;
   const share = frame / Math.max(1, total);

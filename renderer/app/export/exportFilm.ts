@@ -37,14 +37,14 @@ const temporaryPath = async (job: RunningExport, ending: string): Promise<string
   `${await invokeMain<string>('project:proxyDir')}/${job.id}.${ending}`;
 
 function filmTo(path: string, project: Project, options: VideoExportOptions, job: RunningExport): Promise<MadeFile> {
-  return withFrames(async (frames) => {
+  return job.inTurn(() => withFrames(async (frames) => {
     const film = await withReadableOriginals(project, frames, job);
     const file = await job.openFile(path);
     await exportVideo({ project: film, sequence: seqOf(film) }, options, {
       frames, sink: file, onProgress: job.reportFrames, isCancelled: job.isCancelled,
     });
     return file.finish();
-  });
+  }));
 }
 
 /**

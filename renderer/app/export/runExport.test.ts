@@ -79,6 +79,27 @@ test('a cancelled export ends quietly', async () => {
   expect(simpleStore.get().toast).toBeNull();
 });
 
+test('two films are made at once; the next begins as one ends, and one that waits can be cancelled', async () => {
+  start();
+  const ends: Record<string, () => void> = {};
+  const runs = ['A', 'B', 'C', 'D'].map((name) => runExport({ ...ENTRY, target: `/v/${name}.mp4` }, (job) => job.inTurn(async () => {
+    await new Promise<void>((end) => { ends[name] = end; });
+    if (name === 'A') throw new Error('no room left');
+    return film(job);
+  })));
+  const waiting = () => simpleStore.get().exports.filter(({ isWaiting, state }) => isWaiting && state === 'running').map(({ target }) => target);
+  await expect.poll(() => Object.keys(ends)).toEqual(['A', 'B']);
+  expect(waiting()).toEqual(['/v/D.mp4', '/v/C.mp4']);
+  simpleStore.get().exports[1]!.cancel!();
+  await runs[2];
+  ends.A!();
+  await expect.poll(() => Object.keys(ends)).toEqual(['A', 'B', 'D']);
+  expect(waiting()).toEqual([]);
+  for (const name of ['B', 'D']) ends[name]!();
+  await Promise.all(runs);
+  expect(simpleStore.get().exports.map(({ state }) => state)).toEqual(['done', 'cancelled', 'done', 'failed']);
+});
+
 test('a file that can\'t be read back is no success, and isn\'t listed', async () => {
   start({ helper: () => { throw new Error('moov atom not found'); } });
   await runExport(ENTRY, film);

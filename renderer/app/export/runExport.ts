@@ -7,6 +7,7 @@ import { callHelper } from '../../bridge/helper';
 import { hostErrorMessage } from '../../bridge/host';
 import { invokeMain } from '../../bridge/invoke';
 import { simpleStore } from '../store/simpleStore';
+import { endTurn, takeTurn } from './filmTurns';
 
 /** What an export's work may ask of its entry in the store. */
 export interface RunningExport {
@@ -14,6 +15,8 @@ export interface RunningExport {
   /** Bytes of a file that is written in pieces. It gets its name only when it is whole. */
   openFile(target: string): Promise<OpenFile>;
   isCancelled(): boolean;
+  /** Makes a film once few enough others are being made. */
+  inTurn<Result>(work: () => Promise<Result>): Promise<Result>;
   /** A stage whose share is shown under a name of its own, before or after the frames. */
   beginStage(name: string): void;
   endStage(): void;
@@ -45,14 +48,24 @@ const newJobId = (): string => `x${lastId = Math.max(lastId + 1, Date.now())}`;
 /** Does an export's work beside all else, and tells in the store how far it is and how it ended. Never fails. */
 export async function runExport({ target, preset, total, rate }: ExportEntry, work: (job: RunningExport) => Promise<MadeFile>): Promise<void> {
   const id = newJobId();
-  let cancelled = false;
+  const cancelling = new AbortController();
+  const isCancelled = () => cancelling.signal.aborted;
   const open = new Set<OpenFile>();
   const temporary: string[] = [];
   const update = (patch: Parameters<typeof simpleStore.updateExport>[1]) => simpleStore.updateExport(id, patch);
 
   const job: RunningExport = {
     id,
-    isCancelled: () => cancelled,
+    isCancelled,
+    inTurn: async (make) => {
+      const turn = takeTurn(cancelling.signal);
+      if (turn) {
+        update({ isWaiting: true, stage: t('waiting for other exports') });
+        await turn;
+        update({ isWaiting: undefined, stage: undefined });
+      }
+      return make().finally(endTurn);
+    },
     beginStage: (name) => update({ stage: name, frame: 0, fps: 0 }),
     endStage: () => update({ stage: undefined, frame: 0, fps: 0 }),
     reportShare: (share) => update({ frame: Math.round(share * total) }),
@@ -75,7 +88,7 @@ export async function runExport({ target, preset, total, rate }: ExportEntry, wo
 
   simpleStore.set({
     exports: [{
-      id, name: baseName(target), target, preset, started: Date.now(), frame: 0, total, fps: 0, rate, state: 'running', cancel: () => { cancelled = true; },
+      id, name: baseName(target), target, preset, started: Date.now(), frame: 0, total, fps: 0, rate, state: 'running', cancel: () => cancelling.abort(),
     }, ...simpleStore.get().exports],
   });
   try {
@@ -91,8 +104,8 @@ export async function runExport({ target, preset, total, rate }: ExportEntry, wo
   } catch (error) {
     for (const file of open) await file.discard().catch(faultIn('export:close'));
     const reason = hostErrorMessage(error);
-    update({ state: cancelled ? 'cancelled' : 'failed', stage: undefined, error: reason, finished: Date.now(), cancel: undefined });
-    if (!cancelled) simpleStore.toast('error', t('The export stopped: {reason}', { reason }));
+    update({ state: isCancelled() ? 'cancelled' : 'failed', stage: undefined, error: reason, finished: Date.now(), cancel: undefined });
+    if (!isCancelled()) simpleStore.toast('error', t('The export stopped: {reason}', { reason }));
   } finally {
     for (const path of temporary) await invokeMain('temp:remove', path).catch(faultIn('temp:remove'));
   }

@@ -21,6 +21,8 @@ export interface SimpleExportJob {
   /** Frames that a second of the film has; absent where percent are counted. */
   rate?: number;
   state: 'running' | 'done' | 'failed' | 'cancelled';
+  /** Others that run are made first. */
+  isWaiting?: boolean;
   /** Absent once the job has ended. */
   cancel?: () => void;
   bytes?: number;
