@@ -3,7 +3,7 @@ import type { Clip } from '../../../src/core/model/clip';
 import type { EffectInstance, Mask } from '../../../src/core/model/effects';
 import { evalNumberParam } from '../../../src/core/model/keyframes';
 import { blurAsBefore } from '../effects/blurring';
-import { isCarriable, isLarger, isOnFrame, isOnPicture } from '../effects/stages';
+import { isCarriable, isOnPicture, needsFrame } from '../effects/stages';
 import { frameUnder } from '../frameGraph/layout';
 import type { Placement } from '../frameGraph/placement';
 import { enlargement, FILLING, fillsFrame, placeInPicture } from '../frameGraph/placement';
@@ -22,10 +22,9 @@ const isIndifferent = (effect: EffectInstance): boolean => COLOURS.has(effectByI
  * effect stands behind them already, all keep their order.
  */
 function goBeforeMotions(clip: Clip, { id }: EffectInstance): void {
-  const { effects, frameScaling } = clip;
+  const { effects } = clip;
   const at = effects.findIndex((effect) => effect.id === id);
-  // Ahead of it, some would cut off what a larger picture has outside the frame, and let the blurred copy behind one move along.
-  const staysBehind = isOnFrame(effects[at]!) && (isLarger(clip) || frameScaling === 'fit-blur');
+  const staysBehind = needsFrame(effects[at]!, clip);
   const last = effects.findLastIndex((other, i) => i < at && (isOnPicture(other) || (staysBehind && isOwnMotion(other))));
   const motionAt = effects.findIndex((other, i) => i > last && i < at && other.effectId === 'motion');
   if (motionAt < 0) return;

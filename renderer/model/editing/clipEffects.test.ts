@@ -69,6 +69,8 @@ test.each<[effects: EffectInstance[], expected: string, frameScaling?: FrameScal
   [[newEffect('rounded-crop')], 'motion rounded-crop', 'none'],
   [[newEffect('sharpen'), masked('gaussian-blur'), newEffect('twirl')], 'sharpen gaussian-blur motion twirl', 'fill-frame'],
   [[masked('mosaic')], 'mosaic motion', 'none'],
+  // So does the blurred copy behind a picture.
+  [[newEffect('circle'), newEffect('crop')], 'circle motion crop', 'fit-blur'],
   [[newEffect('ruzudod'), newEffect('horizontal-flip')], 'ruzudod horizontal-flip motion', 'fill-frame'],
 ])('the first edit of a motion stores it behind what belongs to places of the picture: %#', (effects, expected, frameScaling) => {
   const clip = createClip({ effects, frameScaling });

@@ -8,7 +8,6 @@ import { evalParam, isAnimatedParam, removeKeyframe } from '../../../src/core/mo
 import type { ParamDef } from '../../../src/core/model/params';
 import { defaultParamValues } from '../../../src/core/model/params';
 import { findEffect, newEffect, removeEffects } from '../effects/effects';
-import { isLarger, isOnFrame, isOnPicture } from '../effects/stages';
 import { setDucking } from '../simple/ducking';
 import { NAMES, ownMotion, placeEffect } from '../simple/effects';
 import { ownVolume } from '../simple/fades';
@@ -50,16 +49,9 @@ export function effectName(effect: Pick<EffectInstance, 'effectId' | 'name' | 'p
   return name && name !== effectId ? translateValue(name) : definitionOf(effect)?.name ?? effectId;
 }
 
-/** Stores an effect that every clip has, at its place in the chain. */
-export function storeFixedEffect(clip: Clip, effect: EffectInstance): EffectInstance {
-  // Behind some effects a motion has the frame alone: what a larger picture has outside would never come into sight.
-  const isBefore = (other: EffectInstance) => effect.effectId === 'motion' && isOnPicture(other) && !(isLarger(clip) && isOnFrame(other));
-  return placeEffect(clip, effect, isBefore);
-}
-
 /** The clip's own effect of that kind, stored when it is missing. */
 export const storedFixedEffect = (clip: Clip, effectId: string): EffectInstance =>
-  fixedEffectOf(clip, effectId) ?? storeFixedEffect(clip, { ...newEffect(effectId), fixed: true });
+  fixedEffectOf(clip, effectId) ?? placeEffect(clip, { ...newEffect(effectId), fixed: true });
 
 /** Takes effects off a clip. A song that no longer goes down for speech stays so in the simple editor, too. */
 export function deleteEffects(clip: Clip, test: (effect: EffectInstance) => boolean): void {

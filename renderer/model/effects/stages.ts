@@ -44,8 +44,11 @@ export function isOnPicture(effect: EffectInstance): boolean {
   return !AROUND_PICTURE.has(effectId) && (geometric || BY_NUMBERS.has(effectId) || params.some(({ type }) => type === 'point'));
 }
 
-/** Whether an effect leaves of a picture only what lies in the frame. */
-export const isOnFrame = (effect: EffectInstance): boolean => !isFlip(effect) && (BY_NUMBERS.has(effect.effectId) || !isCarriable(effect));
-
-/** Whether a clip's picture may reach beyond the frame. */
-export const isLarger = ({ frameScaling }: Clip): boolean => frameScaling === 'none' || frameScaling === 'fill-frame';
+/**
+ * Whether a motion has to act before an effect of a clip, whose picture may reach beyond the frame or have a blurred copy behind it: the
+ * effect would cut off what lies outside, and let the copy move along.
+ */
+export function needsFrame(effect: EffectInstance, { frameScaling }: Clip): boolean {
+  const isMore = frameScaling === 'none' || frameScaling === 'fill-frame' || frameScaling === 'fit-blur';
+  return isMore && !isFlip(effect) && (BY_NUMBERS.has(effect.effectId) || !isCarriable(effect));
+}

@@ -2,7 +2,7 @@ import { markMessage } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import type { EffectInstance } from '../../../src/core/model/effects';
 import { findEffect, isUntouched, newEffect, removeEffects } from '../effects/effects';
-import { isFlip, sourceRank } from '../effects/stages';
+import { isFlip, isOnPicture, needsFrame, sourceRank } from '../effects/stages';
 
 /** The names by which the simple editor knows its own effects again. They are stored in projects, and translated where they are shown. */
 export const NAMES = {
@@ -36,11 +36,11 @@ function rankOf(effect: EffectInstance): number {
 
 /**
  * Puts a new effect at its place in the chain: background matte, stabiliser, crop, green screen, flips, framing, then
- * all others in the order in which they came. `isBefore`: what has to act before it wherever that stands.
+ * all others in the order in which they came. Framing comes behind what belongs to places of the picture, and takes it along.
  */
-export function placeEffect(clip: Clip, effect: EffectInstance, isBefore: (other: EffectInstance) => boolean = () => false): EffectInstance {
+export function placeEffect(clip: Clip, effect: EffectInstance): EffectInstance {
+  const last = isOwnMotion(effect) ? clip.effects.findLastIndex((other) => isOnPicture(other) && !needsFrame(other, clip)) : -1;
   const rank = rankOf(effect);
-  const last = clip.effects.findLastIndex(isBefore);
   const before = clip.effects.findIndex((other, at) => at > last && rankOf(other) > rank);
   const at = before < 0 ? clip.effects.length : before;
   clip.effects.splice(at, 0, effect);

@@ -48,7 +48,7 @@ test.each<[string, (project: Project, clip: Clip) => void, [number, number][]]>(
   const project = newProject('Film', '16:9');
   const [clip] = addItem(project, testItem(project, 'a'));
   const mask = createMask('rectangle', [[0.1, 0.2], [0.3, 0.6]]);
-  clip!.effects.push({ ...newEffect('gaussian-blur'), masks: [mask] });
+  clip!.effects.push(newEffect('motion'), { ...newEffect('gaussian-blur'), masks: [mask] });
   change(project, clip!);
   expect(mask.points).toEqual(corners.map((corner) => corner.map((place) => expect.closeTo(place, 6))));
 });
@@ -75,7 +75,7 @@ test('a mask stays on a picture that moves to follow the action, in another shap
   const project = newProject('Film', '1:1');
   const [clip] = addItem(project, testItem(project, 'a'));
   const wide = 16 / 9;
-  clip!.effects.push({ ...newEffect('gaussian-blur'), masks: [{ ...createMask('ellipse', [[0.1, 0.4], [0.3, 0.6]]), keyframes: { offset: animated([0, [0, 0]], [100, [0.4, 0]]).keyframes } }] });
+  clip!.effects.push(newEffect('motion'), { ...newEffect('gaussian-blur'), masks: [{ ...createMask('ellipse', [[0.1, 0.4], [0.3, 0.6]]), keyframes: { offset: animated([0, [0, 0]], [100, [0.4, 0]]).keyframes } }] });
   const placesAt = (...times: number[]) => times.map((time) => maskPointsAt(clip!.effects.at(-1)!.masks![0]!, time)[0]!.map((place) => Number(place.toFixed(4))));
   const whole = placesAt(0, 50, 100, 200);
   onClip(() => {
@@ -150,7 +150,7 @@ test.each<[string, EffectInstance[]]>([
 });
 
 test('the soft edge of a mask and its expansion grow with the picture', () => {
-  const { project, clip, mask } = maskedFilm();
+  const { project, clip, mask } = maskedFilm(newEffect('motion'));
   Object.assign(mask, { feather: 20, expansion: 30 });
   onClip(() => setFrame(clip, { zoom: 200 }))(project, clip);
   expect([mask.feather, mask.expansion]).toEqual([40, 60]);
@@ -161,7 +161,7 @@ test.each<[string, Record<string, StoredParam>, Record<string, StoredParam>]>([
   ['mosaic', { horizontalBlocks: 80, verticalBlocks: 40 }, { horizontalBlocks: 40, verticalBlocks: 20 }],
 ])('a name that was made unreadable by "%s" is still so in larger letters', (id, params, enlarged) => {
   const { project, clip, mask } = maskedFilm();
-  clip.effects = [{ ...newEffect(id, undefined, params), masks: [mask] }];
+  clip.effects = [newEffect('motion'), { ...newEffect(id, undefined, params), masks: [mask] }];
   onClip(() => setFrame(clip, { zoom: 200 }))(project, clip);
   expect(clip.effects.at(-1)!.params).toMatchObject(enlarged);
 });

@@ -3,6 +3,7 @@ import type { Clip } from '../../../src/core/model/clip';
 import { createClip } from '../../../src/core/model/clip';
 import { evalParam } from '../../../src/core/model/keyframes';
 import { animated, effectDefinition, findEffect, newEffect } from '../effects/effects';
+import { createMask } from '../../render/masks/mask';
 import { getAdjust, NO_ADJUST, setAdjust } from './adjust';
 import { cropToShape, getCrop, setCrop } from './crop';
 import { setFitChoice, setShape } from './fit';
@@ -38,6 +39,13 @@ test('effects stand in the order in which they act: source, key, framing, then t
     'crop Crop', 'ultra-key Green screen', 'horizontal-flip Horizontal Flip', 'motion Motion', 'ruzudod Look', 'ruzudod Adjust',
     'motion Picture in picture', 'motion Ken Burns',
   ]);
+});
+
+test('framing takes along what the advanced editor did to places of the picture', () => {
+  const blur = { ...newEffect('gaussian-blur'), masks: [createMask('ellipse')] };
+  const clip = picture({ effects: [newEffect('ruzudod'), newEffect('crop'), blur, newEffect('drop-shadow')] });
+  setFrame(clip, { zoom: 120 });
+  expect(clip.effects.map(({ effectId }) => effectId)).toEqual(['ruzudod', 'crop', 'gaussian-blur', 'motion', 'drop-shadow']);
 });
 
 test('a crop leaves a twentieth of the picture, and no other crop is touched', () => {
