@@ -33,6 +33,8 @@ test('an overwrite puts picture and sound, linked, on the targeted tracks, each 
     [2, film(rational(25), 2), [[0], [1]]],
     [1, film(rational(25), 2), [undefined]],
     [2, film(rational(25), 2, { interpret: { audioChannels: 'mono' } }), [[0]]],
+    [1, film(rational(25), 2, { interpret: { audioChannels: 'mono' } }), [[0]]],
+    [1, film(rational(25), 1, { interpret: { audioChannels: 'mono' } }), [undefined]],
     [1, film(rational(25), 4, { interpret: { channelMap: [2, 3] } }), [[2, 3]]],
     [2, film(rational(25), 4, { interpret: { channelMap: [2, 3] } }), [[2], [3]]],
   ];
