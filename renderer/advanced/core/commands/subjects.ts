@@ -1,7 +1,6 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../../src/core/model/clip';
 import type { ProjectItem } from '../../../../src/core/model/project';
-import type { Sequence } from '../../../../src/core/model/sequence';
 import type { SourceRequest } from '../../../model/editing/sourceEdit';
 import { squareSize } from '../../../model/frameGraph/frameShape';
 import { allTracks, clipAt, clipEnd, editedTracks, findClip, openClips } from '../../../model/timeline/lookup';
@@ -59,14 +58,11 @@ export function focusedClip(state = getState()): Clip | undefined {
   return clipOf(state, focusedClipId ?? clipIds[0] ?? '');
 }
 
-/** The multi-camera clip under a frame. */
-export const cameraClipAt = (sequence: Sequence | null, frame: number): Clip | undefined =>
-  sequence?.videoTracks.flatMap((track) => clipAt(track, frame) ?? []).find(({ multicam }) => multicam);
-
 /** The multi-camera clip whose cameras are meant: of those under the playhead a selected one, else the first. */
 export function cameraClip(): Clip | undefined {
-  const { playhead } = getState();
-  return selectedClips().find((clip) => clip.kind !== 'audio' && clip.multicam && clip.start <= playhead && playhead < clipEnd(clip)) ?? cameraClipAt(activeSequence(), playhead);
+  const { playhead, selection: { clipIds } } = getState();
+  const cameras = activeSequence()?.videoTracks.flatMap((track) => clipAt(track, playhead) ?? []).filter(({ multicam }) => multicam);
+  return cameras?.find(({ id }) => clipIds.includes(id)) ?? cameras?.[0];
 }
 
 /** The selected items of the project, in the order in which they were selected. Dialogs for a single one take the first. */

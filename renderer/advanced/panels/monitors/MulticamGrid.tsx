@@ -6,9 +6,9 @@ import { SourceFrameCache } from '../../../media/frames/sourceFrameCache';
 import { clipFrameSource } from '../../../model/frameGraph/frameSource';
 import { multicamAngleAt } from '../../../model/timeline/multicamAngles';
 import { whenRestored } from '../../../ui';
-import { cameraClipAt } from '../../core/commands/subjects';
+import { cameraClip } from '../../core/commands/subjects';
 import { switchCamera } from '../../core/commands/switchCamera';
-import { activeOf, activeSequence } from '../../core/store/edits';
+import { activeSequence } from '../../core/store/edits';
 import { selectClips } from '../../core/store/selection';
 import { getState, subscribe } from '../../core/store/store';
 import { useApp } from '../../core/store/useApp';
@@ -79,9 +79,9 @@ function MulticamTile({ clip, angle, isActive }: MulticamTileProps) {
   );
 }
 
-/** A picture for each camera of the multi-camera clip under the playhead. A click cuts to it, also while the film plays. */
+/** A picture for each camera of the multi-camera clip that is meant under the playhead. A click cuts to it, also while the film plays. */
 export function MulticamGrid() {
-  const clip = useApp(({ project, playhead }) => cameraClipAt(activeOf(project), playhead));
+  const clip = useApp(cameraClip);
   const active = useApp(({ playhead }) => (clip ? multicamAngleAt(clip, playhead) : 0));
   const count = clip?.multicam?.angleCount ?? 0;
   const angles = useMemo(() => Array.from({ length: count }, (_, angle) => angle), [count]);

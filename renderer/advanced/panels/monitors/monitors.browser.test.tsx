@@ -7,7 +7,7 @@ import type { Project } from '../../../../src/core/model/project';
 import { addressOf, filmOf, middleOf, numberOn, testCache } from '../../../media/testing/files';
 import { newEffect } from '../../../model/effects/effects';
 import { overwriteEdit } from '../../../model/editing/sourceEdit';
-import { enableMulticam } from '../../../model/timeline/multicamAngles';
+import { enableMulticam, multicamAngleAt } from '../../../model/timeline/multicamAngles';
 import { createMulticamSequence } from '../../../model/timeline/multicamSequence';
 import { addTestItem, layout, testClip } from '../../../model/timeline/testTimeline';
 import type { GpuCompositor } from '../../../render/compositor';
@@ -382,6 +382,11 @@ test('cameras run in step in their tiles, and a click cuts to one', async () => 
   expect(getState().selection.focusedClipId).toBe(created[0]!.id);
   setPlayhead(15);
   await shows(5);
+  // Of two clips over each other, as a dancer and her mirrored double, the selected one.
+  touchProject((_, cut) => { cut!.videoTracks.push({ ...cut!.videoTracks[0]!, id: 'above', index: 1, clips: [{ ...created[0]!, id: 'double' }] }); });
+  selectClips(['double']);
+  await button(/^2\. second/).click();
+  expect(activeSequence()!.videoTracks.flatMap(({ clips }) => clips).map((clip) => multicamAngleAt(clip, 15))).toEqual([0, 1]);
   // The first one isn't running yet.
   setPlayhead(5);
   const first = page.getByRole('group', { name: 'Cameras' }).getByRole('button').first();
