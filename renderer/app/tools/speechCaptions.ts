@@ -6,7 +6,7 @@ import { framesToSeconds, secondsToFrames } from '../../../src/core/time/rationa
 import { nestedSequenceOf } from '../../model/frameGraph/revisions';
 import { allClips, clipById, frames } from '../../model/simple/clips';
 import { extraVoiceTracks, newTextLane, seqOf, voiceTrack } from '../../model/simple/lanes';
-import { addText } from '../../model/simple/titles/simpleText';
+import { addText, captionLines } from '../../model/simple/titles/simpleText';
 import { getVolume, loudestLevel } from '../../model/simple/volume';
 import { itemOf } from '../../model/time/shownClip';
 import { forReading } from '../../model/timeline/reading';
@@ -205,7 +205,7 @@ export async function captionsFromSpeech(
     count = cues.length;
     if (!count) return false;
     const lane = newTextLane(seqOf(draft), t('Captions')).id;
-    for (const { at, len, text } of cues) addText(draft, styleId, at, len, text, lane);
+    for (const { at, len, text } of cues) addText(draft, styleId, at, len, captionLines(film, styleId, text), lane);
     return true;
   });
   return count;

@@ -59,13 +59,33 @@ export function defaultTextOf({ group }: TextPreset): string {
   return group === 'caption' ? t('What is being said') : t('Your title');
 }
 
+const styleOf = (styleId: string): TextPreset => TEXT_STYLES.find((style) => style.id === styleId) ?? TEXT_STYLES[0]!;
+
+/** A caption's words on as many lines as the size of its style asks for. Subtitles stay on one, for which theirs leaves room. */
+export function captionLines(project: Project, styleId: string, text: string): string {
+  const { width, height } = squareSize(seqOf(project).settings);
+  const { props, lineLength } = styleOf(styleId);
+  if (lineLength) return text;
+  const style = { ...TEXT_DEFAULTS, ...props };
+  const linesAt = (size: number) => text.split(' ').reduce<string[]>((lines, word) => {
+    const longer = `${lines.at(-1)} ${word}`;
+    const fits = lines.length > 0 && fittingTextSize({ ...style, size, text: longer }, width, height) === size;
+    return fits ? [...lines.slice(0, -1), longer] : [...lines, word];
+  }, []);
+  const { length: fewest } = linesAt(style.size);
+  // Larger words fill shorter lines: the largest that need no further line leave all about equally long.
+  let size = 2 * style.size;
+  while (linesAt(size).length > fewest) size--;
+  return linesAt(size).join('\n');
+}
+
 /** Adds a title in one of the styles, at a size that fits the frame. Four seconds long unless told otherwise. */
 export function addText(
   project: Project, styleId: string, frame: number, duration?: number, text?: string, trackId?: string,
 ): Clip {
   const { settings } = seqOf(project);
   const { width, height } = squareSize(settings);
-  const preset = TEXT_STYLES.find((style) => style.id === styleId) ?? TEXT_STYLES[0]!;
+  const preset = styleOf(styleId);
   const props: SimpleTextProps = { ...TEXT_DEFAULTS, ...preset.props, text: text ?? defaultTextOf(preset) };
   const graphic = createGraphic(preset.name, width, height);
   insertLayer(graphic, createLayer('text', { text: props.text }));

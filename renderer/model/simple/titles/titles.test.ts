@@ -27,7 +27,7 @@ import { animateTitles } from './animateText';
 import { reshapeGraphic, reshapeTitles } from './reshapeGraphic';
 import { addSticker, getSticker, setSticker } from './simpleSticker';
 import { primaryLayerOf, textDoc } from './simpleGraphic';
-import { addText, getText, rewordLayer, roomOf, setText, setWords } from './simpleText';
+import { addText, captionLines, getText, rewordLayer, roomOf, setText, setWords } from './simpleText';
 import { placeTitle } from './simpleTitle';
 import { STICKERS } from './stickers';
 import { TEXT_STYLES } from './textPresets';
@@ -247,6 +247,16 @@ test('a title in the size of its style has that of a new one in a frame of anoth
   const sizeOf = (clip: Clip) => getText(project, clip)!.size;
   expect(clips.map(sizeOf)).toEqual(TEXT_STYLES.map(({ id }, at) => sizeOf(addText(project, id, 10_000 + 200 * at, undefined, long))));
 });
+
+test.each([[1080, 1920, 'So throwing\naway your old\nsneakers is'], [1920, 1080, 'So throwing away\nyour old sneakers is']])(
+  'captions in big words are all of one size in a frame of %i × %i, on more lines where they are long', (width, height, lines) => {
+    const project = film(width, height);
+    const said = ['Get', 'So throwing away your old sneakers is'].map((text) => captionLines(project, 'cap-big', text));
+    expect(said).toEqual(['Get', lines]);
+    expect(said.map((text) => getText(project, addText(project, 'cap-big', 0, 30, text))!.size)).toEqual([84, 84]);
+    expect(captionLines(project, 'cap-clean', 'So throwing away your old sneakers is')).not.toContain('\n');
+  },
+);
 
 test('what a title is called follows its words in the advanced editor, too, unless somebody named it', () => {
   const project = film();
