@@ -28,33 +28,34 @@ function likenessOf(first: Float64Array, second: Float64Array): (lag: number) =>
   return (lag) => ar[(lag + length) % length]!;
 }
 
-/** How two envelopes lie to each other, of `rate` values a second. */
-function bestMatch(first: Float64Array, second: Float64Array, rate: number, maxLagSeconds: number): SyncOffset {
+/** How two envelopes lie to each other, however late in one the other begins. */
+function bestMatch(first: Float64Array, second: Float64Array): { lag: number; confidence: number } {
   const likeness = likenessOf(first, second);
-  // Beyond these, the recordings have nothing in common, which would make every match stand out.
-  const farthest = Math.round(maxLagSeconds * rate);
-  const [earliest, latest] = [-Math.min(farthest, second.length - 1), Math.min(farthest, first.length - 1)];
+  // What chance makes alike grows with the root of how much is compared.
+  const byChance = (lag: number) => Math.sqrt(Math.min(first.length, second.length + lag) - Math.max(0, lag));
   let best = { lag: 0, likeness: 0 };
   let sum = 0;
-  for (let lag = earliest; lag <= latest; lag++) {
+  for (let lag = 1 - second.length; lag < first.length; lag++) {
     const value = likeness(lag);
-    sum += Math.abs(value);
+    sum += Math.abs(value) / byChance(lag);
     if (value > best.likeness) best = { lag, likeness: value };
   }
-  const mean = sum / (latest - earliest + 1) || 1;
-  return { offsetSeconds: best.lag / rate, confidence: best.likeness / mean };
+  const mean = sum / (first.length + second.length - 1) || 1;
+  return { lag: best.lag, confidence: best.likeness / byChance(best.lag) / mean };
 }
+
+/** Values of an envelope a second. */
+const RATE = 200;
 
 /**
  * Finds how two recordings of the same events lie to each other, by when their sounds begin. Loud ones tell it through noise. But
  * of a song a phone hears no bass drum, and equal bars differ in quiet notes alone: so the clearer match of two counts.
  */
-export function audioSyncOffset(
-  a: Float32Array, b: Float32Array, sampleRate: number, maxLagSeconds = 120, rate = 200,
-): SyncOffset {
+export function audioSyncOffset(a: Float32Array, b: Float32Array, sampleRate: number): SyncOffset {
   const [plain, heard] = [undefined, toTheEar].map((loudness) => {
-    const [first, second] = [a, b].map((samples) => onsetEnvelope(samples, sampleRate, rate, loudness));
-    return bestMatch(first!, second!, rate, maxLagSeconds);
+    const [first, second] = [a, b].map((samples) => onsetEnvelope(samples, sampleRate, RATE, loudness));
+    return bestMatch(first!, second!);
   });
-  return heard!.confidence > plain!.confidence ? heard! : plain!;
+  const { lag, confidence } = heard!.confidence > plain!.confidence ? heard! : plain!;
+  return { offsetSeconds: lag / RATE, confidence };
 }

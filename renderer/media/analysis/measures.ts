@@ -146,6 +146,5 @@ export const MEASURES: { [Kind in keyof Measures]: Measure<Kind> } = {
     return points;
   }),
   beats: ({ samples, sampleRate }) => trackBeats(samples, sampleRate).beats,
-  // However late in the other one a recording began, as a take of a song's last chorus.
-  offset: ({ other, samples, sampleRate }) => audioSyncOffset(other, samples, sampleRate, Infinity),
+  offset: ({ other, samples, sampleRate }) => audioSyncOffset(other, samples, sampleRate),
 };

@@ -62,6 +62,17 @@ test('two recordings of the same events find each other', () => {
   expect(audioSyncOffset(early, recording(0, 0).fill(0), RATE)).toEqual({ offsetSeconds: 0, confidence: 0 });
 });
 
+test('two long talks that have nothing in common match no more clearly than short ones', () => {
+  let state = 7;
+  const random = () => (state = state * 48_271 % 2_147_483_647) / 2_147_483_647;
+  const talk = (seconds: number) => {
+    const samples = new Float32Array(seconds * 1000);
+    for (let at = 0; at < samples.length; at += Math.round(100 + 300 * random())) samples.fill(0.1 + random(), at, at + 60);
+    return samples;
+  };
+  expect(audioSyncOffset(talk(600), talk(500), 1000).confidence).toBeLessThan(8);
+});
+
 test('a take is found in a song of equal bars, though the phone heard none of its loud bass drum', () => {
   let state = 5;
   const random = () => (state = state * 48_271 % 2_147_483_647) / 2_147_483_647;
