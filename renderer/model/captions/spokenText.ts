@@ -6,7 +6,7 @@ const MARKS = /<\/?(?:[bius]|c|v|font|lang|ruby|rt)(?:[\s.][^<>]*)?>|<[\d:.]+>|\
 /** A caption's words without the marks of the file that they came from. They stay in the cue, for files that are written. */
 export const spokenText = (text: string): string => text.replace(MARKS, '');
 
-const WORD = new RegExp(`(?:${MARKS.source}|\\S)+`, 'gi');
+const WORD = new RegExp(`(\\s*)((?:${MARKS.source}|\\S)+)`, 'gi');
 const MARK = new RegExp(`(${MARKS.source})`, 'i');
 
 /** Scripts that write no blanks between their words. */
@@ -32,9 +32,19 @@ function unspacedWords(text: string): string[] {
   return words;
 }
 
+/** Signs of Japanese and Chinese, which have no blanks between sentences either. */
+const CLOSE = String.raw`[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\u3001-\u303f\uff01-\uff60]`;
+const [ENDS_CLOSE, BEGINS_CLOSE] = [new RegExp(`${CLOSE}\\s*$`, 'u'), new RegExp(`^\\s*${CLOSE}`, 'u')];
+
+/** What stands between two parts of a text that go on in one line. */
+const blankBetween = (before: string, after: string): string =>
+  (ENDS_CLOSE.test(spokenText(before)) && BEGINS_CLOSE.test(spokenText(after)) ? '' : ' ');
+
 /** A text's words, each with the marks that it touches, whose blanks part no words, and with the blank before it, if there is one. */
-export const markedWords = (text: string): string[] => (text.match(WORD) ?? []).flatMap((spaced, i) =>
-  unspacedWords(spaced).map((word, k) => (i > 0 && k === 0 ? ` ${word}` : word)));
+export const markedWords = (text: string): string[] => Array.from(text.matchAll(WORD)).flatMap(([, blanks = '', spaced = ''], i, all) => {
+  const blank = blanks.includes('\n') ? blankBetween(all[i - 1]?.[2] ?? '', spaced) : ' ';
+  return unspacedWords(spaced).map((word, k) => (i > 0 && k === 0 ? blank + word : word));
+});
 
 /** What a text leaves open at its end: the marks with which its rest goes on, those that end them here, and where it stands. */
 export function openMarks(text: string): { begin: string; end: string; place: string } {
@@ -49,15 +59,9 @@ export function openMarks(text: string): { begin: string; end: string; place: st
   return { begin: open.join(''), end, place: places.join('') };
 }
 
-/** Signs of Japanese and Chinese, which have no blanks between sentences either. */
-const CLOSE = String.raw`[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\u3001-\u303f\uff01-\uff60]`;
-const [ENDS_CLOSE, BEGINS_CLOSE] = [new RegExp(`${CLOSE}\\s*$`, 'u'), new RegExp(`^\\s*${CLOSE}`, 'u')];
-
 /** The texts of several captions as one. WebVTT lets speakers and colours end with their caption. */
-export const joinedTexts = (texts: readonly string[]): string => texts.map((text, i) => {
-  const isClose = i === 0 || (ENDS_CLOSE.test(spokenText(texts[i - 1]!)) && BEGINS_CLOSE.test(spokenText(text)));
-  return (isClose ? '' : ' ') + text + openMarks(text).end;
-}).join('');
+export const joinedTexts = (texts: readonly string[]): string =>
+  texts.map((text, i) => (i > 0 ? blankBetween(texts[i - 1]!, text) : '') + text + openMarks(text).end).join('');
 
 /** The colour that a mark such as <font color="ffff00"> or <c.yellow> names. */
 export function markedColor(mark: string): string | undefined {

@@ -42,6 +42,7 @@ test.each<[string, string, number, string[]]>([
     'a 10–35 {\\an8}<font color="#ff0">one</font>', 'new 35–110 {\\an8}<font color="#ff0">two</font> three',
   ]],
   ['between words that no blank parts', '今日は「学校」へ行きます。', 60, ['a 10–60 今日は「学校」', 'new 60–110 へ行きます。']],
+  ['between lines that no blank parts', '今日は\n学校へ\nOK?', 95, ['a 10–95 今日は学校へ', 'new 95–110 OK?']],
   ['not at its start', 'one two', 10, ['a 10–110 one two']],
   ['not at its end', 'one two', 110, ['a 10–110 one two']],
 ])('a cue is split: %s', (_, text, frame, expected) => {
