@@ -1,5 +1,5 @@
 import { fft } from '../../audio/kernels/fft';
-import { onsetEnvelope, toTheEar } from './onsets';
+import { bandOnsets, evened, onsetEnvelope } from './onsets';
 
 export interface SyncOffset {
   /** By how much the same events come later in the first recording than in the second. */
@@ -8,54 +8,69 @@ export interface SyncOffset {
   confidence: number;
 }
 
-/** How alike two envelopes are, by how many values later the first one is. */
-function likenessOf(first: Float64Array, second: Float64Array): (lag: number) => number {
-  const length = 2 ** Math.ceil(Math.log2(Math.max(2, first.length + second.length)));
-  const padded = (values?: Float64Array) => {
-    const result = new Float64Array(length);
-    if (values) result.set(values);
-    return result;
+/** Values of an envelope a second. */
+const RATE = 200;
+/** Samples, in which notes of a song fall into different bands. */
+const WINDOW = 512;
+/** Hz, from what a phone's microphone hears to what its loudspeaker plays. */
+const BANDS = Array.from({ length: 8 }, (_, band) => [band, band + 1].map((edge) => 100 * 70 ** (edge / 8)) as [number, number]);
+
+/** When sounds begin, in each band. That the recording itself begins is none. */
+const onsetsOf = (samples: Float32Array, sampleRate: number): Float64Array[] => (
+  bandOnsets(samples, sampleRate, RATE, WINDOW, BANDS).map((onsets) => evened(onsets.fill(0, 0, 1)))
+);
+
+/** How alike two recordings are in all bands together, by how many values later the first one is. */
+function likenessOf(first: readonly Float64Array[], second: readonly Float64Array[]): (lag: number) => number {
+  const length = 2 ** Math.ceil(Math.log2(Math.max(2, first[0]!.length + second[0]!.length)));
+  const [real, imaginary] = [new Float64Array(length), new Float64Array(length)];
+  const spectrum = (values: Float64Array) => {
+    const [re, im] = [new Float64Array(length), new Float64Array(length)];
+    re.set(values);
+    fft(re, im);
+    return [re, im] as const;
   };
-  const [ar, ai, br, bi] = [padded(first), padded(), padded(second), padded()];
-  fft(ar, ai);
-  fft(br, bi);
-  for (let i = 0; i < length; i++) {
-    const real = ar[i]! * br[i]! + ai[i]! * bi[i]!;
-    ai[i] = ai[i]! * br[i]! - ar[i]! * bi[i]!;
-    ar[i] = real;
+  for (const [band, onsets] of first.entries()) {
+    const [[ar, ai], [br, bi]] = [spectrum(onsets), spectrum(second[band]!)];
+    for (let i = 0; i < length; i++) {
+      real[i]! += ar[i]! * br[i]! + ai[i]! * bi[i]!;
+      imaginary[i]! += ai[i]! * br[i]! - ar[i]! * bi[i]!;
+    }
   }
-  fft(ar, ai, true);
-  return (lag) => ar[(lag + length) % length]!;
+  fft(real, imaginary, true);
+  return (lag) => real[(lag + length) % length]!;
 }
 
-/** How two envelopes lie to each other, however late in one the other begins. */
-function bestMatch(first: Float64Array, second: Float64Array): { lag: number; confidence: number } {
+/** The lag at which two recordings are most alike, however late in one the other begins, or of those from the earliest to the latest. */
+function bestMatch(
+  first: readonly Float64Array[], second: readonly Float64Array[], from = -Infinity, to = Infinity,
+): { lag: number; confidence: number } {
   const likeness = likenessOf(first, second);
+  const [firstLength, secondLength] = [first[0]!.length, second[0]!.length];
+  const [earliest, latest] = [Math.max(from, 1 - secondLength), Math.min(to, firstLength - 1)];
   // What chance makes alike grows with the root of how much is compared.
-  const byChance = (lag: number) => Math.sqrt(Math.min(first.length, second.length + lag) - Math.max(0, lag));
+  const byChance = (lag: number) => Math.sqrt(Math.min(firstLength, secondLength + lag) - Math.max(0, lag));
   let best = { lag: 0, likeness: 0 };
   let sum = 0;
-  for (let lag = 1 - second.length; lag < first.length; lag++) {
+  for (let lag = earliest; lag <= latest; lag++) {
     const value = likeness(lag);
     sum += Math.abs(value) / byChance(lag);
     if (value > best.likeness) best = { lag, likeness: value };
   }
-  const mean = sum / (first.length + second.length - 1) || 1;
+  const mean = sum / (latest - earliest + 1) || 1;
   return { lag: best.lag, confidence: best.likeness / byChance(best.lag) / mean };
 }
 
-/** Values of an envelope a second. */
-const RATE = 200;
-
 /**
- * Finds how two recordings of the same events lie to each other, by when their sounds begin. Loud ones tell it through noise. But
- * of a song a phone hears no bass drum, and equal bars differ in quiet notes alone: so the clearer match of two counts.
+ * Finds how two recordings of the same events lie to each other, by when sounds begin in each band. Equal bars of a song differ
+ * in their notes alone, and of its drums a phone hears little: how loud all is together would find a neighbouring bar. But it
+ * tells the moment, as it needs no window.
  */
 export function audioSyncOffset(a: Float32Array, b: Float32Array, sampleRate: number): SyncOffset {
-  const [plain, heard] = [undefined, toTheEar].map((loudness) => {
-    const [first, second] = [a, b].map((samples) => onsetEnvelope(samples, sampleRate, RATE, loudness));
-    return bestMatch(first!, second!);
-  });
-  const { lag, confidence } = heard!.confidence > plain!.confidence ? heard! : plain!;
-  return { offsetSeconds: lag / RATE, confidence };
+  const [first, second] = [a, b].map((samples) => onsetsOf(samples, sampleRate));
+  const { lag, confidence } = bestMatch(first!, second!);
+  const reach = Math.round(WINDOW / sampleRate * RATE);
+  const [whole, other] = [a, b].map((samples) => [onsetEnvelope(samples, sampleRate, RATE)]);
+  const exact = bestMatch(whole!, other!, lag - reach, lag + reach);
+  return { offsetSeconds: (exact.confidence > 0 ? exact.lag : lag) / RATE, confidence };
 }

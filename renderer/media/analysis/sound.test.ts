@@ -89,4 +89,16 @@ test('a take is found in a song of equal bars, though the phone heard none of it
   for (const from of [0, 3, 14]) expect(audioSyncOffset(song, play(from, from + 12, 0), RATE).offsetSeconds).toBeCloseTo(from, 1);
 });
 
+test('a take is found in a song whose bars differ in their quiet melody alone, through noise', () => {
+  let state = 5;
+  const random = () => (state = state * 48_271 % 2_147_483_647) / 2_147_483_647;
+  const song = new Float32Array(40 * RATE);
+  for (let at = 0; at < song.length; at += RATE / 2) {
+    const pitch = 0.2 * 2 ** (Math.floor(random() * 8) / 4);
+    for (let k = 0; k < RATE / 2; k++) song[at + k] = Math.exp(-k / 600) * (0.08 * Math.sin(k * pitch) + 0.5 * Math.sin(k * k));
+  }
+  const take = song.slice(12 * RATE, 30 * RATE).map((sample) => Math.tanh(3 * sample) + 0.6 * (random() - 0.5));
+  expect(audioSyncOffset(song, take, RATE).offsetSeconds).toBe(12);
+});
+
 test('too short a sound has no onsets', () => expect(onsetStrength(new Float32Array(1023), 22_050)).toHaveLength(0));

@@ -56,6 +56,24 @@ test('takes of one song, of which two have nothing in common, are lined up by th
   expect(cameras.audioTracks.map(({ clips }) => clips[0]!.start)).toEqual([125, 3750, 0]);
 });
 
+test('a take that is slowed down, as it was danced to a quicker song, is lined up as it is heard', async () => {
+  const song = noise(20).map((sample, i) => (Math.sin(Math.floor(i / 3000) ** 2) > 0.4 ? sample : 0));
+  const quick = song.slice(4 * 16_000).filter((_, i) => i % 2 === 0);
+  await showDialog('clip.synchronize', (film) => {
+    const [first, second] = activeOf(film).videoTracks;
+    second!.clips = [{ ...first!.clips.pop()!, itemId: 'second take' }];
+    film.items.take!.media!.path = '/song.mov';
+    film.items['second take']!.media!.path = '/quick.mov';
+    second!.clips[0]!.speed.rate = 0.5;
+  }, { 'sx:media.decodeAudio': ([path, , , , , speed]: [string, number, number, number, number, number]) => [
+    path === '/song.mov' ? song.slice() : Float32Array.from({ length: quick.length / speed }, (_, i) => quick[Math.floor(i * speed)]!),
+  ] });
+  setSelection({ clipIds: ['V1 0', 'V1 200'] });
+  await userEvent.click(page.getByRole('radio', { name: 'Audio' }));
+  await confirm();
+  await expect.poll(() => layout(cut().videoTracks[1])).toEqual(['100+100']);
+});
+
 test('a picture and its sounds become one item', async () => {
   await showDialog('clip.mergeClips', ({ items }) => { delete items.take!.media!.video; });
   await expect.element(page.getByText('1 audio clip(s) will be merged with the video.')).toBeVisible();

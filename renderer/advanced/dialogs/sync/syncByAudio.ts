@@ -27,25 +27,26 @@ export interface AudioSyncResult {
   weak: string[];
 }
 
-/** Something with sound, from which second of its file on it is heard. */
+/** Something with sound, from which second of its file on it is heard, and how many of them pass in a second. */
 interface Recording {
   id: string;
   name: string;
   item: ProjectItem | undefined;
   from: number;
+  speed: number;
 }
 
 /** One channel of a file's sound. */
-export async function decodeSyncAudio(path: string, startSeconds: number): Promise<Float32Array> {
-  const [samples] = await host.media.decodeAudio(path, startSeconds, SYNC_DECODE_SECONDS, SYNC_SAMPLE_RATE, 1, 1, true);
+export async function decodeSyncAudio(path: string, startSeconds: number, speed: number): Promise<Float32Array> {
+  const [samples] = await host.media.decodeAudio(path, startSeconds, SYNC_DECODE_SECONDS, SYNC_SAMPLE_RATE, 1, speed, false);
   if (!samples?.length) throw new Error(t('{name} has no sound to sync by', { name: baseName(path) }));
   return samples;
 }
 
-function soundOf({ name, item, from }: Recording): Promise<Float32Array> {
+function soundOf({ name, item, from, speed }: Recording): Promise<Float32Array> {
   const path = fileOf(item);
   if (!path || !item?.media?.audio.length) throw new Error(t('{name} has no sound to sync by', { name }));
-  return decodeSyncAudio(path, from);
+  return decodeSyncAudio(path, from, speed);
 }
 
 /** How each of the others lies to a recording. Holds two sounds at a time. */
@@ -65,7 +66,7 @@ async function offsetsTo(reference: Recording, others: readonly Recording[]): Pr
  * wrongly: only the song tells where each of them is.
  */
 function longestOf(recordings: readonly [Recording, ...Recording[]]): Recording {
-  const seconds = ({ item, from }: Recording) => (item?.media?.durationSeconds ?? 0) - from;
+  const seconds = ({ item, from, speed }: Recording) => ((item?.media?.durationSeconds ?? 0) - from) / speed;
   const isHeardWhole = (recording: Recording) => seconds(recording) <= SYNC_DECODE_SECONDS;
   return recordings.reduce((longest, other) => (isHeardWhole(other) && seconds(other) > seconds(longest) ? other : longest));
 }
@@ -94,7 +95,7 @@ async function compare([first, ...others]: readonly Recording[], { settings }: S
 export const syncItemsByAudio = (project: Project, sequence: Sequence, itemIds: readonly string[]): Promise<AudioSyncResult> => (
   compare(itemIds.map((id) => {
     const item = itemOf(project, id);
-    return { id, name: item?.name ?? id, item, from: 0 };
+    return { id, name: item?.name ?? id, item, from: 0, speed: item ? fileSpeed(item) : 1 };
   }), sequence)
 );
 
@@ -107,9 +108,10 @@ export async function syncClipsByAudio(project: Project, sequence: Sequence, cli
     return linked.find(sounds) ?? clip;
   };
   const heard = [...new Set(clips.map(heardFor))];
-  const { offsets, weak } = await compare(heard.map(({ id, name, itemId, inPoint }) => {
+  const { offsets, weak } = await compare(heard.map(({ id, name, itemId, inPoint, speed }) => {
     const item = itemOf(project, itemId);
-    return { id, name, item, from: framesToSeconds(inPoint, sequence.settings.timebase) * (item ? fileSpeed(item) : 1) };
+    const read = item ? fileSpeed(item) : 1;
+    return { id, name, item, from: framesToSeconds(inPoint, sequence.settings.timebase) * read, speed: speed.rate * read };
   }), sequence);
   return {
     weak,
