@@ -180,6 +180,20 @@ test.each<[string, Uint8Array]>([
 });
 
 test.each([
+  ['windows-1251', '«Я бы хотел кофе», – отвечаете Вы.', 'abdf20e1fb20f5eef2e5eb20eaeef4e5bb2c209620eef2e2e5f7e0e5f2e520c2fb2e'],
+  ['windows-1256', 'أريد قهوة مع الحليب، من فضلك.', 'c3d1edcf20dee5e6c920e3da20c7e1cde1edc8a120e3e420ddd6e1df2e'],
+  ['windows-1253', 'Θα ήθελα έναν καφέ με γάλα, παρακαλώ.', 'c8e120dee8e5ebe120ddede1ed20eae1f6dd20ece520e3dcebe12c20f0e1f1e1eae1ebfe2e'],
+  ['windows-1255', 'אני רוצה קפה עם חלב, בבקשה.', 'e0f0e920f8e5f6e420f7f4e420f2ed20e7ece12c20e1e1f7f9e42e'],
+  ['shift_jis', 'コーヒーを一杯お願いします。', '8352815b8371815b82f088ea947482a88ae882a282b582dc82b78142'],
+  ['euc-kr', '우유를 넣은 커피 한 잔 주세요.', 'bfecc0afb8a620b3d6c0ba20c4bfc7c720c7d120c0dc20c1d6bcbcbfe42e'],
+  ['gb18030', '我想要一杯加牛奶的咖啡。', 'ced2cfebd2aad2bbb1adbcd3c5a3c4ccb5c4bfa7b7c8a1a3'],
+  ['windows-1252', 'Äääh, für mich Käse!', 'c4e4e4682c2066fc72206d696368204be4736521'],
+])('captions in %s are read in their own letters', (_, text, hex) => {
+  const bytes = Buffer.concat([bytesOf('1\r\n00:00:01,000 --> 00:00:02,000\r\n<i>'), Buffer.from(hex, 'hex'), bytesOf('</i>\r\n')]);
+  expect(readCaptionFile('a.srt', bytes, PAL).cues[0]!.text).toContain(text);
+});
+
+test.each([
   ['a.scc', '01:00:02:00\t9420 94ae 9452 c849 942f\n\n02:00:03:00\t942c'], ['a.srt', '10:00:02,000 --> 11:00:03,000\nHi'],
   ['a.xml', '<tt ttp:frameRate="25" ttp:timeBase="smpte"><p begin="10:00:02:00" end="11:00:03:00">Hi</p>'],
 ])('a programme of %s that begins at another hour comes in with the film', (name, text) => {

@@ -8,15 +8,44 @@ import { detectCaptionFormat, readCaptions } from './captionFormats';
 /** Bytes. A day of captions has fewer. */
 export const LARGEST_CAPTION_FILE = 32 * 2 ** 20;
 
-/** UTF-8, UTF-16 with its mark, or what older programs for Windows write. */
+/**
+ * What older programs write beside Western text, each with the characters that it is for. Many bytes are letters in several:
+ * the ones with more faults in foreign text stand first.
+ */
+const OLDER_ENCODINGS: readonly (readonly [encoding: string, characters: RegExp])[] = [
+  ['shift_jis', /[\p{scx=Hiragana}\p{scx=Han}ァ-ヶ]/gu], ['euc-kr', /\p{scx=Hangul}/gu], ['gb18030', /\p{scx=Han}/gu],
+  ['windows-1256', /\p{scx=Arabic}/gu], ['windows-1255', /\p{scx=Hebrew}/gu],
+  // This sigma only ends words.
+  ['windows-1253', /(?!ς\p{L})\p{scx=Greek}/gu], ['windows-1251', /\p{scx=Cyrillic}/gu],
+];
+
+const BEYOND_ASCII = /[^\0-\x7f]/gu;
+const count = (text: string, characters: RegExp): number => text.match(characters)?.length ?? 0;
+
+/** Text without any mark of its encoding: in Western letters, unless most are others. */
+function decodeOlder(bytes: Uint8Array): string {
+  const western = new TextDecoder('windows-1252').decode(bytes);
+  if (count(western, BEYOND_ASCII) < count(western, /[a-z]/gi)) return western;
+  let [best, most] = [western, 0];
+  for (const [encoding, letters] of OLDER_ENCODINGS) {
+    try {
+      const text = new TextDecoder(encoding, { fatal: true }).decode(bytes);
+      const share = count(text, letters) / count(text, BEYOND_ASCII);
+      if (share > most) [best, most] = [text, share];
+    } catch { /* There are bytes that this encoding doesn't have. */ }
+  }
+  return best;
+}
+
+/** UTF-8, UTF-16 with its mark, or what older programs write. */
 function decodeText(bytes: Uint8Array): string {
   const decode = (encoding: string) => new TextDecoder(encoding).decode(bytes);
   if (bytes[0] === 0xff && bytes[1] === 0xfe) return decode('utf-16le');
   if (bytes[0] === 0xfe && bytes[1] === 0xff) return decode('utf-16be');
   const text = decode('utf-8');
-  // Where no byte above ASCII makes a character, the file is not merely damaged.
-  const isForeign = text.includes('\ufffd') && !/[\u0080-\ufffc]/.test(text);
-  return isForeign ? decode('windows-1252') : text;
+  // A damaged file still has more characters than faults.
+  const isForeign = count(text, /\ufffd/g) > count(text, /[\u0080-\ufffc]/g);
+  return isForeign ? decodeOlder(bytes) : text;
 }
 
 /** The text of a file. Lines that end as on the oldest Macs end as everywhere else. */
