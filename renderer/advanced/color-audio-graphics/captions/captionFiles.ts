@@ -22,6 +22,7 @@ export const importCaptionFile = (): Promise<void> => workOn('import-captions', 
   });
   if (path === undefined) return;
   const { cues, format } = readCaptionFile(path, await host.media.readFile(path, LARGEST_CAPTION_FILE), film.settings.timebase, sequenceDuration(film));
+  const name = baseName(path) || t('Captions');
   let trackId = shownId;
   let replaced = { name: '', count: 0 };
   const isDone = place.mutate(t('Import Captions'), (project, sequence) => {
@@ -30,7 +31,9 @@ export const importCaptionFile = (): Promise<void> => workOn('import-captions', 
     if (track) {
       replaced = { name: track.name, count: track.cues.length };
       track.cues = cues;
-    } else trackId = addCaptionTrack(project, sequence, { name: baseName(path) || t('Captions'), cues }).id;
+      // A number tells nobody which language it is.
+      if (replaced.count === 0) track.name = name;
+    } else trackId = addCaptionTrack(project, sequence, { name, cues }).id;
     return true;
   });
   if (!isDone) return;

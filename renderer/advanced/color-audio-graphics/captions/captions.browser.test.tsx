@@ -148,6 +148,10 @@ test('files become tracks and replace them, tracks become files, and what can’
   await expect.poll(() => told().at(-1)).toBe('success: Exported 1 captions.');
   expect(main.payloads('sx:dialog.save')).toMatchObject([[{ defaultPath: 'said.srt.vtt', filters: [{ name: 'VTT', extensions: ['vtt'] }] }]]);
   expect(JSON.stringify(main.payloads('sx:media.writeFile'))).toContain('WEBVTT');
+
+  await button('+ Track').click();
+  await button('Import…').click();
+  await expect.poll(() => activeSequence()!.captionTracks.map(({ name }) => name)).toEqual(['said.srt', 'said.srt']);
 });
 
 test('a pasted text is spread over the film, and every track of a style changes with it', async () => {
