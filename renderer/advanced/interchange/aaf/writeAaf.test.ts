@@ -133,6 +133,20 @@ test('what AAF can’t carry is told, and marked in the file', () => {
   expect(back.markers.map(({ name, comment }) => [name, comment].filter(Boolean).join(': ')).toSorted()).toEqual(asMarkers.toSorted());
 });
 
+test('a clip goes out as loud as its recorded fader makes it, and what else the mixer does to a track is told', () => {
+  const timeline = film({ A1: [[0, 50], [100, 150], [150, 200]], A2: [[0, 50]] });
+  const { project, sequence } = timeline;
+  const [ridden, plain] = sequence.audioTracks as [Track, Track];
+  const points = [[0, 0], [60, 0], [90, -6], [160, -6], [190, -18]].map(([time, value]) => ({ time: time!, value: value!, interpolation: 'linear' as const }));
+  // Where the hand let go of the fader.
+  Object.assign(ridden, { volumeDb: -18, keyframes: { volume: points } });
+  Object.assign(plain, { volumeDb: -3, pan: 40, inserts: [null, newEffect('highpass')], keyframes: { volume: points }, automationMode: 'off' });
+  const { asMarkers, bytes } = writeAaf(project, sequence, IDENTIFICATION);
+  const gains = readAaf(project, bytes).sequence.audioTracks.map(({ clips }) => clips.map(({ gainDb }) => Math.round(gainDb)));
+  expect(gains).toEqual([[0, -6, 0], [-3]]);
+  expect(asMarkers.filter((text) => text.startsWith('Effects'))).toEqual(['Effects on A1: Volume', 'Effects on A2: Panner, Highpass']);
+});
+
 test('disabled clips go out as all others: whoever works on there may want them', () => {
   const off = { enabled: false };
   const { project, sequence } = film({ V1: [[0, 50], [50, 100, off], [100, 150]], A1: [[0, 50, off], [50, 100, { itemId: 'camera 1.mov' }]] });

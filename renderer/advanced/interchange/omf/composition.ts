@@ -8,7 +8,7 @@ import { sampleAt } from '../../../audio/mix/frameSamples';
 import { nestedSequenceOf } from '../../../model/frameGraph/revisions';
 import { sourcePath } from '../../../audio/mix/sourcePath';
 import { clipEnd } from '../../../model/timeline/lookup';
-import { effectsLeftBehind, steadyGainDb, volumeFades } from '../shared/clipLevel';
+import { effectsLeftBehind, steadyGainDb, trackEffectsLeftBehind, volumeFades } from '../shared/clipLevel';
 import type { Segment } from '../shared/fitTransitions';
 import { fitTransitions, segmentsOf } from '../shared/fitTransitions';
 import type { OmfFade, OmfFile, OmfMobId } from './omfFile';
@@ -50,7 +50,7 @@ export class OmfComposition {
     }));
     if (clips.some((clip) => this.isAltered(clip))) this.notes.add(t('Clips at another speed went in as they sound.'));
     const { segments, fades } = this.segmentsOf(track, clips);
-    this.noteClips(clips, segments);
+    this.noteClips(track, clips, segments);
     for (let channel = 0; channel < channels; channel++) {
       const components: number[] = [];
       let length = 0;
@@ -101,7 +101,7 @@ export class OmfComposition {
     return { segments: segmentsOf(clips, fitted), fades };
   }
 
-  private noteClips(clips: readonly Clip[], segments: readonly Segment[]): void {
+  private noteClips(track: Track, clips: readonly Clip[], segments: readonly Segment[]): void {
     const { project, notes } = this;
     const heard = segments.filter(({ clip }) => soundItemOf(project, clip));
     this.clips += heard.length;
@@ -109,7 +109,7 @@ export class OmfComposition {
     if (segments.some(({ clip }) => nestedSequenceOf(project, clip) !== undefined)) {
       notes.add(t('The sound of nested sequences does not travel in OMF.'));
     }
-    if (heard.some(({ clip }) => effectsLeftBehind(clip).length > 0)) {
+    if (heard.some(({ clip }) => effectsLeftBehind(clip).length > 0) || heard.length > 0 && trackEffectsLeftBehind(track).length > 0) {
       notes.add(t('Audio effects (EQ, compression and the like) do not travel in OMF; the sound goes in without them.'));
     }
   }

@@ -163,6 +163,12 @@ test('the sound in the file is what FFmpeg reads of the media: forwards, backwar
   expect(result.notes).toEqual(['Clips at another speed went in as they sound.']);
 });
 
+test('what the mixer does to a track is told', async () => {
+  const timeline = film({ A1: [[0, 50]] });
+  timeline.sequence.audioTracks[0]!.inserts = [newEffect('highpass')];
+  expect((await written(timeline)).result.notes).toEqual(['Audio effects (EQ, compression and the like) do not travel in OMF; the sound goes in without them.']);
+});
+
 test('footage that is read at half its rate, and brought back to its own speed, goes in as it is heard', async () => {
   const timeline = film({ A1: [[0, 50, { rate: 2, inPoint: 25 }]] });
   const { media } = timeline.project.items['music.wav']!;

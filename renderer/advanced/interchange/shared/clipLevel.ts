@@ -1,5 +1,7 @@
+import { audioEffectById } from '../../../../src/core/catalogue/effectRegistry';
 import type { Clip } from '../../../../src/core/model/clip';
 import type { EffectInstance } from '../../../../src/core/model/effects';
+import { interpolateKeyframes } from '../../../../src/core/model/keyframes';
 import type { Track } from '../../../../src/core/model/sequence';
 import { isMoving, readNumberParam } from '../../../audio/effects/params';
 
@@ -32,10 +34,23 @@ const isVolume = ({ effectId }: EffectInstance): boolean => effectId === 'volume
 
 const sounds = ({ enabled, params }: EffectInstance): boolean => enabled && !readNumberParam(params, 'bypass');
 
+/** What a track's control plays at its time, instead of where it stands now. */
+const recorded = ({ automationMode, keyframes }: Track, control: string) => (automationMode === 'off' ? [] : keyframes?.[control] ?? []);
+
+/** dB by which a track's fader changes a clip; nothing while it moves under it. */
+function faderLevel({ start, duration }: Clip, track: Track): number | undefined {
+  const points = recorded(track, 'volume');
+  if (points.length === 0) return track.volumeDb ?? 0;
+  const end = start + duration;
+  const times = [start, end, ...points.map(({ time }) => time).filter((time) => time > start && time < end)];
+  const levels = times.map((time) => Number(interpolateKeyframes(points, time)));
+  return Math.max(...levels) - Math.min(...levels) > AUDIBLE_DB ? undefined : levels[0];
+}
+
 /** dB by which a clip's sound is louder than its file's: its own gain, its volume and its track's. 0 when that can't be heard. */
-export function steadyGainDb(clip: Clip, { volumeDb = 0 }: Track): number {
+export function steadyGainDb(clip: Clip, track: Track): number {
   const volumes = clip.effects.filter((effect) => isVolume(effect) && sounds(effect));
-  const gain = volumes.reduce((sum, effect) => sum + (fadedLevel(clip, effect)?.level ?? 0), clip.gainDb + volumeDb);
+  const gain = volumes.reduce((sum, effect) => sum + (fadedLevel(clip, effect)?.level ?? 0), clip.gainDb + (faderLevel(clip, track) ?? 0));
   return Math.abs(gain) > AUDIBLE_DB ? gain : 0;
 }
 
@@ -51,3 +66,14 @@ const TRAVELLING = ['volume', 'motion', 'opacity'];
 /** The effects that a person added to a clip and that stay behind when it goes to another program, which takes one gain for a clip. */
 export const effectsLeftBehind = (clip: Clip): EffectInstance[] => clip.effects.filter((effect) =>
   sounds(effect) && (isVolume(effect) && !fadedLevel(clip, effect) || !effect.fixed && !TRAVELLING.includes(effect.effectId)));
+
+/** The names of what a track does to its clips and that stays behind: a moving fader, its panning, mutes while it plays and its inserts. */
+export function trackEffectsLeftBehind(track: Track): string[] {
+  const controls = [
+    track.clips.some((clip) => faderLevel(clip, track) === undefined) && 'volume',
+    (track.pan || recorded(track, 'pan').length > 0 || recorded(track, 'balance').length > 0) && 'panner',
+    recorded(track, 'mute').length > 0 && 'mute',
+  ];
+  const inserts = (track.inserts ?? []).filter((effect) => effect && sounds(effect)).map((effect) => effect!.effectId);
+  return [...controls, ...inserts].flatMap((id) => (id && audioEffectById(id)?.name) || []);
+}

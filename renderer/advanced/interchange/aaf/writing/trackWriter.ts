@@ -9,7 +9,7 @@ import { interpretedSpeed, sourceSpeed } from '../../../../audio/mix/sourcePath'
 import { pieceStart } from '../../../../model/time/clipSpeed';
 import { hasSpeedRamp } from '../../../../model/time/speedRamp';
 import { clipEnd, shownMarkers } from '../../../../model/timeline/lookup';
-import { effectsLeftBehind, steadyGainDb, volumeFades } from '../../shared/clipLevel';
+import { effectsLeftBehind, steadyGainDb, trackEffectsLeftBehind, volumeFades } from '../../shared/clipLevel';
 import type { FittedTransitions, Segment, TransitionFit } from '../../shared/fitTransitions';
 import { fitTransitions, segmentsOf } from '../../shared/fitTransitions';
 import type { AafObject } from '../objects/aafObject';
@@ -59,7 +59,13 @@ export class TrackWriter {
     });
     for (const fade of fits.fades) this.file.note(t('Fade: {name}', { name: fade.effectId }), fade, slotId);
     const last = segments.at(-1);
+    if (last) this.noteTrackEffects(track, slotId);
     return this.file.component('Sequence', data, last ? clipEnd(last.clip) : 0).vector('Components', components);
+  }
+
+  private noteTrackEffects(track: Track, slotId: number): void {
+    const effects = trackEffectsLeftBehind(track);
+    if (effects.length > 0) this.file.note(t('Effects on {clip}: {list}', { clip: track.name, list: effects.join(', ') }), { start: 0, duration: 0 }, slotId);
   }
 
   private noteTransitions({ fitted, shortened, dropped }: FittedTransitions): void {
