@@ -5,6 +5,7 @@ import { estimateFileSize } from '../../../../src/core/export/fileSize';
 import type { SequenceSettings } from '../../../../src/core/model/sequence';
 import { framesToSeconds } from '../../../../src/core/time/rational';
 import { formatFramesAs } from '../../../../src/core/time/timecode';
+import { numberText } from '../../../ui';
 import { addedToPicture } from './addedToPicture';
 
 const GIGABYTE = 1e9;
@@ -15,6 +16,11 @@ const sizeText = (bytes: number): string => (bytes > GIGABYTE
 function soundText({ exportAudio, audioChannels, audioSampleRate }: ExportSettings): string {
   const layout = audioChannels === 1 ? t('Mono') : audioChannels === 6 ? '5.1' : t('Stereo');
   return exportAudio ? t('{layout} {rate} Hz', { layout, rate: String(audioSampleRate) }) : t('No audio');
+}
+
+/** How loud the sound is made, also when that is still set from the last film. */
+function loudnessText({ exportAudio, effects: { loudnessNormalization } }: ExportSettings): string | null {
+  return exportAudio && loudnessNormalization?.enabled ? numberText(loudnessNormalization.targetLufs, 1, ' LUFS') : null;
 }
 
 export interface ExportSummaryProps {
@@ -28,6 +34,7 @@ export function ExportSummary({ settings, sequence, range: [start, end] }: Expor
   const { timebase, displayFormat, audioSampleRate } = sequence;
   const seconds = framesToSeconds(Math.max(0, end - start), timebase);
   const added = addedToPicture(settings);
+  const loudness = loudnessText(settings);
   const timeOf = (frame: number) => <time>{formatFramesAs(frame, timebase, displayFormat, audioSampleRate)}</time>;
   return (
     <aside className="export-summary">
@@ -40,6 +47,7 @@ export function ExportSummary({ settings, sequence, range: [start, end] }: Expor
         </>
       ) : formatById(settings.format).kind !== 'audio' && <p>{t('No picture')}</p>}
       <p>{soundText(settings)}</p>
+      {loudness && <p>{loudness}</p>}
       {added.length > 0 && <h3>{t('Effects')}</h3>}
       {added.map((name) => <p key={name}>{name}</p>)}
       <h3>{t('Range')}</h3>

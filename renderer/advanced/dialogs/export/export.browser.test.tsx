@@ -94,9 +94,11 @@ test('the name follows the format, a preset brings its choices, and the next exp
   expect(field('Frame width').element()).toHaveProperty('value', '1920');
 });
 
-test('what the last export drew over its picture is named beside the next one', async () => {
+test('what the last export drew over its picture and how loud it was are named beside the next one', async () => {
   const summary = () => document.querySelector('.export-summary')!.textContent;
-  expect(summary()).not.toContain('Overlay');
+  expect(summary()).not.toMatch(/Overlay|LUFS/);
+  await page.getByRole('radio', { name: 'Audio' }).click();
+  await page.getByRole('checkbox', { name: /^Normalise loudness/ }).click();
   await page.getByRole('radio', { name: 'Effects' }).click();
   await page.getByRole('checkbox', { name: 'Timecode Overlay' }).click();
   await press('Export');
@@ -106,6 +108,7 @@ test('what the last export drew over its picture is named beside the next one', 
   await expect.poll(summary).toContain('Timecode Overlay');
   await choose('Preset', 'WAV 48 kHz 24-bit');
   await expect.poll(summary).not.toContain('Overlay');
+  expect(summary()).toContain('−23 LUFS');
 });
 
 test('each format begins with the quality that people expect of it, and a film has the ending of what it is', async () => {
