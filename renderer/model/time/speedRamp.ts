@@ -220,6 +220,16 @@ export function takeRampLength(clip: Clip): void {
   clip.duration = duration;
 }
 
+/** The clip at one speed from its ramp's first picture to the last, for whatever knows no ramps. */
+export function atEvenSpeed(clip: Clip): Clip {
+  if (!hasSpeedRamp(clip)) return clip;
+  const passed = remapTime(clip, clip.duration);
+  const effects = clip.effects.filter((effect) => !isRemapping(effect));
+  const even = { ...clip, effects, rampPart: undefined, speed: { ...clip.speed, rate: passed / clip.duration } };
+  if (clip.speed.reverse) setSourceStart(even, sourceStart(clip) + playedSpan(clip) - passed);
+  return even;
+}
+
 /**
  * Where the clip's source would stand at a frame if no hold and no ramp had ever bent its time, with fractions. Linked clips
  * are in step while that is at the same distance.

@@ -147,6 +147,15 @@ test('a clip goes out as loud as its recorded fader makes it, and what else the 
   expect(asMarkers.filter((text) => text.startsWith('Effects'))).toEqual(['Effects on A1: Volume', 'Effects on A2: Panner, Highpass']);
 });
 
+test('a speed ramp goes out at one speed, over all that it plays', () => {
+  const { project, sequence } = film({ V1: [[0, 100, { inPoint: 30, rampPart: { from: 0, to: 500, end: 500 } }]] });
+  const [clip] = sequence.videoTracks[0]!.clips;
+  setSpeedKeyframe(clip!, 0, 100);
+  setSpeedKeyframe(clip!, 50, 400);
+  const { sequence: back } = readAaf(project, writeAaf(project, sequence, IDENTIFICATION).bytes);
+  expect(back.videoTracks[0]!.clips).toMatchObject([{ start: 0, duration: 100, inPoint: 30, speed: { rate: 2.5 } }]);
+});
+
 test('disabled clips go out as all others: whoever works on there may want them', () => {
   const off = { enabled: false };
   const { project, sequence } = film({ V1: [[0, 50], [50, 100, off], [100, 150]], A1: [[0, 50, off], [50, 100, { itemId: 'camera 1.mov' }]] });

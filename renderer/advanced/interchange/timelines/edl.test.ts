@@ -6,6 +6,7 @@ import type { ProjectItem } from '../../../../src/core/model/project';
 import { rational } from '../../../../src/core/time/rational';
 import type { EditContext } from '../../../model/timeline/edit';
 import { addTestItem, testClip, testTimeline } from '../../../model/timeline/testTimeline';
+import { setSpeedKeyframe } from '../../../model/timeline/timeRemapping';
 import { applyTransition } from '../../../model/timeline/transitions';
 import type { EdlOptions } from './writeEdl';
 import { writeEdl } from './writeEdl';
@@ -88,6 +89,19 @@ test('notes tell of speeds and effects, and sources run by the clocks of their t
     '* FROM CLIP NAME: A001.mov', '* MOTION EFFECT: SPEED 50.0%', '* EFFECTS: Gaussian Blur',
     '002  B001     V     C        10:00:10:20 10:00:18:20 00:00:04:00 00:00:08:00',
     '* FROM CLIP NAME: B001.mov', '* MOTION EFFECT: SPEED 200.0%', '',
+  ]);
+});
+
+test.each([[false, '00:00:00:00 00:00:05:15'], [true, '00:00:04:10 00:00:10:00']])('a speed ramp goes out at one speed, over all that it plays (reversed: %s)', (reverse, source) => {
+  const { project, sequence } = testTimeline({ V1: [testClip(0, 100)] });
+  const clip = sequence.videoTracks[0]!.clips[0]!;
+  clip.speed.reverse = reverse;
+  clip.rampPart = { from: 0, to: 250, end: 250 };
+  setSpeedKeyframe(clip, 0, 100);
+  // 80 frames at its own speed, then 20 at three times that.
+  setSpeedKeyframe(clip, 80, 300);
+  expect(writeEdl(project, sequence).split('\n').slice(2)).toEqual([
+    `001  AX       V     C        ${source} 00:00:00:00 00:00:04:00`, '* MOTION EFFECT: SPEED 140.0%', '',
   ]);
 });
 

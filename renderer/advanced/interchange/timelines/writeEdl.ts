@@ -8,6 +8,7 @@ import { framesToTimecode, padDigits, parseTimecode, timecodeOfDay } from '../..
 import { interpretedSpeed, sourceSpeed } from '../../../audio/mix/sourcePath';
 import { pieceStart } from '../../../model/time/clipSpeed';
 import { sourceRate } from '../../../model/time/itemTime';
+import { atEvenSpeed } from '../../../model/time/speedRamp';
 import { clipEnd } from '../../../model/timeline/lookup';
 import { startText, startTimecode } from '../../../model/timeline/multicamSequence';
 import { clipsInARow } from '../shared/clipsInARow';
@@ -166,7 +167,7 @@ export function writeEdl(project: Project, sequence: Sequence, options: EdlOptio
   } = options;
   const dropFrame = (options.dropFrame ?? displayFormat === 'timecode-drop') && canDropFrames(timebase);
   const events = new EventList(project, sequence, dropFrame, reelNameFrom);
-  const rowOf = (track: Track) => ({ ...track, clips: clipsInARow(track.clips) });
+  const rowOf = (track: Track) => ({ ...track, clips: clipsInARow(track.clips).map(atEvenSpeed) });
   const picture = sequence.videoTracks[videoTrackIndex];
   if (picture) {
     const row = rowOf(picture);

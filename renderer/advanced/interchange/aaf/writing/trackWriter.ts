@@ -7,7 +7,7 @@ import { dbToGain } from '../../../../audio/kernels/levels';
 import { nestedSequenceOf } from '../../../../model/frameGraph/revisions';
 import { interpretedSpeed, sourceSpeed } from '../../../../audio/mix/sourcePath';
 import { pieceStart } from '../../../../model/time/clipSpeed';
-import { hasSpeedRamp } from '../../../../model/time/speedRamp';
+import { atEvenSpeed, hasSpeedRamp } from '../../../../model/time/speedRamp';
 import { clipEnd, shownMarkers } from '../../../../model/timeline/lookup';
 import { effectsLeftBehind, steadyGainDb, trackEffectsLeftBehind, volumeFades } from '../../shared/clipLevel';
 import type { FittedTransitions, Segment, TransitionFit } from '../../shared/fitTransitions';
@@ -138,8 +138,9 @@ export class TrackWriter {
   }
 
   /** The part of the file that a clip plays, with what the transitions need of it, at its speed. */
-  private playedClip({ clip, before, after }: Segment, item: FileItem, data: TrackData, source: SlotReference): AafObject {
+  private playedClip({ clip: ownClip, before, after }: Segment, item: FileItem, data: TrackData, source: SlotReference): AafObject {
     const { file } = this;
+    const clip = atEvenSpeed(ownClip);
     const length = clip.duration + before + after;
     // Other programs take the file as it was recorded, whatever rate it is interpreted at here.
     const rate = sourceSpeed(clip, item, file.timebase);
