@@ -6,7 +6,7 @@ import { evalBoolParam, evalNumberParam, evalPointParam } from '../../../src/cor
 import type { Project } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
 import { actsOnSource, isCarriable, isFlip, sourceRank } from '../effects/stages';
-import { isOwnMotion } from '../simple/effects';
+import { isOwnMotion, takesPicture } from '../simple/effects';
 import { isAdjustmentLayer, shownEffects, stepBack } from './effects';
 import { fullFrame } from './frameShape';
 import type { FrameShape, Motion, Placement, Size } from './placement';
@@ -95,9 +95,6 @@ export const SCALES: Readonly<Record<string, string>> = { motion: 'scale', trans
 /** Whether a transform does nothing that a motion can't do. */
 const onlyMoves = (effect: EffectInstance, time: number): boolean => stepBack(effect, time, 1) === undefined
   && evalNumberParam(effect.params.skew, time) === 0 && evalNumberParam(effect.params.opacity, time, 100) === 100;
-
-/** Whether an effect moves or mirrors all of the picture, and not only what the frame shows of it. */
-const takesPicture = (effect: EffectInstance): boolean => isFlip(effect) || isOwnMotion(effect);
 
 /** Which of a clip's effects a motion or a flip behind them may take along. */
 export const carriableOf = (effects: readonly EffectInstance[]): EffectInstance[] =>

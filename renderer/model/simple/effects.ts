@@ -34,12 +34,18 @@ function rankOf(effect: EffectInstance): number {
   return isOwnMotion(effect) ? 5 : 6;
 }
 
+/** Whether an effect moves or mirrors all of the picture, and not only what the frame shows of it. */
+export const takesPicture = (effect: EffectInstance): boolean => isFlip(effect) || isOwnMotion(effect);
+
 /**
  * Puts a new effect at its place in the chain: background matte, stabiliser, crop, green screen, flips, framing, then
- * all others in the order in which they came. Framing comes behind what belongs to places of the picture, and takes it along.
+ * all others in the order in which they came. Flips and framing come behind what belongs to places of the picture, and take it along.
  */
 export function placeEffect(clip: Clip, effect: EffectInstance): EffectInstance {
-  const last = isOwnMotion(effect) ? clip.effects.findLastIndex((other) => isOnPicture(other) && !needsFrame(other, clip)) : -1;
+  // Behind a motion, a flip would bring the picture to the other side.
+  const motionAt = isFlip(effect) ? clip.effects.findIndex(({ effectId }) => effectId === 'motion') : -1;
+  const last = !takesPicture(effect) ? -1
+    : clip.effects.findLastIndex((other, at) => (motionAt < 0 || at < motionAt) && isOnPicture(other) && !needsFrame(other, clip));
   const rank = rankOf(effect);
   const before = clip.effects.findIndex((other, at) => at > last && rankOf(other) > rank);
   const at = before < 0 ? clip.effects.length : before;

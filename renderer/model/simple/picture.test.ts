@@ -41,11 +41,15 @@ test('effects stand in the order in which they act: source, key, framing, then t
   ]);
 });
 
-test('framing takes along what the advanced editor did to places of the picture', () => {
+test('a flip and framing take along what the advanced editor did to places of the picture', () => {
   const blur = { ...newEffect('gaussian-blur'), masks: [createMask('ellipse')] };
   const clip = picture({ effects: [newEffect('ruzudod'), newEffect('crop'), blur, newEffect('drop-shadow')] });
+  const order = () => clip.effects.map(({ effectId }) => effectId).join(' ');
   setFrame(clip, { zoom: 120 });
-  expect(clip.effects.map(({ effectId }) => effectId)).toEqual(['ruzudod', 'crop', 'gaussian-blur', 'motion', 'drop-shadow']);
+  expect(order()).toBe('ruzudod crop gaussian-blur motion drop-shadow');
+  clip.effects.push(newEffect('circle'));
+  setFrame(clip, { flipH: true });
+  expect(order()).toBe('ruzudod crop gaussian-blur horizontal-flip motion drop-shadow circle');
 });
 
 test('a crop leaves a twentieth of the picture, and no other crop is touched', () => {
