@@ -30,9 +30,8 @@ export const importCaptionFile = (): Promise<void> => workOn('import-captions', 
     const track = sequence.captionTracks.find(({ id }) => id === shownId);
     if (track) {
       replaced = { name: track.name, count: track.cues.length };
-      track.cues = cues;
-      // A number tells nobody which language it is.
-      if (replaced.count === 0) track.name = name;
+      // The name tells which language, and which lesson of a course that goes on from a copy.
+      Object.assign(track, { name, cues });
     } else trackId = addCaptionTrack(project, sequence, { name, cues }).id;
     return true;
   });

@@ -127,9 +127,9 @@ test('a caption shows its words one by one, also those that are typed later', as
 
 test('files become tracks and replace them, tracks become files, and what can’t be read says why', async () => {
   const file = (text: string) => new TextEncoder().encode(text);
-  let chosen = file('1\n00:00:01,000 --> 00:00:02,000\nHello\n');
+  let [name, chosen] = ['said.srt', file('1\n00:00:01,000 --> 00:00:02,000\nHello\n')];
   const main = await open(undefined, {
-    'sx:dialog.open': () => ['/films/said.srt'], 'sx:media.readFile': () => chosen, 'sx:dialog.save': () => '/films/said.vtt', 'sx:media.writeFile': () => null,
+    'sx:dialog.open': () => [`/films/${name}`], 'sx:media.readFile': () => chosen, 'sx:dialog.save': () => '/films/said.vtt', 'sx:media.writeFile': () => null,
   });
   await expectUsable('captions', 'captions-none');
   await button('Import…').click();
@@ -139,19 +139,19 @@ test('files become tracks and replace them, tracks become files, and what can’
   await button('Import…').click();
   await expect.poll(() => told().at(-1)).toMatch(/^error: /);
   expect([cues().length, getState().history.depth]).toEqual([1, 1]);
-  chosen = file('1\n00:00:03,000 --> 00:00:04,000\nAgain\n');
+  [name, chosen] = ['again.srt', file('1\n00:00:03,000 --> 00:00:04,000\nAgain\n')];
   await button('Import…').click();
   await expect.poll(() => cues().map(({ text }) => text)).toEqual(['Again']);
   expect(told().at(-1)).toBe('warning: Imported 1 captions (SRT).');
 
   await page.getByRole('combobox', { name: 'Export captions' }).selectOptions('vtt');
   await expect.poll(() => told().at(-1)).toBe('success: Exported 1 captions.');
-  expect(main.payloads('sx:dialog.save')).toMatchObject([[{ defaultPath: 'said.srt.vtt', filters: [{ name: 'VTT', extensions: ['vtt'] }] }]]);
+  expect(main.payloads('sx:dialog.save')).toMatchObject([[{ defaultPath: 'again.srt.vtt', filters: [{ name: 'VTT', extensions: ['vtt'] }] }]]);
   expect(JSON.stringify(main.payloads('sx:media.writeFile'))).toContain('WEBVTT');
 
   await button('+ Track').click();
   await button('Import…').click();
-  await expect.poll(() => activeSequence()!.captionTracks.map(({ name }) => name)).toEqual(['said.srt', 'said.srt']);
+  await expect.poll(() => activeSequence()!.captionTracks.map(({ name }) => name)).toEqual(['again.srt', 'again.srt']);
 });
 
 test('a pasted text is spread over the film, and every track of a style changes with it', async () => {
