@@ -74,7 +74,7 @@ export function buildDecodeArgs(request: PictureRequest, startFrame: number, fra
     ...lineFilters(video),
     ...holdsLast ? ['tpad=stop=-1:stop_mode=clone'] : [],
     evenFrames(frameRate, start),
-    ...colorFilters(source, `${width}:${height}:flags=bilinear`, pixels === 'rgba' ? 'rgb' : 'film'),
+    ...colorFilters(source, `${width}:${height}`, pixels === 'rgba' ? 'rgb' : 'film', 'bilinear'),
   ];
   return [
     '-hide_banner', '-loglevel', 'error', ...decoderArgs(video), ...changesSize ? ['-reinit_filter', '0'] : [], ...input,

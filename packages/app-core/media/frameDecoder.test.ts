@@ -181,3 +181,11 @@ test('a picture keeps the colours of its film', async () => {
   const planes = await decoder.decode({ ...request, pixels: 'yuv420p' });
   expect([0, 64 * 36, 64 * 36 * 1.25].map((at) => planes[at]!).map((value, i) => Math.abs(value - [63, 102, 240][i]!) <= 1)).toEqual([true, true, true]);
 });
+
+test.each(['gray', 'bgr24', 'yuv444p'])('grey stays grey in a film of %s', async (pixels) => {
+  const film = path.join(folder, `${pixels}.nut`);
+  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', `color=0x666666:s=64x36:r=25:d=0.2,format=${pixels}`, '-c:v', 'rawvideo', film]);
+  const source = await knownMedia.picture(film);
+  const picture = await decoder.decode({ source, width: 64, height: 36, frameRate: source.video.frameRate, frame: 1, pixels: 'yuv420p' });
+  expect(new Set(picture.subarray(64 * 36))).toEqual(new Set([128]));
+});

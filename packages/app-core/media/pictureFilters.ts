@@ -13,16 +13,19 @@ export type ColorStorage = keyof typeof STORED;
 
 /**
  * The filters that bring a picture to a size (as `scale` takes it) and its colours to those of all others. For an HDR film,
- * FFmpeg has to run in the `sdrTableFolder`.
+ * FFmpeg has to run in the `sdrTableFolder`. `method`: how `scale` finds pixels between others.
  */
-export function colorFilters({ video, isUntagged }: Pick<PictureSource, 'video' | 'isUntagged'>, size: string, storage: ColorStorage): string[] {
-  const stored = STORED[storage];
+export function colorFilters(
+  { video, isUntagged }: Pick<PictureSource, 'video' | 'isUntagged'>, size: string, storage: ColorStorage, method = 'bicubic',
+): string[] {
+  // Rounded down, as is usual, greys become greenish.
+  const stored = STORED[storage] && `flags=${method}+accurate_rnd:${STORED[storage]}`;
   const { colorTransfer } = video;
   if (isHdr(colorTransfer)) {
-    return [`scale=${size}:in_color_matrix=bt2020`, 'format=gbrp10le', `lut3d=${colorTransfer}.cube`, ...stored ? [`scale=${stored}`] : []];
+    return [`scale=${size}:flags=${method}:in_color_matrix=bt2020`, 'format=gbrp10le', `lut3d=${colorTransfer}.cube`, ...stored ? [`scale=${stored}`] : []];
   }
   const matrix = isUntagged && video.height >= HD_LINES ? 'in_color_matrix=bt709' : '';
-  return [`scale=${[size, matrix, stored].filter(Boolean).join(':')}`];
+  return [`scale=${[size, matrix, stored || `flags=${method}`].filter(Boolean).join(':')}`];
 }
 
 /** Tells players how a film's colours are stored that went through {@link colorFilters}. */

@@ -34,12 +34,12 @@ function pictureArgs(source: PictureSource, settings: Partial<ExportSettings>, s
   const storage = /^yuva?\d/.test(pixelFormat) ? 'film' : pixelFormat.startsWith('yuvj') ? 'photo' : 'rgb';
   // A box that the picture fits into. Small ones stay small.
   const size = width && height
-    ? `'min(${width},iw)':'min(${height},ih)':force_original_aspect_ratio=decrease:force_divisible_by=2:flags=lanczos`
+    ? `'min(${width},iw)':'min(${height},ih)':force_original_aspect_ratio=decrease:force_divisible_by=2`
     : 'iw:ih';
   const filters = [
     ...lineFilters(source.video),
     ...start === undefined ? [] : [evenFrames(source.video.frameRate, start), 'setpts=PTS-STARTPTS'],
-    ...colorFilters(source, size, storage),
+    ...colorFilters(source, size, storage, 'lanczos'),
     ...storage === 'film' ? [FILM_COLORS] : [],
   ];
   return [
