@@ -188,6 +188,8 @@ test('an item\'s facts', () => {
     name: 'film', path: '/a.mov', type: 'media', fileSize: 1_228_800, imageSize: '1920 x 1080', frameRate: '29.970',
     pixelAspectRatio: '1/1', alphaChannel: 'Straight (Unmatted)', totalDuration: '60.00 s', averageDataRate: '20 KB/s',
   });
+  project.items.film!.interpret = { frameRate: rational(25) };
+  expect(itemProperties(project, 'film')!.frameRate).toBe('25.000');
   expect(itemProperties(project, 'song')).toEqual({
     name: 'song', path: '/a.wav', type: 'media', fileSize: 1000, sourceAudio: '48000 Hz - 6ch - aac', alphaChannel: 'None',
     totalDuration: '0.00 s',

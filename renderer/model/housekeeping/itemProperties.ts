@@ -1,6 +1,7 @@
 import { fixed, t } from '../../../packages/app-core/i18n/translator';
 import type { AudioStreamInfo } from '../../../src/core/model/media';
 import type { ItemKind, Project } from '../../../src/core/model/project';
+import { sourceRate } from '../time/itemTime';
 
 /** The facts that panels and dialogs show for one item. */
 export interface ItemProperties {
@@ -30,7 +31,8 @@ export function itemProperties(project: Project, itemId: string): ItemProperties
   const { media } = item;
   const video = media?.video;
   const settings = project.sequences[item.sequenceId ?? '']?.settings;
-  const picture = settings ? { width: settings.frameWidth, height: settings.frameHeight, frameRate: settings.timebase } : video;
+  const picture = settings ? { width: settings.frameWidth, height: settings.frameHeight, frameRate: settings.timebase }
+    : video && { ...video, frameRate: sourceRate(item, video.frameRate) };
   const sound = media?.audio[0];
   return {
     name: item.name,
