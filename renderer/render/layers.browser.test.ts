@@ -331,6 +331,8 @@ test('a picture that lost its background has no blurred bars', () => {
 test('a logo has no bars, and a picture in the picture takes its own along', () => {
   // Transparent but for its middle.
   const logo = picture(16, 16, (x, y) => [255, 0, 0, Math.hypot(x - 7.5, y - 7.5) < 3 ? 255 : 0]);
+  // With little around it: its blurred copy would reach into the frame.
+  const sign = picture(16, 16, (x, y) => [255, 0, 0, Math.min(x, y, 15 - x, 15 - y) > 1 ? 255 : 0]);
   const small = effect('motion', { scale: 50, position: [0.25, 0.25] }, { name: 'Picture in picture' });
   const at = (effects: EffectInstance[], item: typeof logo) => drawn(
     compositor, graph(32, 18, [layer('blue'), layer('a', { placement: 'fit-blur', effects })]),
@@ -338,6 +340,8 @@ test('a logo has no bars, and a picture in the picture takes its own along', () 
   );
   const plainLogo = at([], logo);
   expect([plainLogo(1, 9), plainLogo(9, 2), plainLogo(16, 9)]).toEqual([[0, 0, 255, 255], [0, 0, 255, 255], RED]);
+  const plainSign = at([], sign);
+  expect([plainSign(4, 9), plainSign(27, 9), plainSign(16, 9)]).toEqual([[0, 0, 255, 255], [0, 0, 255, 255], RED]);
   const inset = at([small], pictures.red);
   near(inset(1, 4), [199, 0, 0, 255]);
   expect([inset(8, 4), inset(20, 4), inset(8, 12)]).toEqual([RED, [0, 0, 255, 255], [0, 0, 255, 255]]);

@@ -1,6 +1,9 @@
 import { SHADER_PRELUDE } from './prelude';
 
-/** A picture of little detail filling the frame, blurred. Drawn small: nothing of it is sharp. */
+/**
+ * A picture of little detail filling the frame, blurred. Drawn small: nothing of it is sharp. Nothing of one that is transparent along its
+ * sides, such as a logo: only strips of it would show.
+ */
 export const BACKDROP_SHADER = `${SHADER_PRELUDE}
 void main() {
   vec2 middle = placeIn(u_place[0], u_place[1]);
@@ -11,7 +14,12 @@ void main() {
       sum += vec4(c.rgb * c.a, c.a);
     }
   }
-  fragColor = vec4(sum.rgb / max(sum.a, 0.00001), sum.a / 81.0);
+  float sides = 1.0;
+  for (int i = 0; i < 4; i++) {
+    vec2 at = vec2(i < 2 ? 0.005 : 0.995, i % 2 == 0 ? 0.25 : 0.75);
+    sides = min(sides, min(SAMPLE(at).a, SAMPLE(at.yx).a));
+  }
+  fragColor = vec4(sum.rgb / max(sum.a, 0.00001), sum.a / 81.0 * step(0.5, sides));
 }
 `;
 

@@ -15,6 +15,11 @@ const DARKENED = 0.78;
 
 const WHITE: Pixels = { width: 1, height: 1, data: new Uint8Array(4).fill(255) };
 
+/** Whether a small copy of a picture reaches its sides. A logo seldom does: only strips of it would show in the bars. */
+const reachesSides = ({ data }: Raster): boolean => [0, DETAIL - 1].every((side) => [DETAIL / 4, DETAIL * 3 / 4].every((along) => (
+  data[(side * DETAIL + along) * 4 + 3]! >= 0.5 && data[(along * DETAIL + side) * 4 + 3]! >= 0.5
+)));
+
 /** A picture that lies in the frame, with its own blurred copy where it leaves the frame bare. It takes the picture's place. */
 export function onBackdrop(shown: Raster, picture: Pixels, placement: Placement, backdrop: Placement): Raster {
   const frame: Size = shown;
@@ -22,6 +27,7 @@ export function onBackdrop(shown: Raster, picture: Pixels, placement: Placement,
   const [left, top, right, bottom] = window;
   const [width, height] = [right - left, bottom - top];
   const part = laid(picture, { x: [width, 0, left], y: [0, height, top], window }, { width: DETAIL, height: DETAIL });
+  if (!reachesSides(part)) return shown;
   const inPart: Placement = { ...FILLING, x: [1 / width, 0, -left / width], y: [0, 1 / height, -top / height] };
   const { data: blurred } = laid(pixelsOf(boxBlur(part, BLUR)), within(backdrop, inPart), frame);
   const { data: covered } = laid(WHITE, placement, frame);

@@ -42,6 +42,7 @@ const pictures: Record<string, DecodedFrame> = {
   mist: picture(WIDTH, HEIGHT, (x, y) => [200, 4 * x, 5 * y, 4 * x]),
   large: picture(3 * WIDTH, 3 * HEIGHT, (x, y) => [20 + x, 10 + y, 240 - x, 255]),
   wide: picture(96, 32, (x, y) => [20 + 2 * x, 10 + 7 * y, 240 - 2 * x, 255]),
+  sign: picture(WIDTH, HEIGHT, (x, y) => [255, 3 * x, 4 * y, x > 3 && x < WIDTH - 4 && y > 3 && y < HEIGHT - 4 ? 255 : 0]),
   word: word(),
   // As photos are decoded.
   logo: { data: new Uint8Array(0), image: await createImageBitmap(wordCanvas), width: WIDTH, height: HEIGHT, at: 0 },
@@ -134,6 +135,7 @@ test.each<[name: string, frame: FrameGraph]>([
   }, {}, 'wide')]),
   ['a word over a picture', graph(WIDTH, HEIGHT, [layer('dawn'), layer('word', { opacity: 0.7 })])],
   ['a logo over a picture', graph(WIDTH, HEIGHT, [layer('dawn'), layer('logo', { effects: [effect('tint')] })])],
+  ['a sign without bars over a picture', graph(480, 270, [layer('dawn'), layer('sign', { placement: 'fit-blur' })])],
   ['half transparent layers', graph(WIDTH, HEIGHT, [layer('dawn'), layer('mist'), layer('mist', { opacity: 0.5 })])],
   ['a sequence in the sequence', scene({
     source: { itemId: 'x', sourceFrame: 0, nested: scene({ effects: [effect('tint')] }), width: WIDTH, height: HEIGHT },
