@@ -185,6 +185,12 @@ test.each([
   expect(clipsOf(project).slice(0, 4).map(({ start }) => start)).toEqual(starts);
 });
 
+test.each([[610, 40], [620, 20]])('a montage to a song of %i frames ends with a shot of %i, not with a flash', (length, last) => {
+  const project = newProject('Film', '16:9');
+  beatMontage(project, testItem(project, 'song', { length, picture: false }), [testItem(project, 'a', { length: 900 })], beatsEvery(0.5, 20.3));
+  expect(clipsOf(project).at(-1)!.duration).toBe(last);
+});
+
 test('a montage takes its clips by turns and from new places, and slows down what is too short', () => {
   const project = newProject('Film', '16:9');
   const song = testItem(project, 'song', { length: 720, picture: false });

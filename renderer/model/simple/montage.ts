@@ -39,9 +39,10 @@ const FAST = 140;
 function cutFrames(sequence: Sequence, beats: readonly number[], end: number, beatsPerCut?: number): number[] {
   const tempo = beats.length > 1 ? 60 / ((beats.at(-1)! - beats[0]!) / (beats.length - 1)) : 120;
   const step = beatsPerCut ?? (tempo > FAST ? 4 : 2);
-  const earliest = 0.6 * step * 60 / tempo;
-  const starts = beats.filter((beat, i) => i % step === 0 && beat >= earliest).map((beat) => frames(sequence, beat));
-  return [0, ...starts.filter((start) => start <= end - 2), end];
+  // Shorter ones at the song's beginning or end would flash by.
+  const shortest = Math.max(2, frames(sequence, 0.6 * step * 60 / tempo));
+  const starts = beats.filter((_, i) => i % step === 0).map((beat) => frames(sequence, beat));
+  return [0, ...starts.filter((start) => start >= shortest && start <= end - shortest), end];
 }
 
 /**
