@@ -83,13 +83,13 @@ export function ExportsList() {
     void invokeMain<StoredExport[]>('exports:list').then(setStored).catch(faultIn('exports:list'));
   }, [jobs.length]);
 
-  const running = jobs.filter(({ state, isWaiting }) => state === 'running' && !isWaiting);
-  const next = jobs.filter(({ state, isWaiting }) => state === 'running' && isWaiting).reverse();
+  // In the order of their turns: none moves when it begins, with its Cancel under somebody's pointer.
+  const running = jobs.filter(({ state }) => state === 'running').reverse();
   const made = new Set(ended.filter(({ state }) => state === 'done').map(({ target }) => target));
   const earlier = stored.filter(({ path }) => !made.has(path));
   return (
     <>
-      {[...running, ...next].map((job) => <RunningExport key={job.id} job={job} />)}
+      {running.map((job) => <RunningExport key={job.id} job={job} />)}
       {!running.length && !ended.length && !earlier.length && (
         <EmptyState icon="upload" title={t('No exports yet')} text={t('Open a project and choose Export video.')} />
       )}

@@ -194,7 +194,18 @@ test('exports show how far they are, how they ended, and each file once', async 
   const text = document.body.innerText;
   for (const part of ['0:15 of 0:30, 2.0× real time', '0:10 of 1:00, 1.0× real time', '43%', 'Failed: no room left', '1.2 MB', '0.0 MB']) expect(text).toContain(part);
   expect(text).not.toContain('listed twice');
-  expect(document.querySelector('[role="progressbar"]')!.ariaValueNow).toBe('50');
+  expect(document.querySelector('[aria-label="Exporting Road trip.mp4"]')!.ariaValueNow).toBe('50');
+});
+
+test('an export stays at its place when its turn comes, and its button under the pointer', async () => {
+  const waiting = { isWaiting: true, frame: 0, fps: 0 };
+  const exports = ['c', 'b', 'a'].map((id) => job({ id, name: id, target: id, ...(id !== 'a' && waiting) }));
+  open({ page: 'exports', exports });
+  const cards = () => Array.from(document.querySelectorAll('.home-card strong'), ({ textContent }) => textContent);
+  await expect.poll(cards).toEqual(['a', 'b', 'c']);
+  simpleStore.updateExport('b', { isWaiting: undefined, frame: 450 });
+  await expect.element(page.getByRole('progressbar', { name: 'Exporting b' })).toHaveAttribute('aria-valuenow', '50');
+  expect(cards()).toEqual(['a', 'b', 'c']);
 });
 
 test('projects that are gone from the list still have their versions, and are told apart', async () => {
