@@ -1,12 +1,16 @@
 import { expect, test } from 'vitest';
+import { VIDEO_EFFECTS } from '../../../src/core/catalogue/effectRegistry';
 import type { FrameScaling } from '../../../src/core/model/clip';
 import type { EffectInstance } from '../../../src/core/model/effects';
 import { createMask } from '../../render/masks/mask';
 import { newEffect } from '../effects/effects';
+import { actsOnSource } from '../effects/stages';
 import { NAMES } from '../simple/effects';
+import { setFrame } from '../simple/frame';
 import { testClip, testTimeline } from '../timeline/testTimeline';
 import { addMask } from './addEffects';
 import { applyEffect } from './applyEffect';
+import { storedFixedEffect } from './clipEffects';
 import { presetOf, applyEffectPreset } from './effectPresets';
 
 const masked = (id: string) => ({ ...newEffect(id), masks: [createMask('ellipse')] });
@@ -40,6 +44,20 @@ test.each<[effects: EffectInstance[], added: string, expected: string, frameScal
   const { context, order } = clipWith(effects, frameScaling);
   applyEffect(context, added, ['a']);
   expect(order()).toBe(expected);
+});
+
+test.each<FrameScaling>(['none', 'scale-to-frame', 'fill-frame', 'fit-blur'])('an effect acts on the same side of a motion, whichever came first, in either editor: %s', (frameScaling) => {
+  const fixed = ['motion', 'opacity', 'time-remapping'];
+  const ids = VIDEO_EFFECTS.map(({ id }) => id).filter((id) => !fixed.includes(id) && !actsOnSource(newEffect(id)));
+  const ahead = (change: (timeline: ReturnType<typeof clipWith>, id: string) => void, isStored = true) => ids.filter((id) => {
+    const timeline = clipWith([isStored ? newEffect(id) : moved()], frameScaling);
+    change(timeline, id);
+    return timeline.order() === `${id} motion`;
+  });
+  const added = ahead(({ context }, id) => applyEffect(context, id, ['a']), false);
+  expect(added).toContain('circle');
+  expect(ahead(({ clip }) => storedFixedEffect(clip, 'motion'))).toEqual(added);
+  expect(ahead(({ clip }) => setFrame(clip, { zoom: 150 }))).toEqual(added);
 });
 
 test('a preset’s effects keep their order to a motion among them', () => {
