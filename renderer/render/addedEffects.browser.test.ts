@@ -51,6 +51,22 @@ test('a crop cuts a picture that was made small and put into a corner', () => {
   expect([10, 35, 45, 75, 90].map((x) => at(x, 20)[0])).toEqual([0, 0, 255, 255, 0]);
 });
 
+test.each([100, 150])('a blurred picture is cropped sharply, and stays as blurred: at %i %', (scale) => {
+  const { clip, apply } = movedClip({ scale });
+  const striped = picture(WIDTH, HEIGHT, (x) => (x % 40 < 20 ? [255, 255, 255, 255] : [60, 60, 60, 255]));
+  apply('gaussian-blur', { blurriness: 12 });
+  const row = Array.from({ length: 30 }, (_, i) => 95 + i);
+  const reds = () => {
+    const at = shown(clip, striped);
+    return row.map((x) => at(x, 45)[0]!);
+  };
+  const before = reds();
+  apply('crop', { left: 50 });
+  expect(reds()).toEqual(before.map((red) => expect.closeTo(red, -1)));
+  const at = shown(clip, striped);
+  expect([at(78, 45)[0], at(81, 45)[0]! > 60]).toEqual([0, true]);
+});
+
 test.each(SCALINGS)('a picture that was put into a corner is mirrored there: %s', (scaling) => {
   const { clip, apply } = movedClip({ scale: 50, position: [0.25, 0.25] }, scaling);
   const row = [25, 35, 44, 54];

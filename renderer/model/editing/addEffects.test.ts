@@ -35,6 +35,9 @@ test.each<[effects: EffectInstance[], added: string, expected: string, frameScal
   [[moved()], 'timecode', 'motion timecode'],
   // A red circle on a picture without colours stays red.
   [[moved(), newEffect('black-and-white'), vignette(), newEffect('tint')], 'circle', 'black-and-white circle motion ruzudod tint'],
+  // And one on a blurred picture sharp.
+  [[moved(), newEffect('time-remapping'), newEffect('gaussian-blur')], 'circle', 'time-remapping gaussian-blur circle motion'],
+  [[moved(), newEffect('gaussian-blur')], 'crop', 'motion gaussian-blur crop', 'fill-frame'],
   // What a larger picture has outside the frame stays within reach, and a blurred copy where it is.
   [[moved(), slowZoom()], 'crop', 'motion crop motion', 'fill-frame'],
   [[moved()], 'crop', 'motion crop', 'fit-blur'],

@@ -2,20 +2,23 @@ import { effectById } from '../../../src/core/catalogue/effectRegistry';
 import type { Clip } from '../../../src/core/model/clip';
 import type { EffectInstance, Mask } from '../../../src/core/model/effects';
 import { evalNumberParam } from '../../../src/core/model/keyframes';
-import { blurAsBefore } from '../effects/blurring';
+import { blurAsBefore, isBlur } from '../effects/blurring';
 import { isCarriable, isOnPicture, needsFrame } from '../effects/stages';
-import { frameUnder } from '../frameGraph/layout';
+import { frameUnder, motionOf } from '../frameGraph/layout';
 import type { Placement } from '../frameGraph/placement';
 import { enlargement, FILLING, fillsFrame, placeInPicture } from '../frameGraph/placement';
 import { isOwnMotion } from '../simple/effects';
 import type { EditContext } from '../timeline/edit';
 
+/** The least size of a picture on which places can still be told from each other. */
+const SMALLEST = 0.01;
+
 /** Their effects change each pixel by itself, but for those that belong to places. */
 const COLOURS: ReadonlySet<string | undefined> = new Set(['Fixed', 'Color Correction', 'Adjust', 'Image Control', 'Channel', 'Utility']);
 
-/** Whether an effect does the same before and after a picture is moved. Some grades darken the frame's corners. */
-const isIndifferent = (effect: EffectInstance): boolean => COLOURS.has(effectById(effect.effectId)?.category)
-  && effect.effectId !== 'motion' && !isOnPicture(effect) && evalNumberParam(effect.params.vignetteAmount, 0) === 0;
+/** Whether an effect does the same before and after a picture is moved: a blur once it is as strong. Some grades darken the frame's corners. */
+const isIndifferent = (effect: EffectInstance): boolean => effect.effectId !== 'motion' && !isOnPicture(effect) && ((isBlur(effect) && isCarriable(effect))
+  || (COLOURS.has(effectById(effect.effectId)?.category) && evalNumberParam(effect.params.vignetteAmount, 0) === 0));
 
 /**
  * Lets an effect that belongs to places of the picture act before the clip's motions, which then take along what it does. Where another such
@@ -28,10 +31,13 @@ function goBeforeMotions(clip: Clip, { id }: EffectInstance): void {
   const last = effects.findLastIndex((other, i) => i < at && (isOnPicture(other) || (staysBehind && isOwnMotion(other))));
   const motionAt = effects.findIndex((other, i) => i > last && i < at && other.effectId === 'motion');
   if (motionAt < 0) return;
-  // The colours that follow the motion still act before the effect: a red circle on a picture without colours stays red.
-  const behindColours = effects.findIndex((other, i) => i > motionAt && !isIndifferent(other));
+  // What follows the motion still acts before the effect: a red circle on a grey, blurred picture stays red and sharp.
+  const behind = effects.findIndex((other, i) => i > motionAt && (i === at || !isIndifferent(other)));
+  const [across, down] = motionOf(effects[motionAt]!, clip.duration / 2).scale;
+  const enlarged = Math.max(SMALLEST, Math.sqrt(Math.abs(across * down)));
+  for (const other of effects.slice(motionAt + 1, behind)) blurAsBefore(other, 1 / enlarged, 1, 1);
   const [effect] = effects.splice(at, 1);
-  effects.splice(behindColours, 0, effect!, effects[motionAt]!);
+  effects.splice(behind, 0, effect!, effects[motionAt]!);
   effects.splice(motionAt, 1);
 }
 
@@ -53,9 +59,6 @@ function pointsUnder(placement: Placement, { kind, points }: Mask): Mask['points
   const [across, down] = [placement.x, placement.y].map((row) => Math.hypot(row[0] * (right - left), row[1] * (bottom - top)) / 2) as [number, number];
   return [[x - across, y - down], [x + across, y + down]];
 }
-
-/** The least size of a picture on which places can still be told from each other. */
-const SMALLEST = 0.01;
 
 /** Limits an effect by one more mask, whose points are those in the frame as it is seen at a time from the clip's start. */
 export function addMask(context: EditContext, clip: Clip, effect: EffectInstance, mask: Mask, time: number): void {

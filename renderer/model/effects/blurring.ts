@@ -15,6 +15,8 @@ const BLURS: Readonly<Record<string, readonly string[]>> = {
   'vr-blur': ['blurriness'],
 };
 
+export const isBlur = ({ effectId }: EffectInstance): boolean => effectId in BLURS;
+
 function multiplied(stored: StoredParam, factor: number): StoredParam {
   if (typeof stored === 'number') return stored * factor;
   if (!isAnimatedParam(stored)) return stored;
