@@ -63,6 +63,8 @@ test.each<[effects: EffectInstance[], expected: string, frameScaling?: FrameScal
   // A picture that is only coloured, blurred or steadied keeps its detail when it is enlarged.
   [[newEffect('ruzudod'), newEffect('gaussian-blur'), newEffect('warp-stabilizer')], 'motion ruzudod gaussian-blur warp-stabilizer'],
   [[newEffect('rounded-crop'), newEffect('drop-shadow')], 'rounded-crop motion drop-shadow'],
+  // Around the whole picture it was out of sight.
+  [[newEffect('drop-shadow'), newEffect('crop'), newEffect('tint')], 'crop motion drop-shadow tint'],
   [[newEffect('crop'), newEffect('timecode')], 'crop motion timecode'],
   // What a larger picture has outside the frame stays within reach.
   [[newEffect('crop')], 'motion crop', 'fill-frame'],

@@ -31,6 +31,9 @@ export function isCarriable({ effectId, masks }: EffectInstance): boolean {
 /** They shade a picture's outline. Around one that fills the frame nothing of them is seen: they have to act on it once it is smaller. */
 const AROUND_PICTURE: ReadonlySet<string> = new Set(['drop-shadow', 'radial-shadow', 'bevel-alpha']);
 
+/** Whether an effect has to act on the picture as it lies in the frame. */
+export const isAroundPicture = ({ effectId, masks }: EffectInstance): boolean => AROUND_PICTURE.has(effectId) && !masks?.length;
+
 /** They cut or project the frame as it lies, by settings that are mere numbers. */
 const BY_NUMBERS: ReadonlySet<string> = new Set(['rounded-crop', 'roughen-edges', 'vr-projection', 'vr-plane-to-sphere', 'vr-rotate-sphere']);
 

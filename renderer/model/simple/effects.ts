@@ -2,7 +2,7 @@ import { markMessage } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import type { EffectInstance } from '../../../src/core/model/effects';
 import { findEffect, isUntouched, newEffect, removeEffects } from '../effects/effects';
-import { isFlip, isOnPicture, needsFrame, sourceRank } from '../effects/stages';
+import { isAroundPicture, isFlip, isOnPicture, needsFrame, sourceRank } from '../effects/stages';
 
 /** The names by which the simple editor knows its own effects again. They are stored in projects, and translated where they are shown. */
 export const NAMES = {
@@ -39,7 +39,8 @@ export const takesPicture = (effect: EffectInstance): boolean => isFlip(effect) 
 
 /**
  * Puts a new effect at its place in the chain: background matte, stabiliser, crop, green screen, flips, framing, then
- * all others in the order in which they came. Flips and framing come behind what belongs to places of the picture, and take it along.
+ * all others in the order in which they came. Flips and framing come behind what belongs to places of the picture, and take it along;
+ * shadows fall from the picture as it is framed.
  */
 export function placeEffect(clip: Clip, effect: EffectInstance): EffectInstance {
   // Behind a motion, a flip would bring the picture to the other side.
@@ -49,8 +50,10 @@ export function placeEffect(clip: Clip, effect: EffectInstance): EffectInstance 
   const rank = rankOf(effect);
   const before = clip.effects.findIndex((other, at) => at > last && rankOf(other) > rank);
   const at = before < 0 ? clip.effects.length : before;
-  clip.effects.splice(at, 0, effect);
-  return clip.effects[at]!;
+  const shadows = isOwnMotion(effect) ? clip.effects.slice(0, at).filter(isAroundPicture) : [];
+  clip.effects.splice(at, 0, effect, ...shadows);
+  for (const shadow of shadows) clip.effects.splice(clip.effects.indexOf(shadow), 1);
+  return clip.effects[at - shadows.length]!;
 }
 
 /** The clip's effect of that kind and name, made when missing. */
