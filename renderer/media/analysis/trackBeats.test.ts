@@ -34,6 +34,10 @@ test.each([[80, false], [96, true], [120, false], [127, true], [140, true], [160
   expect((beats.at(-1)! - beats[0]!) / (beats.length - 1)).toBeCloseTo(distance, 2);
 });
 
+test.each([0, 0.01, 0.04, 0.25])('a song that begins with its first beat after %f s', (offset) => {
+  expect(Math.abs(trackBeats(song(124, 20, { offset }), RATE).beats[0]! - offset)).toBeLessThan(0.034);
+});
+
 test('silence, a steady tone and noise have no beat', () => {
   let state = 1;
   const noise = () => (state = state * 48_271 % 2_147_483_647) / 2_147_483_647 - 0.5;

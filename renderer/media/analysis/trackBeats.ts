@@ -92,6 +92,9 @@ export function trackBeats(samples: Float32Array, sampleRate: number): { beats: 
   const distance = pulse ? beatDistance(pulse, sampleRate / HOP) : 0;
   if (!pulse || !distance) return { beats: [] };
   // A sound begins where the window starts to rise over it.
-  const beats = bestRun(pulse, distance).map((hop) => (hop * HOP + FRAME * 0.72) / sampleRate);
-  return { beats };
+  const earliest = FRAME * 0.72 / sampleRate;
+  const beats = bestRun(pulse, distance).map((hop) => hop * HOP / sampleRate + earliest);
+  // No window rises over a beat with which the song itself begins.
+  const before = beats[0]! - distance * HOP / sampleRate;
+  return { beats: Math.abs(before) < earliest ? [Math.max(0, before), ...beats] : beats };
 }
