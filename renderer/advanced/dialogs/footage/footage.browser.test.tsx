@@ -6,6 +6,7 @@ import { createSequence, defaultSequenceSettings } from '../../../../src/core/mo
 import { rational } from '../../../../src/core/time/rational';
 import type { Answers } from '../../../bridge/testing';
 import { addressOf } from '../../../media/testing/files';
+import { createSubclip } from '../../../model/editing/subclips';
 import { clearPage } from '../../../ui/testing';
 import { commandEnabled, dispatch } from '../../core/registry/commands';
 import { adjustProject, undo } from '../../core/store/edits';
@@ -169,6 +170,25 @@ test('other footage takes the place of the old one with its own length, and its 
   expect([take().proxyPath, firstClip().sourceDuration]).toEqual([undefined, 100]);
   undo();
   expect(take()).toMatchObject({ proxyPath: '/proxy.mp4', media: { path: '/films/take.mov' } });
+});
+
+test('parts of footage show its new file too, unless they were given another one', async () => {
+  const answers: Answers = {
+    'sx:media.probe': ([path]: [string]) => ({ ...take().media!, path }), 'media:fingerprint': () => ['7:new'],
+    'media:url': () => addressOf('numbered.mp4'), 'sx:dialog.open': () => ['/films/new cut.mov'],
+  };
+  await showDialog('clip.replaceFootage', (project) => {
+    for (const name of ['Kiss', 'Fight']) createSubclip(project, 'take', name, { subclipIn: 50, subclipOut: 80, subclipHardBoundaries: false });
+    const fight = Object.values(project.items).find(({ name }) => name === 'Fight')!;
+    fight.media = { ...fight.media!, path: '/films/stunt.mov' };
+  }, answers);
+  await userEvent.click(button('Browse…'));
+  await confirm();
+  await expect.poll(() => take().media!.path).toBe('/films/new cut.mov');
+  const parts = Object.values(getState().project.items).filter(({ kind }) => kind === 'subclip');
+  expect(parts.map(({ name, media, subclipIn, durationFrames }) => [name, media!.path, subclipIn, durationFrames])).toEqual([
+    ['Kiss', '/films/new cut.mov', 50, 30], ['Fight', '/films/stunt.mov', 50, 30],
+  ]);
 });
 
 test('footage that is named after its new file takes along its clips, but those that have names of their own', async () => {

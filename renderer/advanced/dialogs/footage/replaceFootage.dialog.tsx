@@ -30,12 +30,16 @@ const replaceFootage = ({ item: { id, name }, path, keepsFileTimecode, takesFile
   const isReplaced = place.mutate(t('Replace Footage'), (project) => {
     const item = project.items[id];
     if (!item) return false;
-    // It shows what was there before.
-    delete item.proxyPath;
-    delete item.absentProxy;
-    replaceFile(project, id, file);
-    const { startTimecode: _before, ...interpret } = item.interpret ?? {};
-    item.interpret = keepsFileTimecode ? interpret : { ...interpret, startTimecode: '00:00:00:00' };
+    const path = item.media?.path;
+    const subclips = Object.values(project.items).filter((part) => part.kind === 'subclip' && part.sourceItemId === id && part.media?.path === path);
+    for (const shown of [item, ...subclips]) {
+      // It shows what was there before.
+      delete shown.proxyPath;
+      delete shown.absentProxy;
+      replaceFile(project, shown.id, file);
+      const { startTimecode: _before, ...interpret } = shown.interpret ?? {};
+      shown.interpret = keepsFileTimecode ? interpret : { ...interpret, startTimecode: '00:00:00:00' };
+    }
     if (takesFileName) renameWithClips(project, item, file.media.fileName);
     return true;
   });
