@@ -23,11 +23,22 @@ import { analyse } from './analysis';
 import type { Direction, Point } from './follow';
 import { changedMeanwhile, filmOf, follow, frameOf, lying, seenAt } from './follow';
 
-/** The picture that lies nearest below a clip at a frame. It is seen through other titles, such as a score, and through adjustment layers. */
-function pictureBelowAt(project: Project, { videoTracks, ...sequence }: Sequence, clip: Clip, frame: number): Clip | undefined {
-  const at = videoTracks.indexOf(trackOfClip({ ...sequence, videoTracks }, clip.id)!);
-  const isPicture = (below: Clip) => itemOf(project, below.itemId)?.graphicId === undefined && !isAdjustmentLayer(project, below);
-  return videoTracks.slice(0, Math.max(0, at)).reverse().map((track) => clipAt(track, frame)).find((below) => below && isPicture(below));
+/**
+ * The picture that is seen below a clip at a frame, in that place of the frame; elsewhere, the nearest one below. It is seen through other
+ * titles, such as a score, and through adjustment layers.
+ */
+function pictureBelowAt(project: Project, sequence: Sequence, clip: Clip, frame: number, place: Point): Clip | undefined {
+  const { videoTracks } = sequence;
+  const at = videoTracks.indexOf(trackOfClip(sequence, clip.id)!);
+  const pictures = videoTracks.slice(0, Math.max(0, at)).reverse().flatMap((track) => clipAt(track, frame) ?? [])
+    .filter((below) => itemOf(project, below.itemId)?.graphicId === undefined && !isAdjustmentLayer(project, below));
+  const liesThere = (below: Clip) => {
+    const placement = lying({ project, sequence, clip: below }, frame - below.start);
+    const [x, y] = placeInPicture(placement, place);
+    const [left, top, right, bottom] = placement.window;
+    return x >= left && x <= right && y >= top && y <= bottom;
+  };
+  return pictures.find(liesThere) ?? pictures[0];
 }
 
 /** Lets a title follow what lies below it in the video, from the playhead on. */
@@ -42,12 +53,6 @@ export async function trackTitle(clipId: string, direction: Direction = 'forward
     return;
   }
   const frame = Math.max(clip.start, Math.min(clipEnd(clip) - 1, getState().playhead));
-  const below = pictureBelowAt(project, sequence, clip, frame);
-  const film = below && filmOf({ project, sequence, clip: below }, frame - below.start);
-  if (!film) {
-    toast('warning', t('There is no video under this title to follow.'));
-    return;
-  }
   const time = frame - clip.start;
   const momentAt = (clipTime: number) => titleMoment(project, item, clip, clip.start + clipTime, sequence.settings.timebase);
   const now = momentAt(time);
@@ -56,9 +61,15 @@ export async function trackTitle(clipId: string, direction: Direction = 'forward
   const [box] = drawnItems(graphic, now.frame, now.duration, { ...now, frameSize });
   if (!box) return;
   const title = { project, sequence, clip };
+  const inFrame = (x: number, y: number) => placeInFrame(lying(title, time), [box.x + x * box.width, box.y + y * box.height]);
+  const below = pictureBelowAt(project, sequence, clip, frame, inFrame(0.5, 0.5));
+  const film = below && filmOf({ project, sequence, clip: below }, frame - below.start);
+  if (!film) {
+    toast('warning', t('There is no video under this title to follow.'));
+    return;
+  }
   const start = frame - below.start;
-  const inFilm = (x: number, y: number) =>
-    placeInPicture(lying(film, start), placeInFrame(lying(title, time), [box.x + x * box.width, box.y + y * box.height]));
+  const inFilm = (x: number, y: number) => placeInPicture(lying(film, start), inFrame(x, y));
   const corners = [inFilm(0, 0), inFilm(1, 0), inFilm(0, 1), inFilm(1, 1)];
   const length = direction === 'forward' ? Math.min(clipEnd(clip), clipEnd(below)) - frame : frame - Math.max(clip.start, below.start) + 1;
   const words = { begins: t('Tracking…'), progress: (share: number) => t('Tracking {value}%', { value: Math.round(share * 100) }), failed: t('Tracking stopped.') };

@@ -178,6 +178,24 @@ test.each(['graphic', 'adjustment-layer'] as const)('a title follows the film th
   expect(getState().project.graphics[label!.id]!.layers[0]!.keyframes?.position?.length).toBeGreaterThan(0);
 });
 
+test('a title follows the picture that it sits on, not a small one that lies above that elsewhere', async () => {
+  await open('target25.mp4');
+  const graphic = createGraphic('Label', WIDTH, HEIGHT);
+  graphic.layers = [createLayer('rectangle', { position: [0.7, 0.5], size: [0.1, 0.1] })];
+  mutate('Titles', ({ graphics, items, rootBinId }, sequence) => {
+    graphics[graphic.id] = graphic;
+    items.label = { id: 'label', kind: 'graphic', name: 'Label', parentId: rootBinId, graphicId: graphic.id, createdAt: 0 };
+    const small = createClip({ id: 'small', kind: 'video', duration: 5, itemId: findClip(sequence!, clip().id)!.itemId });
+    small.effects.push(newEffect('motion', undefined, { scale: 20, position: [0.1, 0.1] }));
+    sequence!.videoTracks[1]!.clips.push(small);
+    sequence!.videoTracks[2]!.clips.push(createClip({ id: 'title', kind: 'video', duration: 20, itemId: 'label' }));
+  });
+  setPlayhead(0);
+  await trackTitle('title');
+  // As long as the small picture lasts, it would have followed that.
+  expect(getState().project.graphics[graphic.id]!.layers[0]!.keyframes?.position?.length).toBeGreaterThan(5);
+});
+
 test('a title that was moved while it was tracked is left as it is, and that is told', async () => {
   await open('target25.mp4');
   const graphic = createGraphic('Label', WIDTH, HEIGHT);
