@@ -97,6 +97,8 @@ export interface GraphicLayer {
   textStyle?: TextStyle;
   /** The font size that somebody chose, where the simple editor made it smaller for long words or a narrow frame. */
   fullSize?: number;
+  /** What a title that was put nearer to the frame's edges than new ones keeps free there, as a fraction of the width, in frames of all shapes. */
+  margin?: number;
   appearance: LayerAppearance;
   /** The anchor's place in fractions of the graphic. */
   position: [number, number];

@@ -123,7 +123,7 @@ export const appearance = record({}, {
 });
 const layer: Shape = (stored) => layerShape(stored);
 const layerShape = record({ kind: text, appearance, ...each(pair, 'position anchor scale size') }, {
-  ...each(text, 'id name text pathData filePath'), ...each(id, 'styleId clipItemId'), ...each(number, 'fullSize rotation opacity cornerRadius polygonSides'),
+  ...each(text, 'id name text pathData filePath'), ...each(id, 'styleId clipItemId'), ...each(number, 'fullSize margin rotation opacity cornerRadius polygonSides'),
   textStyle, responsive: record({}, { pinTo: text }), children: list(layer), keyframes: mapOf(keyframes),
 });
 export const graphic = record({ layers: list(layer) }, {

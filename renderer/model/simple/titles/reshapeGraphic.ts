@@ -45,8 +45,9 @@ function reshapeText(graphic: Graphic, width: number, height: number): void {
   const props = textPropsOf(graphic);
   const layer = textLayerOf(graphic);
   if (!props || !layer?.textStyle) return;
-  const margin = marginOf(props, graphic.width, graphic.height);
+  const margin = marginOf(props, graphic.width, graphic.height, layer.margin);
   if (margin === undefined) return;
+  layer.margin = margin;
   const preset = TEXT_STYLES.find(({ name }) => name === graphic.name);
   const sizeOf = (size: number, frameWidth: number, frameHeight: number, lineLength?: number) =>
     fittingTextSize({ ...props, size }, frameWidth, frameHeight, lineLength, margin);

@@ -132,6 +132,7 @@ export function setText(project: Project, clip: Clip, part: Partial<SimpleTextPr
     setType(layer, part);
     setAppearance(layer.appearance, part);
     const { x, y, scale } = part;
+    if (x !== undefined || scale !== undefined) delete layer.margin;
     const [atX, atY] = layer.position;
     placeLayer(layer, [x === undefined ? atX : clampNumber(x, 0, 1), y === undefined ? atY : clampNumber(y, 0, 1)]);
     if (scale !== undefined) resizeLayer(layer, clampNumber(scale, 10, 500));

@@ -21,6 +21,6 @@ export function fittingTextSize(
   return ems === 0 ? size : Math.max(SMALLEST_TEXT, Math.min(size, Math.floor(pixels / ems / (scale / 100))));
 }
 
-/** The margin within which a title stays. Nothing for one that runs out of the frame: it was meant to. */
-export const marginOf = (props: SimpleTextProps, frameWidth: number, frameHeight: number): number | undefined =>
-  [MARGIN, ...NARROWER_MARGINS].find((margin) => fittingTextSize(props, frameWidth, frameHeight, 0, margin) === props.size);
+/** The margin within which a title stays: the one that it `kept` so far, or else a wide one. Nothing for one that runs out of the frame: it was meant to. */
+export const marginOf = (props: SimpleTextProps, frameWidth: number, frameHeight: number, kept = MARGIN): number | undefined =>
+  [kept, MARGIN, ...NARROWER_MARGINS].find((margin) => fittingTextSize(props, frameWidth, frameHeight, 0, margin) === props.size);

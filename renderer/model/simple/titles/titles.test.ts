@@ -238,6 +238,15 @@ test('an address at the lower left stays within the frame with a longer street, 
   expect(size()).toBe(120);
 });
 
+test('a title that reaches from edge to edge of an upright film does so again after it was square and wide', () => {
+  const project = film(1080, 1920);
+  const clip = addText(project, 'title-marker', 0, undefined, 'SNEAKERS\nDIRTY? 👟🔥');
+  setText(project, clip, { scale: 144 });
+  const { size } = getText(project, clip)!;
+  for (const [width, height, shape] of [[1080, 1080, '1:1'], [1920, 1080, '16:9'], [1080, 1920, '9:16']] as const) setShape(project, width, height, shape);
+  expect(getText(project, clip)!.size).toBe(size);
+});
+
 test('a title in the size of its style has that of a new one in a frame of another shape, also after long words', () => {
   const project = film(1080, 1920);
   const long = 'The long way home over the ridge and down again to the sea';
