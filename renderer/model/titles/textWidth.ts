@@ -26,6 +26,10 @@ function widthsIn(fontFamily: string, character: string): readonly [small: numbe
   return (hasIt && FONT_WIDTHS[fontFamily]) || SYSTEM_WIDTHS;
 }
 
+/** What is drawn as one emoji: flags, keycaps, and others with all that is joined to them. */
+const EMOJI = /\p{RI}{2}|[#*\d]\ufe0f?\u20e3|(?:\p{EPres}|\p{ExtPict}[\ufe0f\p{EMod}])(?:[\ufe0f\p{EMod}]|\u200d\p{ExtPict})*/gu;
+const EMOJI_WIDTH = 1.25;
+
 /** About how wide the text's longest line is, in ems. Rules have no surface to measure on; drawing measures exactly. */
 export function roughTextWidth(text: string, fontFamily: string): number {
   const widthOf = (character: string) => {
@@ -33,5 +37,8 @@ export function roughTextWidth(text: string, fontFamily: string): number {
     const [small, capital] = widthsIn(fontFamily, character);
     return /[\p{Lu}\p{Nd}]/u.test(character) ? capital : small;
   };
-  return Math.max(...text.split('\n').map((line) => [...line].reduce((sum, character) => sum + widthOf(character), 0)));
+  return Math.max(...text.split('\n').map((line) => {
+    const emoji = line.match(EMOJI)?.length ?? 0;
+    return [...line.replace(EMOJI, '')].reduce((sum, character) => sum + widthOf(character), emoji * EMOJI_WIDTH);
+  }));
 }

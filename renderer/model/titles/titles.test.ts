@@ -15,6 +15,7 @@ import { layoutGraphic } from './layout';
 import { keyframeTime } from './responsive';
 import { rollOffset } from './roll';
 import { applyTextStyle, replaceFont, saveTextStyle } from './textStyles';
+import { roughTextWidth } from './textWidth';
 
 /** A graphic whose layers carry these ids, the first in front. */
 function withLayers(...layers: (Partial<GraphicLayer> & { id: string })[]): Graphic {
@@ -215,4 +216,8 @@ test('sides that are pinned to the frame keep their distance from its edge in a 
   expect(pinned({ pinTop: true, pinBottom: true })).toEqual([108, 216, 216, 1920 - 216 - 756]);
   const text = createLayer('text', { position: [0.9, 0.5], responsive: { ...defaultResponsive(), pinTo: 'frame', pinRight: true } });
   expect(layoutGraphic({ ...createGraphic('Title'), layers: [text] }, 0, 100, { frameSize })[0]!.ax! * 1080).toBeCloseTo(1080 - 192);
+});
+
+test.each(['❤️', '👇🏼', '✌🏼', '👩‍👧‍👦', '👨🏾‍⚕️', '🇩🇪', '1️⃣'])('%s is as wide as any other emoji, whatever it is joined of', (emoji) => {
+  expect(roughTextWidth(`New ${emoji}${emoji}`, 'Inter')).toBeCloseTo(roughTextWidth('New 🔥🔥', 'Inter'));
 });

@@ -75,6 +75,7 @@ const TEXTS: [style: string, text: string][] = [
   ['title-clean', 'Here is to next year'], ['title-serif', 'Until next time'], ['title-bold', 'Where to next?'],
   ['title-marker', 'Happy birthday!'], ['title-type', 'Tonight we cook'], ['lower-place', 'Book a viewing'], ['cap-big', 'Today'],
   ['cap-clean', 'They said that nobody would ever see this.'], ['title-poster', 'MAXIMUM WWWIDTH'], ['title-script', '東京の夜の長い散歩道'],
+  ['title-bold', '🔥🔥🔥🔥🔥🔥🔥🔥🔥🔥🔥🔥'], ['title-marker', 'SALE 👇🏼👇🏼👇🏼👇🏼👇🏼👇🏼👇🏼👇🏼'],
   ['title-poster', 'С днём рождения, дорогая наша бабушка'], ['title-script', 'Χρόνια πολλά στην αγαπημένη μας γιαγιά'],
 ];
 

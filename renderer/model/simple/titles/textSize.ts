@@ -5,7 +5,7 @@ import type { SimpleTextProps } from './textPresets';
 /** Kept free at the frame's edges, as a fraction of its width. */
 const MARGIN = 0.05;
 /** What a title keeps free that somebody put nearer to an edge. Widths are rough: one that seems to run out by so little may be inside. */
-const NARROWER_MARGINS = [0, -MARGIN];
+const NARROWER_MARGINS = [0, -MARGIN, -2 * MARGIN];
 /** Between a text and the edge of the box behind it, in pixels of a 1080-line frame. */
 export const BACKGROUND_MARGIN = 18;
 export const SMALLEST_TEXT = 8;

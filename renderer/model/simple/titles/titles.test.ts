@@ -238,10 +238,10 @@ test('an address at the lower left stays within the frame with a longer street, 
   expect(size()).toBe(120);
 });
 
-test('a title that reaches from edge to edge of an upright film does so again after it was square and wide', () => {
+test.each([125, 144])('a title that reaches from edge to edge of an upright film at %i %% does so again after it was square and wide', (scale) => {
   const project = film(1080, 1920);
   const clip = addText(project, 'title-marker', 0, undefined, 'SNEAKERS\nDIRTY? 👟🔥');
-  setText(project, clip, { scale: 144 });
+  setText(project, clip, { scale });
   const { size } = getText(project, clip)!;
   for (const [width, height, shape] of [[1080, 1080, '1:1'], [1920, 1080, '16:9'], [1080, 1920, '9:16']] as const) setShape(project, width, height, shape);
   expect(getText(project, clip)!.size).toBe(size);
