@@ -4,7 +4,7 @@ import type { Clip, ClipSpeed } from '../../../src/core/model/clip';
 import { deepCopy } from '../../../src/core/model/copy';
 import type { EffectInstance } from '../../../src/core/model/effects';
 import { newId } from '../../../src/core/model/ids';
-import type { Track } from '../../../src/core/model/sequence';
+import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { findEffect } from '../effects/effects';
 import { picturesOf, unmeasured } from '../effects/measured';
 import { isOwnMotion, ownMotion, placeEffect } from '../simple/effects';
@@ -12,7 +12,7 @@ import { ownVolume } from '../simple/fades';
 import { stretchKeyframes } from '../simple/keyframeTimes';
 import type { EditContext, EditResult } from '../timeline/edit';
 import { editResult } from '../timeline/edit';
-import { linkedClipsOf } from '../timeline/links';
+import { linkedClipsOf, linkPartners } from '../timeline/links';
 import type { PlacedClip } from '../timeline/lookup';
 import { openClips } from '../timeline/lookup';
 import { setClipSpeed } from '../timeline/speed';
@@ -54,10 +54,12 @@ export interface ClipAttributes extends Partial<Record<Exclude<FixedName, 'pan'>
   /** What it shows, and of which item. */
   pictures: string;
   itemId?: string;
+  /** The same with each further sound, such as that of a second microphone. */
+  others?: ClipAttributes[];
 }
 
-/** Of one clip, or of a picture and the sound linked to it. */
-export function attributesOf(picture: Clip, sound = picture): ClipAttributes {
+/** Of one clip, or of a picture and the sounds linked to it. */
+export function attributesOf(picture: Clip, [sound = picture, ...others]: readonly Clip[] = []): ClipAttributes {
   const { motion, opacity, timeRemapping, volume } = FIXED;
   const { speed, blendMode, duration, itemId } = picture;
   const motionAt = picture.effects.findIndex(isOwnMotion);
@@ -66,7 +68,17 @@ export function attributesOf(picture: Clip, sound = picture): ClipAttributes {
     motion: motion(picture), opacity: opacity(picture), timeRemapping: timeRemapping(picture), volume: volume(sound),
     effects: [picture, ...sound === picture ? [] : [sound]].flatMap(addedEffects), movriSound: sound.movriSound, gainDb: sound.gainDb,
     speed, blendMode, duration, pictures: picturesOf(picture), itemId,
+    others: others.map((other) => attributesOf(picture.kind === 'audio' ? other : picture, [other])),
   });
+}
+
+/** What a clip gets: of several sounds each what was copied of the one in its place, the last for those beyond. */
+function attributesFor(sequence: Sequence, clip: Clip, copied: ClipAttributes): ClipAttributes {
+  const { others = [] } = copied;
+  if (!others.length) return copied;
+  const sounds = linkPartners(sequence, clip).filter(({ kind }) => kind === 'audio');
+  const place = Math.max(0, sounds.findIndex((sound) => sound.id === clip.id));
+  return place ? others[Math.min(place, others.length) - 1]! : copied;
 }
 
 export interface PasteAttributeOptions {
@@ -98,24 +110,25 @@ export const copiesFor = ({ track }: PlacedClip, effects: readonly EffectInstanc
  * takes the place of theirs.
  */
 export function pasteAttributes(
-  context: EditContext, attributes: ClipAttributes, clipIds: readonly string[], options: PasteAttributeOptions = pasteAttributeOptions,
+  context: EditContext, copied: ClipAttributes, clipIds: readonly string[], options: PasteAttributeOptions = pasteAttributeOptions,
 ): EditResult {
   const { sequence } = context;
-  const { rate, ...speed } = attributes.speed;
+  const { rate, ...speed } = copied.speed;
   if (options.speed) setClipSpeed(context, clipIds, { ...speed, speed: rate, keepsLength: true });
   const bent = new Set<string>();
   for (const placed of openClips(sequence, clipIds)) {
     const { clip, track } = placed;
+    const attributes = attributesFor(sequence, clip, copied);
     const copiesOf = (effects: readonly EffectInstance[]) => {
       const copies = copiesFor(placed, effects);
       if (options.scaleAttributeTimes) stretchKeyframes({ ...clip, effects: copies }, clip.duration / attributes.duration, () => true);
       return copies;
     };
     const paste = (name: keyof PasteAttributeOptions & FixedName) => {
-      const copied = options[name] && attributes[name];
-      if (!copied) return;
+      const given = options[name] && attributes[name];
+      if (!given) return;
       const own = FIXED[name](clip);
-      const copies = copiesOf([copied]);
+      const copies = copiesOf([given]);
       if (own) clip.effects.splice(clip.effects.findIndex(({ id }) => id === own.id), 1, ...copies);
       else for (const copy of copies) placeEffect(clip, copy);
     };

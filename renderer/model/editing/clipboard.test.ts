@@ -312,6 +312,26 @@ test('a picture and its sound are copied as one clip with one look and one sound
   expect(clipboardFromSelection(context, ['a', 'b']).attributes).toBeUndefined();
 });
 
+test('each of several microphones gets what was copied of the one in its place', () => {
+  const shot = (linkId: string, start: number, ...gains: number[]) => ({
+    picture: clip(linkId, start, start + 100, { linkId }), sounds: gains.map((gainDb, i) => clip(`${linkId}${i}`, start, start + 100, { linkId, gainDb, kind: 'audio' })),
+  });
+  const shots = [shot('a', 0, 0, -12), shot('b', 100, 3, 3, 3), shot('c', 200, 3)];
+  const sounds = (track: number) => shots.flatMap((each) => each.sounds[track] ?? []);
+  const context = testTimeline({ V1: shots.map(({ picture }) => picture), A1: sounds(0), A2: sounds(1), A3: sounds(2) });
+  const pasted = ['b', 'b0', 'b1', 'b2', 'c', 'c0'];
+  pasteAttributes(context, clipboardFromSelection(context, ['a']).attributes!, pasted);
+  expect(pasted.map((id) => findClip(context.sequence, id)!.gainDb)).toEqual([0, 0, -12, -12, 0, 0]);
+});
+
+test('sounds that are linked without a picture keep their effects apart', () => {
+  const sound = (id: string, linkId: string, ...effects: string[]) =>
+    clip(id, linkId === 'l' ? 0 : 100, linkId === 'l' ? 100 : 200, { linkId, kind: 'audio', effects: effects.map((effect) => newEffect(effect)) });
+  const context = testTimeline({ A1: [sound('a', 'l', 'studio-reverb'), sound('c', 'm')], A2: [sound('b', 'l', 'delay'), sound('d', 'm')] });
+  pasteAttributes(context, clipboardFromSelection(context, ['a']).attributes!, ['c', 'd']);
+  expect(['c', 'd'].map((id) => findClip(context.sequence, id)!.effects.map(({ effectId }) => effectId))).toEqual([['studio-reverb'], ['delay']]);
+});
+
 test('a stabiliser on other pictures than those it measured has to measure again', () => {
   const measured = { animated: true, value: 0, keyframes: [0, 1].map((time) => ({ time, value: 0.1, interpolation: 'linear' as const })) };
   const effects = [newEffect('warp-stabilizer', undefined, { smoothness: 70, offsetX: measured })];

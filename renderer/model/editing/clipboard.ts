@@ -82,7 +82,7 @@ function contentOf(clips: ClipboardContent['clips'], timebase: Rational, from: P
   const content = { clips, ...placeOf(clips), timebase, from };
   const [first, ...others] = clips;
   if (!first || others.some(({ clip: { linkId } }) => !linkId || linkId !== first.clip.linkId)) return content;
-  return { ...content, attributes: attributesOf(first.clip, clips.find(({ trackKind }) => trackKind === 'audio')?.clip) };
+  return { ...content, attributes: attributesOf(first.clip, clips.flatMap(({ clip, trackKind }) => (trackKind === 'audio' ? clip : []))) };
 }
 
 /** The same clips for a sequence of another rate. */
