@@ -27,17 +27,26 @@ export interface Hand {
   frame: number;
   /** The lane under the pointer. */
   track?: Track;
+  /** Those beside the main lane that are chosen with the clip, which keep their distance from it. */
+  others?: readonly Clip[];
 }
 
 /** Gives a main clip another place in the order; moves any other in time, and to another lane of its kind. */
-export function planMove(magnet: Magnet, home: Track, clip: Clip, { distance, frame, track }: Hand): Plan {
+export function planMove(magnet: Magnet, home: Track, clip: Clip, { distance, frame, track, others = [] }: Hand): Plan {
   const label = t('Move clip');
   if (home.id === mainTrack(magnet.sequence).id) {
     const index = mainIndexAt(magnet.sequence, frame);
     return { label, key: String(index), edit: (project) => alone(project, [], (film) => reorder(film, clip.id, index)) };
   }
   const snapped = snapPoint(magnet, clip.start + distance, clip.id);
-  const start = snapped ?? clip.start + distance;
+  const moving = [clip, ...others];
+  const delta = Math.max((snapped ?? clip.start + distance) - clip.start, ...moving.map(({ start }) => -start));
   const target = track?.kind === home.kind ? track.id : undefined;
-  return { label, key: `${start} ${target}`, snapped, edit: (project) => alone(project, [clip.id], (film) => moveFree(film, clip.id, start, target)) };
+  // Whoever goes ahead makes room for the next.
+  const order = moving.toSorted((a, b) => (a.start - b.start) * -Math.sign(delta));
+  return {
+    label, key: `${delta} ${target}`, snapped,
+    edit: (project) => alone(project, moving.map(({ id }) => id), (film) =>
+      order.map(({ id, start }) => moveFree(film, id, start + delta, id === clip.id ? target : undefined)).includes(true)),
+  };
 }

@@ -174,6 +174,22 @@ test('other clips move in time and to lanes of their kind', async () => {
   expect(layout(musicTrack(film()))).toBe('song 30-130');
 });
 
+test('chosen clips beside the main lane move together and keep their distances', async () => {
+  const project = testFilm(300);
+  for (const [name, start] of [['One', 30], ['Two', 90], ['Alone', 200]] as const) addText(project, 'title-clean', start, 60, name);
+  addItem(project, testItem(project, 'song', { picture: false, length: 100 }));
+  open(project);
+  const [one, two] = textTracks(film())[0]!.clips;
+  simpleStore.set({ selection: [one!.id, two!.id, musicTrack(film()).clips[0]!.id] });
+  const places = () => [...textTracks(film()), musicTrack(film())].map(layout);
+  const carry = (frames: number) => { const from = pointOn(box('One', 'Text')); return drag(from, by(from, frames), by(from, frames * 2)); };
+  await carry(20);
+  expect(places()).toEqual(['One 50-110, Two 110-170, Alone 200-260', 'song 20-120']);
+  // The song is at the film's beginning before the titles are.
+  await carry(-40);
+  expect(places()).toEqual(['One 30-90, Two 90-150, Alone 200-260', 'song 0-100']);
+});
+
 test('Ctrl chooses several, a locked lane keeps its clips, and an empty place lets all go', async () => {
   open(testFilm(100, 60, 40));
   const press = (name: string) => drag(pointOn(box(name)));

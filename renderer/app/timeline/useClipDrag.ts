@@ -1,14 +1,16 @@
 import type { PointerEvent } from 'react';
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
+import type { Sequence } from '../../../src/core/model/sequence';
 import { clipById, linked } from '../../model/simple/clips';
 import { mainTrack, seqOf } from '../../model/simple/lanes';
 import { resizeClip } from '../../model/simple/pieces';
 import { applyEdit } from '../../model/store/edit';
 import type { PlacedClip } from '../../model/timeline/lookup';
-import { clipEnd, placedClip } from '../../model/timeline/lookup';
+import { clipEnd, openClips, placedClip } from '../../model/timeline/lookup';
 import type { Movement } from '../../ui';
 import { EdgeScroll, useDrag } from '../../ui';
+import { simpleStore } from '../store/simpleStore';
 import type { Side } from './clipPlans';
 import { planMove, planTrim } from './clipPlans';
 import type { DragView } from './dragView';
@@ -35,6 +37,13 @@ function withHeldStart(project: Project, id: string, distance: number): Project 
     if (!clip) return;
     for (const each of [clip, ...linked(sequence, clip)]) resizeClip(sequence, each, each.start + distance, clipEnd(each));
   }) ?? project;
+}
+
+/** The clips beside the main lane that are chosen together with this one. */
+function chosenWith(sequence: Sequence, { id: pressed }: Clip): Clip[] {
+  const { selection } = simpleStore.get();
+  return selection.includes(pressed)
+    ? openClips(sequence, selection).flatMap(({ track, clip }) => (clip.id === pressed || track.id === mainTrack(sequence).id ? [] : clip)) : [];
 }
 
 /** Shows the trimmed clip, and its picture at the trimmed edge in the player. */
@@ -83,7 +92,7 @@ export function useClipDrag(show: (view: DragView | null) => void) {
       const { frame, lane } = placeAt(scene, area, last);
       const plan = side
         ? planTrim(scene.magnet, placed.clip, side, distance)
-        : planMove(scene.magnet, placed.track, placed.clip, { distance, frame, track: lane?.track });
+        : planMove(scene.magnet, placed.track, placed.clip, { distance, frame, track: lane?.track, others: chosenWith(scene.magnet.sequence, placed.clip) });
       return { scene, placed, carried, plan };
     };
 
