@@ -160,7 +160,7 @@ export const nestClips = trackEdit((context: EditContext, ids: readonly string[]
 });
 
 /** What was set on a track, a submix or the master, with recorded movements that count from `from` on. */
-function settingsFrom<Strip extends { keyframes?: AutomationLanes }>(strip: Strip, from: number): Strip {
+export function settingsFrom<Strip extends { keyframes?: AutomationLanes }>(strip: Strip, from: number): Strip {
   const copy = deepCopy(strip);
   for (const key of Object.values(copy.keyframes ?? {}).flat()) key.time -= from;
   return copy;

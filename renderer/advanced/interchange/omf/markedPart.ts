@@ -5,6 +5,7 @@ import { continuedPiece } from '../../../model/timeline/cutting';
 import type { EditContext } from '../../../model/timeline/edit';
 import { inOutRange } from '../../../model/timeline/edit';
 import { clipEnd } from '../../../model/timeline/lookup';
+import { settingsFrom } from '../../../model/timeline/nesting';
 
 /** The sequence between In and Out, beginning at 0; all of it without them. */
 export function markedPart(context: EditContext): Sequence {
@@ -25,6 +26,7 @@ export function markedPart(context: EditContext): Sequence {
     const end = Math.min(to, transition.start + transition.duration);
     return { ...transition, start: start - from, duration: end - start, cutAt: transition.cutAt - from };
   });
-  const part = (track: Track): Track => ({ ...track, clips: clipsIn(track.clips), transitions: transitionsIn(track.transitions) });
+  const part = ({ clips, transitions, ...settings }: Track): Track =>
+    ({ ...settingsFrom(settings, from), clips: clipsIn(clips), transitions: transitionsIn(transitions) });
   return { ...sequence, videoTracks: sequence.videoTracks.map(part), audioTracks: sequence.audioTracks.map(part) };
 }

@@ -203,13 +203,16 @@ test('what stays behind is told', async () => {
 });
 
 test('In and Out narrow the export, and the sound that goes with it', async () => {
-  const timeline = film({ A1: [[0, 50], [50, 100, { inPoint: 60 }]], A2: [[0, 20, { itemId: 'voice.wav' }]] });
+  const timeline = film({ A1: [[0, 50], [50, 100, { inPoint: 60 }]], A2: [[0, 20, { itemId: 'voice.wav' }]], A3: [[40, 70, { itemId: 'voice.wav' }]] });
   const { sequence } = timeline;
   applyTransition(sequence, { effectId: 'constant-power', trackId: sequence.audioTracks[0]!.id, cutAt: 50, durationFrames: 10 });
   Object.assign(sequence, { inPoint: 40, outPoint: 60 });
-  const { omf } = await written(timeline);
+  // A recorded fader that has come to rest before In.
+  sequence.audioTracks[2]!.keyframes = { volume: [[0, 0], [30, -6]].map(([time, value]) => ({ time: time!, value: value!, interpolation: 'linear' })) };
+  const { omf, result } = await written(timeline);
+  expect(result.notes).toEqual(['Only the part between In and Out went in.']);
   // From the source's frames 40 to 70, and 10 more on both sides.
-  expect(listing(omf)).toMatchObject({ 'A1 L': ['music.wav L 28800 from 19200', 'dissolve 19200 cut 9600', 'music.wav L 28800 from 48000'], A2: [] });
+  expect(listing(omf)).toMatchObject({ 'A1 L': ['music.wav L 28800 from 19200', 'dissolve 19200 cut 9600', 'music.wav L 28800 from 48000'], A2: [], A3: ['voice.wav 38400 from 0 × 32846/65536'] });
   const [first, , last] = omf.tracks()[0]!.components as [number, number, number];
   const { wav } = omf.sound(first);
   expect(wav.length).toBe(44 + 2 * 50 * 1920);

@@ -101,6 +101,7 @@ function planOmf(project: Project, whole: Sequence, company: string): OmfPlan {
   const composition = new OmfComposition(file, project, sequence, embedded);
   for (const track of sequence.audioTracks) composition.addTrack(track);
   const { notes, tracks, clips } = composition;
+  if (sequence !== whole) notes.add(t('Only the part between In and Out went in.'));
   const marked = [sequence, ...allTracks(sequence).flatMap((track) => track.clips)];
   if (marked.some(({ markers }) => markers?.length)) notes.add(t('Markers do not travel in OMF.'));
   if (sequence.videoTracks.some((track) => track.clips.length > 0)) {
