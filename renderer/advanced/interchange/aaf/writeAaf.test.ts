@@ -10,6 +10,7 @@ import { allTracks, clipEnd } from '../../../model/timeline/lookup';
 import type { TestClip } from '../../../model/timeline/testTimeline';
 import { addTestItem, testClip, testTimeline } from '../../../model/timeline/testTimeline';
 import { setSpeedKeyframe } from '../../../model/timeline/timeRemapping';
+import { addTracks } from '../../../model/timeline/tracks';
 import { applyTransition } from '../../../model/timeline/transitions';
 import { aafDefinitions } from './objects/aafDefinitions';
 import { decodeAafFile } from './objects/aafFile';
@@ -134,17 +135,20 @@ test('what AAF can’t carry is told, and marked in the file', () => {
 });
 
 test('a clip goes out as loud as its recorded fader makes it, and what else the mixer does to a track is told', () => {
-  const timeline = film({ A1: [[0, 50], [100, 150], [150, 200]], A2: [[0, 50]] });
+  const timeline = film({ A1: [[0, 50], [100, 150], [150, 200]], A2: [[0, 50]], A3: [[0, 50]], A4: [[0, 50]] });
   const { project, sequence } = timeline;
   const [ridden, plain] = sequence.audioTracks as [Track, Track];
   const points = [[0, 0], [60, 0], [90, -6], [160, -6], [190, -18]].map(([time, value]) => ({ time: time!, value: value!, interpolation: 'linear' as const }));
   // Where the hand let go of the fader.
   Object.assign(ridden, { volumeDb: -18, keyframes: { volume: points } });
   Object.assign(plain, { volumeDb: -3, pan: 40, inserts: [null, newEffect('highpass')], keyframes: { volume: points }, automationMode: 'off' });
+  addTracks(sequence, { submix: 2 });
+  sequence.submixes[1]!.volumeDb = -6;
+  for (const i of [0, 1]) sequence.audioTracks[2 + i]!.outputId = sequence.submixes[i]!.id;
   const { asMarkers, bytes } = writeAaf(project, sequence, IDENTIFICATION);
   const gains = readAaf(project, bytes).sequence.audioTracks.map(({ clips }) => clips.map(({ gainDb }) => Math.round(gainDb)));
-  expect(gains).toEqual([[0, -6, 0], [-3]]);
-  expect(asMarkers.filter((text) => text.startsWith('Effects'))).toEqual(['Effects on A1: Volume', 'Effects on A2: Panner, Highpass']);
+  expect(gains).toEqual([[0, -6, 0], [-3], [0], [0]]);
+  expect(asMarkers.filter((text) => text.startsWith('Effects'))).toEqual(['Effects on A1: Volume', 'Effects on A2: Panner, Highpass', 'Effects on A4: Volume']);
 });
 
 test('a speed ramp goes out at one speed, over all that it plays', () => {

@@ -102,14 +102,14 @@ export class OmfComposition {
   }
 
   private noteClips(track: Track, clips: readonly Clip[], segments: readonly Segment[]): void {
-    const { project, notes } = this;
+    const { project, sequence, notes } = this;
     const heard = segments.filter(({ clip }) => soundItemOf(project, clip));
     this.clips += heard.length;
     if (segments.length < clips.length) notes.add(t('Clips that overlap others were left out.'));
     if (segments.some(({ clip }) => nestedSequenceOf(project, clip) !== undefined)) {
       notes.add(t('The sound of nested sequences does not travel in OMF.'));
     }
-    if (heard.some(({ clip }) => effectsLeftBehind(clip).length > 0) || heard.length > 0 && trackEffectsLeftBehind(track).length > 0) {
+    if (heard.some(({ clip }) => effectsLeftBehind(clip).length > 0) || heard.length > 0 && trackEffectsLeftBehind(track, sequence).length > 0) {
       notes.add(t('Audio effects (EQ, compression and the like) do not travel in OMF; the sound goes in without them.'));
     }
   }

@@ -2,7 +2,7 @@ import { audioEffectById } from '../../../../src/core/catalogue/effectRegistry';
 import type { Clip } from '../../../../src/core/model/clip';
 import type { EffectInstance } from '../../../../src/core/model/effects';
 import { interpolateKeyframes } from '../../../../src/core/model/keyframes';
-import type { Track } from '../../../../src/core/model/sequence';
+import type { Sequence, Track } from '../../../../src/core/model/sequence';
 import { isMoving, readNumberParam } from '../../../audio/effects/params';
 
 /** Gains that don't reach this many dB aren't worth an effect. */
@@ -67,11 +67,15 @@ const TRAVELLING = ['volume', 'motion', 'opacity'];
 export const effectsLeftBehind = (clip: Clip): EffectInstance[] => clip.effects.filter((effect) =>
   sounds(effect) && (isVolume(effect) && !fadedLevel(clip, effect) || !effect.fixed && !TRAVELLING.includes(effect.effectId)));
 
-/** The names of what a track does to its clips and that stays behind: a moving fader, its panning, mutes while it plays and its inserts. */
-export function trackEffectsLeftBehind(track: Track): string[] {
+/**
+ * The names of what the mixer does to a track's clips and that stays behind: a moving fader and that of its submix, panning,
+ * mutes while it plays, and inserts.
+ */
+export function trackEffectsLeftBehind(track: Track, { submixes }: Sequence): string[] {
+  const output = submixes.find(({ id }) => id === track.outputId);
   const controls = [
-    track.clips.some((clip) => faderLevel(clip, track) === undefined) && 'volume',
-    (track.pan || recorded(track, 'pan').length > 0 || recorded(track, 'balance').length > 0) && 'panner',
+    (output?.volumeDb || track.clips.some((clip) => faderLevel(clip, track) === undefined)) && 'volume',
+    (track.pan || output?.pan || recorded(track, 'pan').length > 0 || recorded(track, 'balance').length > 0) && 'panner',
     recorded(track, 'mute').length > 0 && 'mute',
   ];
   const inserts = (track.inserts ?? []).filter((effect) => effect && sounds(effect)).map((effect) => effect!.effectId);

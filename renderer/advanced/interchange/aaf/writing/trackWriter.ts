@@ -64,7 +64,7 @@ export class TrackWriter {
   }
 
   private noteTrackEffects(track: Track, slotId: number): void {
-    const effects = trackEffectsLeftBehind(track);
+    const effects = trackEffectsLeftBehind(track, this.sequence);
     if (effects.length > 0) this.file.note(t('Effects on {clip}: {list}', { clip: track.name, list: effects.join(', ') }), { start: 0, duration: 0 }, slotId);
   }
 
