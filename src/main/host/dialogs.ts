@@ -1,5 +1,6 @@
 import path from 'node:path';
 import type { FileFilter } from '../../../packages/desktop-shell/dialogTypes';
+import { PROJECT_FILE_TYPES } from '../../core/project/endings';
 import type { MainContext } from '../context';
 import { fieldsOf, listOf, safeFileName, textOf } from '../services/checks';
 import { proposedFile } from '../services/fileDialogs';
@@ -11,11 +12,15 @@ function filtersOf(given: unknown): FileFilter[] {
 
 export function dialogServices(context: MainContext): Record<string, HostService> {
   const { name, desktop: { dialogs } } = context;
-  /** A name alone stands for a file among the person's projects. */
-  const startOf = async (given: unknown) => {
+  /** A name alone stands for a file in that folder, else among the person's projects. */
+  const startOf = async (given: unknown, folder?: string) => {
     const start = textOf(given);
-    return !start || path.isAbsolute(start) ? start || undefined : proposedFile(context, safeFileName(start));
+    if (!start || path.isAbsolute(start)) return start || undefined;
+    const name = safeFileName(start);
+    return folder ? path.join(folder, name) : proposedFile(context, name);
   };
+  /** Where the last file was saved that is no project: what is delivered together goes to one folder. */
+  let deliveries: string | undefined;
   return {
     'dialog.open': async (options) => {
       const { title, defaultPath, filters, directory, multi } = fieldsOf(options);
@@ -24,8 +29,12 @@ export function dialogServices(context: MainContext): Record<string, HostService
       });
     },
     'dialog.save': async (options) => {
-      const { title, defaultPath, filters } = fieldsOf(options);
-      return dialogs.save({ title: textOf(title), start: await startOf(defaultPath), filters: filtersOf(filters) });
+      const { title, defaultPath, filters: given } = fieldsOf(options);
+      const filters = filtersOf(given);
+      const savesProject = filters.some(({ extensions }) => extensions.some((extension) => PROJECT_FILE_TYPES.includes(extension)));
+      const chosen = await dialogs.save({ title: textOf(title), start: await startOf(defaultPath, savesProject ? undefined : deliveries), filters });
+      if (chosen && !savesProject) deliveries = path.dirname(chosen);
+      return chosen;
     },
     'dialog.message': (options) => {
       const { type, message, detail, buttons, defaultId } = fieldsOf(options);

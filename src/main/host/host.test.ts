@@ -106,6 +106,15 @@ test('dialogs begin at a name among the projects, and dismissing one presses its
     .toEqual([2, 0]);
 });
 
+test('what is delivered together goes to one folder, and projects stay in theirs', async () => {
+  const save = (defaultPath: string) => ask('dialog.save', { defaultPath, filters: [{ name: '', extensions: [defaultPath.split('.')[1]] }] });
+  context.chosen.push('/client/reel 1/Trailer.edl', null, '/films/Trailer.corvel');
+  for (const name of ['Trailer.edl', 'Trailer.aaf', 'Trailer.corvel', 'Trailer.otio']) await save(name);
+  expect(context.heard.map((options) => (options as { start: string }).start)).toEqual([
+    path.join(context.projectFolder(), 'Trailer.edl'), '/client/reel 1/Trailer.aaf', path.join(context.projectFolder(), 'Trailer.corvel'), '/client/reel 1/Trailer.otio',
+  ]);
+});
+
 test('a request under way keeps the host busy, unless it ends in a moment, also by failing', async () => {
   let end = () => {};
   const requests = new HostRequests({ closing: false });
