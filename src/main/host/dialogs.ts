@@ -25,7 +25,8 @@ export function dialogServices(context: MainContext): Record<string, HostService
     'dialog.open': async (options) => {
       const { title, defaultPath, filters, directory, multi } = fieldsOf(options);
       return dialogs.open({
-        title: textOf(title), start: await startOf(defaultPath), filters: filtersOf(filters), folder: directory === true, multiple: multi === true,
+        title: textOf(title), start: await startOf(defaultPath) ?? (directory === true ? deliveries : undefined),
+        filters: filtersOf(filters), folder: directory === true, multiple: multi === true,
       });
     },
     'dialog.save': async (options) => {

@@ -110,8 +110,11 @@ test('what is delivered together goes to one folder, and projects stay in theirs
   const save = (defaultPath: string) => ask('dialog.save', { defaultPath, filters: [{ name: '', extensions: [defaultPath.split('.')[1]] }] });
   context.chosen.push('/client/reel 1/Trailer.edl', null, '/films/Trailer.corvel');
   for (const name of ['Trailer.edl', 'Trailer.aaf', 'Trailer.corvel', 'Trailer.otio']) await save(name);
-  expect(context.heard.map((options) => (options as { start: string }).start)).toEqual([
+  // Stems go into a folder, films come from wherever they are.
+  for (const directory of [true, false]) await ask('dialog.open', { directory });
+  expect(context.heard.map((options) => (options as { start?: string }).start)).toEqual([
     path.join(context.projectFolder(), 'Trailer.edl'), '/client/reel 1/Trailer.aaf', path.join(context.projectFolder(), 'Trailer.corvel'), '/client/reel 1/Trailer.otio',
+    '/client/reel 1', undefined,
   ]);
 });
 
