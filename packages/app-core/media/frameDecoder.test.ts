@@ -189,3 +189,11 @@ test.each(['gray', 'bgr24', 'yuv444p'])('grey stays grey in a film of %s', async
   const picture = await decoder.decode({ source, width: 64, height: 36, frameRate: source.video.frameRate, frame: 1, pixels: 'yuv420p' });
   expect(new Set(picture.subarray(64 * 36))).toEqual(new Set([128]));
 });
+
+test('a film whose colours are in a palette is not black where somebody jumps into it', async () => {
+  const film = path.join(folder, 'palette.avi');
+  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'color=white:s=64x36:r=25:d=3,format=pal8', '-c:v', 'rawvideo', film]);
+  const source = await knownMedia.picture(film);
+  const picture = await decoder.decode({ source, width: 64, height: 36, frameRate: source.video.frameRate, frame: 60 });
+  expect(Math.min(...picture)).toBeGreaterThan(100);
+});

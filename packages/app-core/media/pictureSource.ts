@@ -47,7 +47,7 @@ interface ProbedStarts {
 
 interface ProbedPicture {
   format?: { start_time?: string };
-  streams?: { start_time?: string; color_space?: string }[];
+  streams?: { start_time?: string; color_space?: string; pix_fmt?: string }[];
   frames?: ProbedPart[];
   packets?: ProbedPart[];
 }
@@ -124,7 +124,7 @@ export async function pictureSource(info: MediaInfo, tools = DEFAULT_TOOLS): Pro
   const { path, video } = info;
   if (!video) throw new MessageError(markMessage('{name} has no picture'), { name: info.fileName });
   const [{ format, streams: [stream] = [], frames: [first] = [] }, leadIn, late] = await Promise.all([
-    probePicture(info, FIRST_PACKETS, 'format=start_time:stream=start_time,color_space:frame=best_effort_timestamp_time,color_space', tools),
+    probePicture(info, FIRST_PACKETS, 'format=start_time:stream=start_time,color_space,pix_fmt:frame=best_effort_timestamp_time,color_space', tools),
     leadInOf(info, tools),
     lateStreams(info, tools),
   ]);
@@ -136,7 +136,8 @@ export async function pictureSource(info: MediaInfo, tools = DEFAULT_TOOLS): Pro
     path,
     video,
     beginning: ahead > 0 && ahead < SOUND_AHEAD ? ahead : 0,
-    leadIn,
+    // A palette comes with the first picture alone: entered later, the film would be black.
+    leadIn: stream?.pix_fmt === 'pal8' ? Infinity : leadIn,
     late: late.get(video.index) ?? 0,
     keepsClock: info.container === 'mpeg',
     changesSize: WITHOUT_INDEX.test(info.container),
