@@ -16,3 +16,17 @@ test.each([
   expect([(failure as Error).message, isDamage(failure)]).toEqual(['reason', isDamaged]);
   vi.unstubAllGlobals();
 });
+
+test.each([
+  [64, 36, 'I420'], [501, 36, 'RGBA'], [64, 377, 'RGBA'],
+])('a film of %d × %d pixels comes as %s: pairs of pixels that aren\'t whole would get a coloured edge', async (width, height, format) => {
+  const asked: string[] = [];
+  vi.stubGlobal('fetch', (url: string) => Promise.resolve(asked.push(url) && new Response(new Uint8Array(4))));
+  vi.stubGlobal('VideoFrame', class { constructor(_: ArrayBuffer, readonly init: VideoFrameBufferInit) {} });
+  const frames = new ForeignFrames('media://film', {
+    index: 0, codec: 'rawvideo', width, height, frameRate: rational(25), pixelAspect: rational(1), fieldOrder: 'progressive', bitDepth: 8, hasAlpha: false, durationSeconds: 9,
+  });
+  const frame = await frames.at(1) as unknown as { init: VideoFrameBufferInit };
+  expect([frame.init.format, asked[0]!.includes('alpha')]).toEqual([format, format === 'RGBA']);
+  vi.unstubAllGlobals();
+});

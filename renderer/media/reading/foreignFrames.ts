@@ -39,13 +39,15 @@ export class ForeignFrames implements FilmFrames {
     const frame = Math.max(0, Math.min(last, Math.floor(seconds * num / den + SLACK)));
     const { width, height } = sizeFor(this.video, detail);
     this.frame = frame;
-    const question = { frame, num, den, width, height, run: this.run, ...hasAlpha && { alpha: '' } };
+    // Planes whose last colours belong to half a pair of pixels get a coloured edge.
+    const isRgb = hasAlpha || width % 2 > 0 || height % 2 > 0;
+    const question = { frame, num, den, width, height, run: this.run, ...isRgb && { alpha: '' } };
     const answer = await askForeign(this.url, question).catch((error: unknown) => this.explain(error));
     const data = await answer.arrayBuffer();
     // The types don't know yet that a frame can take over its bytes.
     const init: VideoFrameBufferInit & { transfer: ArrayBuffer[] } = {
       codedWidth: width, codedHeight: height, timestamp: 0, transfer: [data],
-      ...hasAlpha ? { format: 'RGBA' } : { format: 'I420', colorSpace: FILM_COLORS },
+      ...isRgb ? { format: 'RGBA' } : { format: 'I420', colorSpace: FILM_COLORS },
     };
     return new VideoFrame(data, init);
   }
