@@ -6,6 +6,7 @@ import { squareSize } from '../../frameGraph/frameShape';
 import { isTextKind } from '../../titles/graphic';
 import { flattenLayers } from '../../titles/layerTree';
 import { textDoc, textLayerOf } from './simpleGraphic';
+import { styledLines } from './styledLines';
 import { textPropsOf } from './textProps';
 import { TEXT_STYLES } from './textPresets';
 import { fittingTextSize, marginOf } from './textSize';
@@ -53,9 +54,12 @@ function reshapeText(graphic: Graphic, width: number, height: number): void {
     fittingTextSize({ ...props, size }, frameWidth, frameHeight, lineLength, margin);
   // The advanced editor may have given it another size since.
   const noted = layer.fullSize !== undefined && sizeOf(layer.fullSize, graphic.width, graphic.height) === props.size ? layer.fullSize : undefined;
-  // One as large as if it were new goes on having the size of its style, or what there is room for.
+  // One as large as if it were new goes on having the size and lines of its style, or what there is room for.
   const usual = preset?.props.size ?? props.size;
   if (noted === undefined && sizeOf(usual, graphic.width, graphic.height, preset?.lineLength) === props.size) {
+    if (preset && props.text === styledLines(props.text, preset, graphic.width, graphic.height)) {
+      props.text = layer.text = styledLines(props.text, preset, width, height);
+    }
     layer.textStyle.fontSize = sizeOf(usual, width, height, preset?.lineLength);
     return;
   }

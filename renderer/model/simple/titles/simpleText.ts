@@ -16,6 +16,7 @@ import { addGraphicClip, textDoc, textLayerOf } from './simpleGraphic';
 import type { SimpleTextProps, TextPreset } from './textPresets';
 import { TEXT_DEFAULTS, TEXT_STYLES } from './textPresets';
 import { textPropsOf } from './textProps';
+import { styledLines } from './styledLines';
 import { BACKGROUND_MARGIN, fittingTextSize, LARGEST_TEXT, marginOf, SMALLEST_TEXT } from './textSize';
 
 /** The simple settings of a text clip. */
@@ -61,22 +62,10 @@ export function defaultTextOf({ group }: TextPreset): string {
 
 const styleOf = (styleId: string): TextPreset => TEXT_STYLES.find((style) => style.id === styleId) ?? TEXT_STYLES[0]!;
 
-/** A caption's words on as many lines as the size of its style asks for. Subtitles stay on one, for which theirs leaves room. */
+/** A new caption's words on the lines that its style gives them. */
 export function captionLines(project: Project, styleId: string, text: string): string {
   const { width, height } = squareSize(seqOf(project).settings);
-  const { props, lineLength } = styleOf(styleId);
-  if (lineLength) return text;
-  const style = { ...TEXT_DEFAULTS, ...props };
-  const linesAt = (size: number) => text.split(' ').reduce<string[]>((lines, word) => {
-    const longer = `${lines.at(-1)} ${word}`;
-    const fits = lines.length > 0 && fittingTextSize({ ...style, size, text: longer }, width, height) === size;
-    return fits ? [...lines.slice(0, -1), longer] : [...lines, word];
-  }, []);
-  const { length: fewest } = linesAt(style.size);
-  // Larger words fill shorter lines: the largest that need no further line leave all about equally long.
-  let size = 2 * style.size;
-  while (linesAt(size).length > fewest) size--;
-  return linesAt(size).join('\n');
+  return styledLines(text, styleOf(styleId), width, height);
 }
 
 /** Adds a title in one of the styles, at a size that fits the frame. Four seconds long unless told otherwise. */
@@ -97,20 +86,22 @@ export function addText(
 /** What a title is called by its words, in the film and among the project's items. */
 const titleName = (text: string): string => (text.trim() && text.slice(0, 60)) || t('Text');
 const layerName = (text: string): string => text.slice(0, 40);
+/** In a frame of another shape a caption may be broken elsewhere. */
+const isSameName = (one: string, other: string): boolean => one.replaceAll('\n', ' ') === other.replaceAll('\n', ' ');
 
 /** Gives a layer other words in the advanced editor. Whatever is still called by those that it had follows, as in the simple one. */
 export function rewordLayer(project: Project, graphic: Graphic, layer: GraphicLayer, text: string): void {
   const { text: said = '' } = layer;
   layer.text = text;
   if (!graphic.movri || textLayerOf(graphic)?.id !== layer.id) return;
-  if (layer.name === layerName(said)) layer.name = layerName(text);
+  if (isSameName(layer.name, layerName(said))) layer.name = layerName(text);
   const [was, is] = [titleName(said), titleName(text)];
   const items = Object.values(forReading(project.items)).filter(({ graphicId }) => graphicId === graphic.id);
-  for (const { id, name } of items) if (name === was) project.items[id]!.name = is;
+  for (const { id, name } of items) if (isSameName(name, was)) project.items[id]!.name = is;
   const ids = new Set(items.map(({ id }) => id));
   for (const { id, videoTracks } of Object.values(forReading(project.sequences))) {
     videoTracks.forEach(({ clips }, lane) => clips.forEach(({ itemId = '', name }, at) => {
-      if (name === was && ids.has(itemId)) project.sequences[id]!.videoTracks[lane]!.clips[at]!.name = is;
+      if (ids.has(itemId) && isSameName(name, was)) project.sequences[id]!.videoTracks[lane]!.clips[at]!.name = is;
     }));
   }
 }

@@ -257,15 +257,19 @@ test('a title in the size of its style has that of a new one in a frame of anoth
   expect(clips.map(sizeOf)).toEqual(TEXT_STYLES.map(({ id }, at) => sizeOf(addText(project, id, 10_000 + 200 * at, undefined, long))));
 });
 
-test.each([[1080, 1920, 'So throwing\naway your old\nsneakers is'], [1920, 1080, 'So throwing away\nyour old sneakers is']])(
-  'captions in big words are all of one size in a frame of %i × %i, on more lines where they are long', (width, height, lines) => {
-    const project = film(width, height);
-    const said = ['Get', 'So throwing away your old sneakers is'].map((text) => captionLines(project, 'cap-big', text));
-    expect(said).toEqual(['Get', lines]);
-    expect(said.map((text) => getText(project, addText(project, 'cap-big', 0, 30, text))!.size)).toEqual([84, 84]);
-    expect(captionLines(project, 'cap-clean', 'So throwing away your old sneakers is')).not.toContain('\n');
-  },
-);
+test('captions in big words are all of one size in frames of every shape, on more lines where they are long', () => {
+  const project = film();
+  const said = ['Get', 'So throwing away your old sneakers is'];
+  const clips = said.map((text, k) => addText(project, 'cap-big', 100 * k, 30, captionLines(project, 'cap-big', text)));
+  const [wide, upright] = ['So throwing away\nyour old sneakers is', 'So throwing\naway your old\nsneakers is'];
+  const shown = () => clips.map((clip) => getText(project, clip)!).map(({ text, size }) => [text, size]);
+  expect(shown()).toEqual([['Get', 84], [wide, 84]]);
+  setShape(project, 1080, 1920, '9:16');
+  expect(shown()).toEqual([['Get', 84], [upright, 84]]);
+  rewordLayer(project, textDoc(project, clips[1]!)!, layerOf(project, clips[1]!), 'Old sneakers');
+  expect(project.items[clips[1]!.itemId!]!.name).toBe('Old sneakers');
+  expect(said.map((text) => captionLines(project, 'cap-clean', text))).toEqual(said);
+});
 
 test('what a title is called follows its words in the advanced editor, too, unless somebody named it', () => {
   const project = film();
