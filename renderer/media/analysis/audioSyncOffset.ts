@@ -41,15 +41,18 @@ function likenessOf(first: readonly Float64Array[], second: readonly Float64Arra
   return (lag) => real[(lag + length) % length]!;
 }
 
-/** The lag at which two recordings are most alike, however late in one the other begins, or of those from the earliest to the latest. */
-function bestMatch(
-  first: readonly Float64Array[], second: readonly Float64Array[], from = -Infinity, to = Infinity,
-): { lag: number; confidence: number } {
-  const likeness = likenessOf(first, second);
-  const [firstLength, secondLength] = [first[0]!.length, second[0]!.length];
-  const [earliest, latest] = [Math.max(from, 1 - secondLength), Math.min(to, firstLength - 1)];
-  // What chance makes alike grows with the root of how much is compared.
-  const byChance = (lag: number) => Math.sqrt(Math.min(firstLength, secondLength + lag) - Math.max(0, lag));
+interface Match {
+  lag: number;
+  confidence: number;
+  /** How many times as alike the recordings are there as at any other lag: about 1 when it could as well be the next bar. */
+  clearness: number;
+}
+
+/**
+ * The lag at which two recordings are most alike, of those from the earliest to the latest. `reach` lags around it are the same match.
+ * `byChance`: what would be alike of recordings that have nothing in common.
+ */
+function bestMatch(likeness: (lag: number) => number, byChance: (lag: number) => number, earliest: number, latest: number, reach: number): Match {
   let best = { lag: 0, likeness: 0 };
   let sum = 0;
   for (let lag = earliest; lag <= latest; lag++) {
@@ -58,19 +61,30 @@ function bestMatch(
     if (value > best.likeness) best = { lag, likeness: value };
   }
   const mean = sum / (latest - earliest + 1) || 1;
-  return { lag: best.lag, confidence: best.likeness / byChance(best.lag) / mean };
+  let next = mean * byChance(best.lag);
+  for (let lag = earliest; lag <= latest; lag++) if (Math.abs(lag - best.lag) > reach) next = Math.max(next, likeness(lag));
+  return { lag: best.lag, confidence: best.likeness / byChance(best.lag) / mean, clearness: best.likeness / next };
 }
 
 /**
- * Finds how two recordings of the same events lie to each other, by when sounds begin in each band. Equal bars of a song differ
- * in their notes alone, and of its drums a phone hears little: how loud all is together would find a neighbouring bar. But it
- * tells the moment, as it needs no window.
+ * Finds how two recordings of the same events lie to each other, by when sounds begin. How loud all is together tells it through
+ * noise. But equal bars of a song differ in their notes alone, and of its drums a phone hears little: that is
+ * told by each band for itself. The clearer match of the two counts, and both tell its moment.
  */
 export function audioSyncOffset(a: Float32Array, b: Float32Array, sampleRate: number): SyncOffset {
-  const [first, second] = [a, b].map((samples) => onsetsOf(samples, sampleRate));
-  const { lag, confidence } = bestMatch(first!, second!);
+  const sounds = [a, b] as const;
+  const [whole, other] = sounds.map((samples) => [onsetEnvelope(samples, sampleRate, RATE)]);
+  const [bands, otherBands] = sounds.map((samples) => onsetsOf(samples, sampleRate));
+  const [together, apart] = [likenessOf(whole!, other!), likenessOf(bands!, otherBands!)];
+  const [first, second] = [whole![0]!.length, other![0]!.length];
+  // It grows with the root of how much is compared.
+  const byChance = (lag: number) => Math.sqrt(Math.min(first, second + lag) - Math.max(0, lag));
+  const [earliest, latest] = [1 - second, first - 1];
   const reach = Math.round(WINDOW / sampleRate * RATE);
-  const [whole, other] = [a, b].map((samples) => [onsetEnvelope(samples, sampleRate, RATE)]);
-  const exact = bestMatch(whole!, other!, lag - reach, lag + reach);
+  const [loud, heard] = [together, apart].map((likeness) => bestMatch(likeness, byChance, earliest, latest, reach));
+  const { lag, confidence } = heard!.clearness > loud!.clearness ? heard! : loud!;
+  const exact = bestMatch(
+    (near) => together(near) * BANDS.length + apart(near), byChance, Math.max(earliest, lag - reach), Math.min(latest, lag + reach), reach,
+  );
   return { offsetSeconds: (exact.confidence > 0 ? exact.lag : lag) / RATE, confidence };
 }

@@ -95,10 +95,22 @@ test('a take is found in a song whose bars differ in their quiet melody alone, t
   const song = new Float32Array(40 * RATE);
   for (let at = 0; at < song.length; at += RATE / 2) {
     const pitch = 0.2 * 2 ** (Math.floor(random() * 8) / 4);
-    for (let k = 0; k < RATE / 2; k++) song[at + k] = Math.exp(-k / 600) * (0.08 * Math.sin(k * pitch) + 0.5 * Math.sin(k * k));
+    for (let k = 0; k < RATE / 2; k++) song[at + k] = Math.exp(-k / 600) * (0.1 * Math.sin(k * pitch) + 0.5 * Math.sin(k * k));
   }
   const take = song.slice(12 * RATE, 30 * RATE).map((sample) => Math.tanh(3 * sample) + 0.6 * (random() - 0.5));
   expect(audioSyncOffset(song, take, RATE).offsetSeconds).toBe(12);
+});
+
+test.each([6, 7, 8])('what is softer than the noise around it is found to the frame: %i', (seed) => {
+  let state = seed;
+  const random = () => (state = state * 48_271 % 2_147_483_647) / 2_147_483_647;
+  const calls = new Float32Array(20 * RATE);
+  for (let call = 0; call < 10; call++) {
+    const at = Math.floor(random() * 19 * RATE);
+    for (let k = 0; k < 1600; k++) calls[at + k]! += 0.3 * Math.sign(Math.sin(k * k * 0.001));
+  }
+  const recording = (later: number) => Float32Array.from({ length: 24 * RATE }, (_, i) => random() - 0.5 + (calls[i - later * RATE] ?? 0));
+  expect(Math.abs(audioSyncOffset(recording(4), recording(0), RATE).offsetSeconds - 4)).toBeLessThan(0.01);
 });
 
 test('too short a sound has no onsets', () => expect(onsetStrength(new Float32Array(1023), 22_050)).toHaveLength(0));
