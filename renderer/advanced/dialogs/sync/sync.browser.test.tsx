@@ -19,17 +19,19 @@ const layout = (track = cut().videoTracks[0]!) => track.clips.map(({ start, dura
 const confirm = () => userEvent.click(page.getByRole('button', { name: 'OK', exact: true }));
 const noise = (seconds: number) => Float32Array.from({ length: seconds * 16_000 }, () => Math.random() - 0.5);
 
-test('without a sound nothing moves, and a doubtful match is used and told', async () => {
+test('without a sound nothing moves or is read, and a doubtful match is used and told', async () => {
+  let read = 0;
   await showDialog('clip.synchronize', (film) => {
     const [first, second] = activeOf(film).videoTracks;
     second!.clips = [{ ...first!.clips.pop()!, itemId: 'second take', name: 'Second take' }];
     film.items['second take']!.media!.audio = [];
-  }, { 'sx:media.decodeAudio': () => [noise(5)] });
+  }, { 'sx:media.decodeAudio': () => { read++; return [noise(5)]; } });
   setSelection({ clipIds: ['V1 0', 'V1 200'] });
   await userEvent.click(page.getByRole('radio', { name: 'Audio' }));
   await confirm();
   await expect.poll(() => getState().toasts.at(-1)).toMatchObject({ kind: 'error', text: 'Could not sync by audio.', detail: 'Second take has no sound to sync by' });
   expect(layout(cut().videoTracks[1])).toEqual(['200+100']);
+  expect(read).toBe(0);
 
   setSelection({ clipIds: ['V1 0', 'A1 200'] });
   await dispatch('clip.synchronize');

@@ -43,11 +43,13 @@ export async function decodeSyncAudio(path: string, startSeconds: number, speed:
   return samples;
 }
 
-function soundOf({ name, item, from, speed }: Recording): Promise<Float32Array> {
+function soundFile({ name, item }: Recording): string {
   const path = fileOf(item);
   if (!path || !item?.media?.audio.length) throw new Error(t('{name} has no sound to sync by', { name }));
-  return decodeSyncAudio(path, from, speed);
+  return path;
 }
+
+const soundOf = (recording: Recording): Promise<Float32Array> => decodeSyncAudio(soundFile(recording), recording.from, recording.speed);
 
 /** How each of the others lies to a recording. Holds two sounds at a time. */
 async function offsetsTo(reference: Recording, others: readonly Recording[]): Promise<Map<Recording, SyncOffset>> {
@@ -75,6 +77,8 @@ function longestOf(recordings: readonly [Recording, ...Recording[]]): Recording 
 async function compare([first, ...others]: readonly Recording[], { settings }: Sequence): Promise<AudioSyncResult> {
   const result: AudioSyncResult = { offsets: {}, weak: [] };
   if (!first) return result;
+  // Nobody waits for the others to be compared, only to hear that one has no sound.
+  [first, ...others].forEach(soundFile);
   result.offsets[first.id] = 0;
   const isClear = (found: SyncOffset | undefined) => found !== undefined && found.confidence >= WEAK;
   const longest = longestOf([first, ...others]);
