@@ -146,7 +146,7 @@ test('files become tracks and replace them, tracks become files, and what can’
 
   await page.getByRole('combobox', { name: 'Export captions' }).selectOptions('vtt');
   await expect.poll(() => told().at(-1)).toBe('success: Exported 1 captions.');
-  expect(main.payloads('sx:dialog.save')).toMatchObject([[{ defaultPath: 'again.srt.vtt', filters: [{ name: 'VTT', extensions: ['vtt'] }] }]]);
+  expect(main.payloads('sx:dialog.save')).toMatchObject([[{ defaultPath: 'again.vtt', filters: [{ name: 'VTT', extensions: ['vtt'] }] }]]);
   expect(JSON.stringify(main.payloads('sx:media.writeFile'))).toContain('WEBVTT');
 
   await button('+ Track').click();

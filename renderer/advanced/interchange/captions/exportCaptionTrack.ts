@@ -5,13 +5,16 @@ import type { Sequence } from '../../../../src/core/model/sequence';
 import { trackStyle } from '../../../model/captions/captionStyle';
 import { host } from '../../core/host/hostAdapter';
 import { toast } from '../../core/store/notices';
-import { captionFormat, writeCaptions } from './captionFormats';
+import { captionFormat, captionImportExtensions, writeCaptions } from './captionFormats';
+
+/** A track that came from a file is called like that. */
+const ENDING = new RegExp(`\\.(?:${captionImportExtensions.join('|')})$`, 'i');
 
 /** Asks where the captions of a track go, and writes them there. */
 export async function exportCaptionTrack(project: Project, sequence: Sequence, track: CaptionTrack, formatId: string): Promise<void> {
   const { id, extension } = captionFormat(formatId);
   const path = await host.dialog.save({
-    title: t('Export Captions'), defaultPath: `${track.name}${extension}`, filters: [{ name: id.toUpperCase(), extensions: [extension.slice(1)] }],
+    title: t('Export Captions'), defaultPath: `${track.name.replace(ENDING, '')}${extension}`, filters: [{ name: id.toUpperCase(), extensions: [extension.slice(1)] }],
   });
   if (path === null) return;
   await host.media.writeFile(path, writeCaptions(track.cues, id, sequence.settings.timebase, trackStyle(project, track)) ?? '');
