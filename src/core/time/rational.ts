@@ -41,5 +41,17 @@ export function nominalFps(rate: Rational): number {
   return Math.round(rate.num / rate.den);
 }
 
+/** By how much NTSC rates, and those measured in a recording, miss a whole number of frames. */
+const NEARLY_WHOLE = 0.002;
+
+/**
+ * The frames that timecode counts in a second. Surveillance cameras film 6.25 or 12.5: there each second has as many numbers as
+ * frames were filmed in it, now 6, now 7, or the clock would run minutes wrong in an hour.
+ */
+export function timecodeRate(rate: Rational): Rational {
+  const nominal = nominalFps(rate);
+  return Math.abs(nominal * rate.den / rate.num - 1) < NEARLY_WHOLE ? { num: nominal, den: 1 } : rate;
+}
+
 /** Seconds that pass while timecode counts one: more than one at NTSC rates, unless it drops frames. */
-export const timecodePace = (rate: Rational): number => nominalFps(rate) * rate.den / rate.num;
+export const timecodePace = (rate: Rational): number => rateFactor(rate, timecodeRate(rate));

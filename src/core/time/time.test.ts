@@ -69,6 +69,15 @@ test.each(FRAME_RATE_PRESETS.map((preset) => [preset.id, preset] as const))(
     expect(framesToTimecode(0, rate, true).includes(';')).toBe([30, 60, 120].includes(nominalFps(rate)));
   });
 
+test.each([[25, 4], [25, 2], [25, 3], [15, 2]])('at %i/%i frames a second, as surveillance cameras film, timecode runs with the clock', (num, den) => {
+  const rate = rational(num, den);
+  const frames = Array.from({ length: 4000 }, (_, frame) => frame);
+  const read = frames.map((frame) => framesToTimecode(frame, rate).split(':').map(Number));
+  expect(read.map(([, minutes, seconds]) => minutes! * 60 + seconds!)).toEqual(frames.map((frame) => Math.floor(frame * den / num)));
+  expect(frames.filter((frame) => parseTimecode(framesToTimecode(frame, rate), rate) !== frame)).toEqual([]);
+  expect(Math.max(...read.map((parts) => parts[3]!))).toBe(Math.ceil(num / den) - 1);
+});
+
 test.each([
   ['', PAL, 0], ['130', PAL, 55], ['1000000', PAL, 90_000], ['9900000130', PAL, 55],
   ['1:00', PAL, 25], ['2:10', PAL, 60], ['1.05.10.00', PAL, 97_750], ['::5', PAL, 5], [' -00:00:01:00 ', PAL, -25],

@@ -1,6 +1,6 @@
 import { fixed } from '../../../packages/app-core/i18n/translator';
 import type { Rational } from './rational';
-import { framesToSeconds, nominalFps, secondsToFrames } from './rational';
+import { framesToSeconds, secondsToFrames, timecodeRate } from './rational';
 
 /** Frames on a timeline: a month at a thousand a second. Nobody finds the end of anything longer, and no ruler can be drawn for it. */
 export const MOST_FRAMES = 30 * 24 * 3600 * 1000;
@@ -22,13 +22,19 @@ export function padDigits(value: number, width = 2): string {
 
 /** Frame numbers that drop-frame timecode skips each minute, except every tenth; 0 where the rate has no such form. */
 function droppedPerMinute(rate: Rational, drop: boolean): number {
-  const fps = nominalFps(rate);
-  return drop && (fps === 30 || fps === 60 || fps === 120) ? fps / 15 : 0;
+  const { num: fps, den } = timecodeRate(rate);
+  return drop && den === 1 && (fps === 30 || fps === 60 || fps === 120) ? fps / 15 : 0;
+}
+
+/** Numbers that timecode gives out before a second begins, dropped ones included. */
+function numbersBefore(second: number, rate: Rational): number {
+  const { num, den } = timecodeRate(rate);
+  return Math.ceil(second * num / den);
 }
 
 export function timecodePartsToFrames(parts: TimecodeParts, rate: Rational, drop: boolean): number {
   const minutes = parts.hours * 60 + parts.minutes;
-  const count = (minutes * 60 + parts.seconds) * nominalFps(rate) + parts.frames;
+  const count = numbersBefore(minutes * 60 + parts.seconds, rate) + parts.frames;
   return count - droppedPerMinute(rate, drop) * (minutes - Math.floor(minutes / 10));
 }
 
@@ -41,7 +47,7 @@ export function frameOfTimecode(parts: TimecodeParts, rate: Rational, drop: bool
 /** "HH:MM:SS:FF", or "HH:MM:SS;FF" in drop-frame. Inverse of {@link parseTimecode} at every rate. */
 export function framesToTimecode(frames: number, rate: Rational, drop = false): string {
   if (frames < 0) return `-${framesToTimecode(-frames, rate, drop)}`;
-  const fps = nominalFps(rate);
+  const { num: fps, den } = timecodeRate(rate);
   const dropped = droppedPerMinute(rate, drop);
   let count = frames;
   if (dropped) {
@@ -51,8 +57,8 @@ export function framesToTimecode(frames: number, rate: Rational, drop = false): 
     count += 9 * dropped * Math.floor(frames / perTenMinutes);
     if (rest > dropped) count += dropped * Math.floor((rest - dropped) / perMinute);
   }
-  const seconds = Math.floor(count / fps);
-  return `${clock(seconds)}${dropped ? ';' : ':'}${padDigits(count % fps)}`;
+  const seconds = Math.floor(count * den / fps);
+  return `${clock(seconds)}${dropped ? ';' : ':'}${padDigits(count - numbersBefore(seconds, rate))}`;
 }
 
 /** The time of day so many frames after a midnight, as recordings have it that went on into the next day. */

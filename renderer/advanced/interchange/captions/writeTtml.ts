@@ -1,7 +1,7 @@
 import type { CaptionCue, CaptionStyle } from '../../../../src/core/model/captions';
 import { escapeXml, xmlAttributes } from '../../../../src/core/text/xml';
 import type { Rational } from '../../../../src/core/time/rational';
-import { nominalFps, rational } from '../../../../src/core/time/rational';
+import { nominalFps, rational, timecodeRate } from '../../../../src/core/time/rational';
 import { framesToTimecode } from '../../../../src/core/time/timecode';
 import { byStart } from '../../../model/timeline/cutting';
 
@@ -16,7 +16,8 @@ function paragraph({ start, duration, text, align }: CaptionCue, timebase: Ratio
 /** Timecode is that of the sequence, without dropped numbers. */
 export function writeTtml(cues: readonly CaptionCue[], timebase: Rational, style?: CaptionStyle): string {
   const nominal = nominalFps(timebase);
-  const { num, den } = rational(timebase.num, timebase.den * nominal);
+  const counted = timecodeRate(timebase);
+  const { num, den } = rational(timebase.num * counted.den, timebase.den * counted.num);
   const rate = { 'ttp:frameRate': nominal, ...(num !== den && { 'ttp:frameRateMultiplier': `${num} ${den}` }) };
   const font = { 'tts:fontFamily': style?.fontFamily ?? 'sansSerif', 'tts:fontSize': `${style?.fontSize ?? 42}px` };
   const colors = { 'tts:color': style?.color ?? '#ffffff', 'tts:backgroundColor': style?.backgroundColor ?? 'transparent' };

@@ -1,5 +1,5 @@
 import type { Rational } from '../../../../src/core/time/rational';
-import { nominalFps } from '../../../../src/core/time/rational';
+import { timecodeRate } from '../../../../src/core/time/rational';
 import type { TimeDisplayFormat } from '../../../../src/core/time/timecode';
 import { frameOfTimecode } from '../../../../src/core/time/timecode';
 
@@ -19,13 +19,14 @@ export function tickStep(scale: number, fps: number): number {
  * frames a second that isn't quite when they have passed.
  */
 export function tickFrames(scale: number, from: number, to: number, timebase: Rational, format?: TimeDisplayFormat): number[] {
-  const fps = format === 'timecode-nondrop' ? nominalFps(timebase) : timebase.num / timebase.den;
+  const { num, den } = format === 'timecode-nondrop' ? timecodeRate(timebase) : timebase;
+  const fps = num / den;
   const step = tickStep(scale, fps);
   const first = Math.floor(from / step);
   return Array.from({ length: Math.ceil(to / step) - first }, (_, i) => {
     const frame = (first + i) * step;
-    if (format !== 'timecode-drop' || step < fps) return Math.round(frame);
+    if (!format?.startsWith('timecode') || step < fps) return Math.round(frame);
     const seconds = Math.round(frame / fps);
-    return frameOfTimecode({ hours: 0, minutes: Math.floor(seconds / 60), seconds: seconds % 60, frames: 0 }, timebase, true);
+    return frameOfTimecode({ hours: 0, minutes: Math.floor(seconds / 60), seconds: seconds % 60, frames: 0 }, timebase, format === 'timecode-drop');
   });
 }
