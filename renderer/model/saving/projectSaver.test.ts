@@ -93,6 +93,14 @@ test('what neither file nor copy takes is tried again without another change', a
   expect(named('project:autosave')).toHaveLength(before + 1);
 });
 
+test('work that its file did not take when the person saved it is in its copy at once', async () => {
+  answers = { 'project:save': () => { throw new Error('The drive is gone'); } };
+  change();
+  expect(await saver.save()).toBe(false);
+  expect(named('project:autosave')).toMatchObject([{ key: 'film', text: 'Film+' }]);
+  expect(complaints).toEqual(['The drive is gone']);
+});
+
 test('what fails again and again is told once, and again to whoever asks for a save', async () => {
   const full = () => { throw new Error('The disk is full'); };
   answers = { 'project:save': full, 'project:autosave': full };

@@ -115,9 +115,13 @@ export class ProjectSaver<Taken extends OpenProject = OpenProject> {
    * Writes the project into its file, asking for one when it has none or for "save as". False when there is nothing to
    * save, the person cancelled, or writing failed, which the editor tells.
    */
-  save(saveAs = false, keepVersion = true): Promise<boolean> {
+  async save(saveAs = false, keepVersion = true): Promise<boolean> {
     this.told.clear();
-    return this.store(saveAs, { version: keepVersion, replace: saveAs });
+    const isSaved = await this.store(saveAs, { version: keepVersion, replace: saveAs });
+    const open = this.editor.takeProject();
+    // A battery that is nearly empty won't wait for the next copy.
+    if (open && this.told.has('file')) await this.keepCopy(open);
+    return isSaved;
   }
 
   private async store(saveAs: boolean, options: WriteOptions): Promise<boolean> {
@@ -137,7 +141,7 @@ export class ProjectSaver<Taken extends OpenProject = OpenProject> {
         throw error;
       }
       this.undecided = undefined;
-      this.told.delete('file');
+      this.told.clear();
       return true;
     } catch (error) {
       this.complain('file', error);
