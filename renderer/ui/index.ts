@@ -43,7 +43,7 @@ export { MenuButton } from './MenuButton';
 export type { MenuButtonProps } from './MenuButton';
 export { NumberField } from './NumberField';
 export type { NumberFieldProps, NumberShape } from './NumberField';
-export { numberText } from './numbers';
+export { numberText, typedNumber } from './numbers';
 export { PanelGap } from './PanelGap';
 export type { PanelGapProps } from './PanelGap';
 export { Card, CardText, EmptyState, FieldRow, Group, InfoBar, NavItem, PanelHeader, Section, Tile } from './panels';

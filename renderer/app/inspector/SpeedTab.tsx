@@ -4,7 +4,7 @@ import { seconds } from '../../model/simple/clips';
 import { seqOf } from '../../model/simple/lanes';
 import type { SpeedOptions } from '../../model/simple/length';
 import { setSpeed } from '../../model/simple/length';
-import { Group, SegmentedControl, SliderRow, ToggleRow } from '../../ui';
+import { Group, SegmentedControl, SliderRow, ToggleRow, typedNumber } from '../../ui';
 import type { TabProps } from './clipEdits';
 import { editClip, liveEdit } from './clipEdits';
 
@@ -13,6 +13,14 @@ const sameRate = (a: number, b: number): boolean => Math.abs(a - b) < 1e-6;
 
 /** The slider runs over powers of ten, so that half and double speed are equally far from the middle. */
 const rateAt = (power: number): number => Math.round(10 ** power * 100) / 100;
+
+const writtenRate = (power: number): string => `${fixed(10 ** power, 2)}×`;
+
+/** Of a typed speed: none of the slider's steps is exactly 0.75× or 1.5×. */
+function readPower(text: string): number | null {
+  const rate = typedNumber(text, 2, '×');
+  return rate !== null && rate > 0 ? Math.log10(rate) : null;
+}
 
 export function SpeedTab({ project, clip }: TabProps) {
   const sequence = seqOf(project);
@@ -27,7 +35,7 @@ export function SpeedTab({ project, clip }: TabProps) {
       />
       <SliderRow
         label={t('Exact speed')} min={-1} max={1} step={0.01} reset={0} value={Math.log10(rate)}
-        format={(power) => `${fixed(10 ** power, 2)}×`}
+        format={writtenRate} field={{ format: writtenRate, read: readPower, width: 52 }}
         {...liveEdit<number>(clip, t('Speed'), ({ id }, power, draft) => setSpeed(draft, id, rateAt(power)))}
       />
       <ToggleRow

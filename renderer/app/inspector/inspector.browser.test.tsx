@@ -115,6 +115,19 @@ test('a slider changes the project once, when it is let go, and a double-click t
   expect(getFrame(main(0)).zoom).toBe(100);
 });
 
+test('a speed that no step of the slider has can be typed', async () => {
+  pick(main(0));
+  await radio('Speed').click();
+  const speed = page.getByRole('spinbutton', { name: 'Exact speed' });
+  const typed: unknown[] = [];
+  for (const text of ['0.75', '1,5×', '0', '40']) {
+    await speed.fill(text);
+    await userEvent.keyboard('{Enter}');
+    typed.push([now(main(0)).speed.rate, (speed.element() as HTMLInputElement).value]);
+  }
+  expect(typed).toEqual([[0.75, '0.75×'], [1.5, '1.50×'], [1.5, '1.50×'], [10, '10.00×']]);
+});
+
 test('the picture follows a slider before the project changes, and Escape takes that back', async () => {
   clearPage();
   const project = newProject('Star', '16:9');
