@@ -26,6 +26,8 @@ export interface ScrolledArea extends Pick<HTMLElement, 'getBoundingClientRect' 
 /** Scrolls an area for as long as something is held at its edge. */
 export class EdgeScroll {
   private readonly box: DOMRect;
+  /** Along which ways it has been farther in: what is carried here from elsewhere passes an edge without a wish to scroll. */
+  private readonly isIn = { x: false, y: false };
   private speed: Point = { x: 0, y: 0 };
   private frame = 0;
   private last = 0;
@@ -35,13 +37,13 @@ export class EdgeScroll {
     this.box = area.getBoundingClientRect();
   }
 
-  /** Told with every movement of the pointer; `dx` and `dy` since a press in the area. Without `down` it scrolls only sideways. */
+  /** Told with every movement of the pointer; `dx` and `dy` since a press, if that was in the area. Without `down` it scrolls only sideways. */
   follow({ x, y, dx, dy }: Point & { dx?: number; dy?: number }, down = false): void {
     const { left, top } = this.box;
     const { clientWidth, clientHeight } = this.area;
     this.speed = {
-      x: speedAt(x, left + this.still.x, left + clientWidth, dx),
-      y: down ? speedAt(y, top + this.still.y, top + clientHeight, dy) : 0,
+      x: this.enter('x', speedAt(x, left + this.still.x, left + clientWidth, dx), dx),
+      y: down ? this.enter('y', speedAt(y, top + this.still.y, top + clientHeight, dy), dy) : 0,
     };
     const isMoving = this.speed.x !== 0 || this.speed.y !== 0;
     if (!isMoving) this.stop();
@@ -54,6 +56,11 @@ export class EdgeScroll {
   stop(): void {
     cancelAnimationFrame(this.frame);
     this.frame = 0;
+  }
+
+  private enter(way: 'x' | 'y', speed: number, moved?: number): number {
+    this.isIn[way] ||= moved !== undefined || speed === 0;
+    return this.isIn[way] ? speed : 0;
   }
 
   private readonly step = (now: number): void => {
