@@ -2,8 +2,10 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip, ClipSpeed } from '../../../src/core/model/clip';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { followSource } from '../effects/measured';
+import { isStill } from '../media/media';
 import { stretchAnimation } from '../simple/keyframeTimes';
 import { setSourceStart, sourceSpan, sourceStart } from '../time/clipSpeed';
+import { itemOf } from '../time/shownClip';
 import { evenPosition, hasSpeedRamp, quickenRamp, remappedDuration } from '../time/speedRamp';
 import { filmMovesFrom, stretchFilm } from './captionsInStep';
 import { carriedGroups } from './carried';
@@ -109,7 +111,7 @@ function roomAround({ clip, track }: PlacedClip, group: ReadonlySet<Clip>): Fram
  * than that; nothing at all when one of them would lose its place.
  */
 function changeSpeed(
-  sequence: Sequence,
+  { project, sequence }: EditContext,
   group: readonly PlacedClip[],
   after: Clip,
   speedOf: (clip: Clip) => ClipSpeed,
@@ -155,6 +157,8 @@ function changeSpeed(
   for (const [i, { clip, track }] of group.entries()) {
     followSource(changed[i]!, clip);
     takeOver(clip, clip, changed[i]!);
+    // A photo only gets another length: the film that replaces it one day would play at that speed.
+    if (isStill(itemOf(project, clip.itemId))) clip.speed = { ...clip.speed, rate: 1 };
     track.clips.push(clip);
   }
   for (const track of tracks) sortClips(track);
@@ -216,10 +220,11 @@ function soundsFirst(shots: readonly PlacedClip[][], isLonger: (shot: readonly P
 
 /** Gives clips another speed, length or direction. */
 export const setClipSpeed = trackEdit((
-  { sequence }: EditContext,
+  context: EditContext,
   ids: readonly string[],
   request: ClipSpeedRequest,
 ): EditResult => {
+  const { sequence } = context;
   const result = editResult(t('Clip Speed / Duration'));
   const handled = new Set<string>();
   const toChange = (id: string) => {
@@ -254,7 +259,7 @@ export const setClipSpeed = trackEdit((
     const room = surroundings === 'stay' ? roomAround(group[0]!, new Set([first]))[1] - first.start : Infinity;
     const after = atSpeed(first, { ...speedOf(first), rate }, first.start, Math.min(duration, room));
     if (request.keepsLength) endWithSource(after);
-    const warning = changeSpeed(sequence, group, after, speedOf, surroundings, followers);
+    const warning = changeSpeed(context, group, after, speedOf, surroundings, followers);
     if (warning) result.warnings = [warning];
   };
   const isLonger = ([first]: readonly PlacedClip[]) => rateAndLength(first!.clip, request).duration > first!.clip.duration;
@@ -296,13 +301,13 @@ export const setClipSpeed = trackEdit((
 
 /** Stretches a clip and those linked to it to a new length by their speed, as far as there is room. The other end stays. */
 export const rateStretch = trackEdit((
-  { sequence }: EditContext,
+  context: EditContext,
   clipId: string,
   frames: number,
   side: 'in' | 'out' = 'out',
 ): EditResult => {
   const result = editResult(t('Rate Stretch'));
-  const group = linkedGroup(sequence, clipId);
+  const group = linkedGroup(context.sequence, clipId);
   const [first] = group;
   if (!first) return result;
   const { clip } = first;
@@ -312,6 +317,6 @@ export const rateStretch = trackEdit((
   const rate = playableSpan(clip) / duration;
   const after = atSpeed(clip, { ...clip.speed, rate }, side === 'in' ? clipEnd(clip) - duration : clip.start, duration);
   const speedOf = ({ speed }: Clip) => ({ ...speed, rate: rateAlongside(speed.rate, clip.speed.rate, rate) });
-  const warning = keepTransitions(group.map(({ track }) => track), () => changeSpeed(sequence, group, after, speedOf, 'stay'));
+  const warning = keepTransitions(group.map(({ track }) => track), () => changeSpeed(context, group, after, speedOf, 'stay'));
   return warning ? { ...result, warnings: [warning] } : result;
 });
