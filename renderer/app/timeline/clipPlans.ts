@@ -15,7 +15,7 @@ export type Side = 'start' | 'end';
 /** Moves an edge of a clip by a distance in frames, or to what draws it there. */
 export function planTrim(magnet: Magnet, clip: Clip, side: Side, distance: number): Plan {
   const edge = side === 'start' ? clip.start : clipEnd(clip);
-  const snapped = snapPoint(magnet, edge + distance, clip.id);
+  const snapped = snapPoint(magnet, edge + distance, [clip.id]);
   const delta = (snapped ?? edge + distance) - edge;
   return { label: t('Trim'), key: String(delta), snapped, edit: (project) => alone(project, [clip.id], (film) => trim(film, clip.id, side, delta)) };
 }
@@ -38,15 +38,17 @@ export function planMove(magnet: Magnet, home: Track, clip: Clip, { distance, fr
     const index = mainIndexAt(magnet.sequence, frame);
     return { label, key: String(index), edit: (project) => alone(project, [], (film) => reorder(film, clip.id, index)) };
   }
-  const snapped = snapPoint(magnet, clip.start + distance, clip.id);
   const moving = [clip, ...others];
+  const ids = moving.map(({ id }) => id);
+  const snapped = snapPoint(magnet, clip.start + distance, ids);
   const delta = Math.max((snapped ?? clip.start + distance) - clip.start, ...moving.map(({ start }) => -start));
   const target = track?.kind === home.kind ? track.id : undefined;
-  // Whoever goes ahead makes room for the next.
-  const order = moving.toSorted((a, b) => (a.start - b.start) * -Math.sign(delta));
+  const isSound = ({ kind }: Clip) => Number(kind === 'audio');
+  // Pictures take their sounds along, which then are where they should be. Whoever goes ahead makes room for the next.
+  const order = moving.toSorted((a, b) => isSound(a) - isSound(b) || (a.start - b.start) * -Math.sign(delta));
   return {
     label, key: `${delta} ${target}`, snapped,
-    edit: (project) => alone(project, moving.map(({ id }) => id), (film) =>
+    edit: (project) => alone(project, ids, (film) =>
       order.map(({ id, start }) => moveFree(film, id, start + delta, id === clip.id ? target : undefined)).includes(true)),
   };
 }

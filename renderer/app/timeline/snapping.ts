@@ -13,9 +13,9 @@ export interface Magnet {
 
 /**
  * What draws an edge at a frame to itself: the film's beginning, the playhead, or the nearest edge of a clip other than
- * `except`. Of two at the same distance the one named first.
+ * those named by `except`. Of two at the same distance the one named first.
  */
-export function snapPoint({ sequence, playhead, reach }: Magnet, frame: number, except?: string): number | undefined {
+export function snapPoint({ sequence, playhead, reach }: Magnet, frame: number, except: readonly string[] = []): number | undefined {
   let nearest: number | undefined;
   let closest = reach;
   const consider = (point: number) => {
@@ -26,7 +26,7 @@ export function snapPoint({ sequence, playhead, reach }: Magnet, frame: number, 
   consider(playhead);
   for (const { clips } of allTracks(sequence)) {
     for (const clip of clips) {
-      if (clip.id === except) continue;
+      if (except.includes(clip.id)) continue;
       consider(clip.start);
       consider(clipEnd(clip));
     }

@@ -8,7 +8,7 @@ import type { Answers } from '../../bridge/testing';
 import { pretendMain } from '../../bridge/testing';
 import { addressOf } from '../../media/testing/files';
 import { addItem } from '../../model/simple/addItem';
-import { mainTrack, musicTrack, seqOf, textTracks, voiceTrack } from '../../model/simple/lanes';
+import { mainTrack, musicTrack, overlayTrack, seqOf, soundTrack, textTracks, voiceTrack } from '../../model/simple/lanes';
 import { layout, testFilm, testItem } from '../../model/simple/testFilm';
 import { toOverlay } from '../../model/simple/move';
 import { addText } from '../../model/simple/titles/simpleText';
@@ -188,6 +188,24 @@ test('chosen clips beside the main lane move together and keep their distances',
   // The song is at the film's beginning before the titles are.
   await carry(-40);
   expect(places()).toEqual(['One 30-90, Two 90-150, Alone 200-260', 'song 0-100']);
+});
+
+test('a picture on top that is chosen with its sound moves as far as that, and away from where they began together', async () => {
+  const project = testFilm(300, 100);
+  toOverlay(project, mainTrack(seqOf(project)).clips[1]!.id);
+  open(project);
+  const places = () => lanesOf(film()).flatMap(({ track }) => track.clips.filter(({ name }) => name === 'b').map(({ start }) => start));
+  const [picture] = overlayTrack(film()).clips;
+  const sound = soundTrack(film()).clips[0]!;
+  simpleStore.set({ selection: [picture!.id, sound.id] });
+  const from = pointOn(box('b', 'Sound'));
+  expect(places()).toEqual([200, 200]);
+  await drag(from, by(from, -20), by(from, -100));
+  expect(places()).toEqual([150, 150]);
+  simpleStore.set({ snap: true });
+  const again = pointOn(box('b', 'Sound'));
+  await drag(again, by(again, -6));
+  expect(places()).toEqual([147, 147]);
 });
 
 test('Ctrl chooses several, a locked lane keeps its clips, and an empty place lets all go', async () => {

@@ -26,7 +26,7 @@ test.each([
 
 test('an edge is drawn to what is nearest within reach', () => {
   const sequence = seqOf(testFilm(100, 50));
-  const near = (frame: number, playhead = 0, reach = 4, except?: string) => snapPoint({ sequence, playhead, reach }, frame, except);
+  const near = (frame: number, playhead = 0, reach = 4) => snapPoint({ sequence, playhead, reach }, frame);
   expect([near(97), near(103), near(96), near(60), near(147)]).toEqual([100, 100, undefined, undefined, 150]);
   // At the same distance the playhead comes before clips.
   expect([near(98, 96), near(98, 97), near(3), near(97, 0, 0)]).toEqual([96, 97, 0, undefined]);
