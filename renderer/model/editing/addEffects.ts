@@ -31,14 +31,14 @@ function goBeforeMotions(clip: Clip, { id }: EffectInstance): void {
   const last = effects.findLastIndex((other, i) => i < at && (isOnPicture(other) || (staysBehind && isOwnMotion(other))));
   const motionAt = effects.findIndex((other, i) => i > last && i < at && other.effectId === 'motion');
   if (motionAt < 0) return;
-  // What follows the motion still acts before the effect: a red circle on a grey, blurred picture stays red and sharp.
-  const behind = effects.findIndex((other, i) => i > motionAt && (i === at || !isIndifferent(other)));
-  const [across, down] = motionOf(effects[motionAt]!, clip.duration / 2).scale;
+  const [motion, ...between] = effects.slice(motionAt, at);
+  // What followed the motion still acts before the effect: a red circle on a grey, blurred picture stays red and sharp.
+  const minding = between.findIndex((other) => !isIndifferent(other));
+  const behind = minding < 0 ? [] : between.splice(minding);
+  const [across, down] = motionOf(motion!, clip.duration / 2).scale;
   const enlarged = Math.max(SMALLEST, Math.sqrt(Math.abs(across * down)));
-  for (const other of effects.slice(motionAt + 1, behind)) blurAsBefore(other, 1 / enlarged, 1, 1);
-  const [effect] = effects.splice(at, 1);
-  effects.splice(behind, 0, effect!, effects[motionAt]!);
-  effects.splice(motionAt, 1);
+  for (const other of between) blurAsBefore(other, 1 / enlarged, 1, 1);
+  effects.splice(motionAt, at - motionAt + 1, ...between, effects[at]!, motion!, ...behind);
 }
 
 /** Puts effects on a clip, in their order. */
