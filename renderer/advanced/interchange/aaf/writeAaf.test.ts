@@ -143,12 +143,12 @@ test('a clip goes out as loud as its recorded fader makes it, and what else the 
   Object.assign(ridden, { volumeDb: -18, keyframes: { volume: points } });
   Object.assign(plain, { volumeDb: -3, pan: 40, inserts: [null, newEffect('highpass')], keyframes: { volume: points }, automationMode: 'off' });
   addTracks(sequence, { submix: 2 });
-  sequence.submixes[1]!.volumeDb = -6;
+  Object.assign(sequence.submixes[1]!, { volumeDb: -6, inserts: [newEffect('highpass')] });
   for (const i of [0, 1]) sequence.audioTracks[2 + i]!.outputId = sequence.submixes[i]!.id;
   const { asMarkers, bytes } = writeAaf(project, sequence, IDENTIFICATION);
   const gains = readAaf(project, bytes).sequence.audioTracks.map(({ clips }) => clips.map(({ gainDb }) => Math.round(gainDb)));
   expect(gains).toEqual([[0, -6, 0], [-3], [0], [0]]);
-  expect(asMarkers.filter((text) => text.startsWith('Effects'))).toEqual(['Effects on A1: Volume', 'Effects on A2: Panner, Highpass', 'Effects on A4: Volume']);
+  expect(asMarkers.filter((text) => text.startsWith('Effects'))).toEqual(['Effects on A1: Volume', 'Effects on A2: Panner, Highpass', 'Effects on A4: Volume, Highpass']);
 });
 
 test('a speed ramp goes out at one speed, over all that it plays', () => {

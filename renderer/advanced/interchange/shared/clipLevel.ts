@@ -68,8 +68,8 @@ export const effectsLeftBehind = (clip: Clip): EffectInstance[] => clip.effects.
   sounds(effect) && (isVolume(effect) && !fadedLevel(clip, effect) || !effect.fixed && !TRAVELLING.includes(effect.effectId)));
 
 /**
- * The names of what the mixer does to a track's clips and that stays behind: a moving fader and that of its submix, panning,
- * mutes while it plays, and inserts.
+ * The names of what the mixer does to a track's clips, by itself or in its submix, and that stays behind: a moving fader and that of
+ * the submix, panning, mutes while it plays, and inserts.
  */
 export function trackEffectsLeftBehind(track: Track, { submixes }: Sequence): string[] {
   const output = submixes.find(({ id }) => id === track.outputId);
@@ -78,6 +78,6 @@ export function trackEffectsLeftBehind(track: Track, { submixes }: Sequence): st
     (track.pan || output?.pan || recorded(track, 'pan').length > 0 || recorded(track, 'balance').length > 0) && 'panner',
     recorded(track, 'mute').length > 0 && 'mute',
   ];
-  const inserts = (track.inserts ?? []).filter((effect) => effect && sounds(effect)).map((effect) => effect!.effectId);
+  const inserts = [track, output].flatMap((strip) => strip?.inserts ?? []).filter((effect) => effect && sounds(effect)).map((effect) => effect!.effectId);
   return [...controls, ...inserts].flatMap((id) => (id && audioEffectById(id)?.name) || []);
 }
