@@ -44,11 +44,12 @@ function itemUnder<Item extends Span>(items: readonly Item[], view: Zoomed, x: n
   });
 }
 
-/** The end that a place is near, within some pixels of it. Between both ends of a narrow clip, the first counts. */
+/** The end that a place is within some pixels of: the nearer one, so that a clip of few frames can be made longer at both. */
 function endNear(view: Zoomed, clip: Clip, x: number, zone: number): TrimSide | undefined {
   const { left, width } = spanOf(view, clip, NARROWEST.clip);
-  if (x - left < zone) return 'in';
-  return left + width - x < zone ? 'out' : undefined;
+  const [toIn, toOut] = [x - left, left + width - x];
+  if (Math.min(toIn, toOut) >= zone) return undefined;
+  return toOut < toIn ? 'out' : 'in';
 }
 
 /** A keyframe lane that a place lies on, and the last keyframe of a row that is within reach of it. */

@@ -21,6 +21,8 @@ import { writeBlocks } from './picture/writeBlocks';
 import { addKey } from './keyframes/edits';
 import { keyLanesOf } from './keyframes/lanes';
 import { rowsOf } from './rows';
+import type { Scene } from './scene';
+import { thingAt } from './things';
 import { tickFrames, tickStep } from './tickStep';
 
 test.each([[2, 25, 250], [0.02, 25, 5], [0.5, 25, 50], [600, 25, 90_000], [2, 30_000 / 1001, 10 * 30_000 / 1001], [24, 24, 60 * 24 * 5]])(
@@ -94,6 +96,16 @@ test('a clip that is carried straight up keeps its time, whatever edge is near',
   edit(context);
   expect([layout(context, 'V2'), snapped]).toEqual([['100-200@0'], undefined]);
   expect(planMove(context.sequence, { ...move, deltaFrames: 2 }).snapped).toBe(110);
+});
+
+test('a clip is trimmed at the end that is pressed, however narrow it is', () => {
+  const { sequence } = testTimeline({ V1: [testClip(100, 110), testClip(200, 300)] });
+  const rows = rowsOf(sequence);
+  const scene = { sequence, rows, view: { scale: 1, scroll: 0 } } as Scene;
+  const nearAt = (x: number) => thingAt(scene, x, rows[0]!.top + 30, false);
+  expect([101, 104, 106, 109, 207, 208, 292, 293].map(nearAt)).toMatchObject(
+    ['in', 'in', 'out', 'out', 'in', undefined, undefined, 'out'].map((near) => ({ kind: 'clip', near })),
+  );
 });
 
 test('the level on the lane is the one that a person sets, not that by which music goes down for speech', () => {
