@@ -5,7 +5,7 @@ import { newEffect } from '../effects/effects';
 import { withOtherFiles } from '../housekeeping/namedFiles';
 import { createGraphic, createLayer } from '../titles/graphic';
 import { addTestItem, testClip, testTimeline } from '../timeline/testTimeline';
-import { filesBeside } from './filesBeside';
+import { filesBeside, withMovedFiles } from './filesBeside';
 
 /** In their folders. */
 const SHOTS = ['old/sea', 'old/sky', 'card/sun'];
@@ -71,4 +71,22 @@ test.each([
   });
   const moved = withOtherFiles(project, await filesBeside(project, path, '/gone/Day 1/A/C0001.mxf'));
   expect([1, 2, 3].map((day) => moved.items[day]!.media!.path)).toEqual(places);
+});
+
+test.each(['/', '\\'])('a job that was moved as a whole has all its files, however deep they lie beside the project: %s', async (slash) => {
+  const { project } = testTimeline({});
+  const files = ['Footage/Day 1/sea.mov', 'Footage/Day 2/sky.mov', 'Graphics/Logo/Frames/logo.png', 'Elsewhere/song.wav'];
+  for (const name of files) {
+    const media = { path: `/home/anna/Spot/${name}`, fileName: name, container: 'mov', sizeBytes: 1, durationSeconds: 2, audio: [], fingerprint: name };
+    project.items[name] = { id: name, kind: 'media', name, parentId: null, createdAt: 0, media };
+  }
+  const job = ['', 'disk', 'Work', 'Spot', ''].join(slash);
+  // Another song has the place of the old one.
+  const there = new Map(files.map((name) => [job + name.replaceAll('/', slash), name === 'Elsewhere/song.wav' ? 'another' : name]));
+  pretendMain({
+    'media:missing': (paths: string[]) => paths.filter((path) => !there.has(path)),
+    'media:fingerprint': (paths: string[]) => paths.map((path) => there.get(path)),
+  });
+  const moved = await withMovedFiles(project, [job, 'Project', slash, 'Spot.corvel'].join(''));
+  expect(files.map((name) => moved.items[name]!.media!.path)).toEqual([...[...there.keys()].slice(0, 3), '/home/anna/Spot/Elsewhere/song.wav']);
 });

@@ -1,7 +1,7 @@
 import type { Project } from '../../../src/core/model/project';
 import { baseName, folderOf } from '../../bridge/files';
 import { invokeMain } from '../../bridge/invoke';
-import { namedFiles } from '../housekeeping/namedFiles';
+import { namedFiles, withOtherFiles } from '../housekeeping/namedFiles';
 import { titlePictures } from '../titles/pictures';
 
 const missing = async (paths: readonly string[]): Promise<Set<string>> =>
@@ -58,6 +58,36 @@ export async function filesBeside(project: Project, path: string, formerly = '')
   const moved = new Set([...same.keys()].map(folderOf));
   for (const file of known) if (!moved.has(folderOf(file.path))) found.delete(file.path);
   return found;
+}
+
+/** Lost folders that are looked for around a project. */
+const MOST_FOLDERS = 20;
+
+/** Where a file may lie if it moved with a project and all that is around it: in some of its folders, below one of the project's. */
+function placesAround(file: string, project: string): string[] {
+  const [folders, around, slash] = [foldersOf(file), foldersOf(project), folderOf(project).at(-1)];
+  return around.flatMap((_, up) => folders.slice(1).map((_folder, from) => (
+    [...around.slice(0, around.length - up), ...folders.slice(from + 1), baseName(file)].join(slash)
+  )));
+}
+
+/**
+ * A project whose files are found where they moved with it: beside it or, as one of them shows, wherever they lie among the
+ * folders of a job that was moved as a whole.
+ */
+export async function withMovedFiles(project: Project, path: string): Promise<Project> {
+  const near = withOtherFiles(project, await filesBeside(project, path));
+  const media = Object.values(near.items).flatMap((item) => (item.media?.fingerprint ? item.media : []));
+  const lost = await missing(media.map((file) => file.path));
+  const ofFolders = new Map(media.filter((file) => lost.has(file.path)).map((file) => [folderOf(file.path), file]));
+  const sought = [...ofFolders.values()].slice(0, MOST_FOLDERS).map((file) => ({ file, places: placesAround(file.path, path) }));
+  const absent = await missing(sought.flatMap(({ places }) => places));
+  for (const { file, places } of sought) {
+    const there = places.filter((place) => !absent.has(place));
+    const is = there[(await invokeMain<(string | null)[]>('media:fingerprint', there)).indexOf(file.fingerprint!)];
+    if (is !== undefined) return withOtherFiles(near, await filesBeside(near, is, file.path));
+  }
+  return near;
 }
 
 /** Which of some lost pictures lie in the folder of a file, and where: by the paths under which they are sought. */

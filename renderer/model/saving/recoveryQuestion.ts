@@ -7,10 +7,9 @@ import { underName } from '../../../src/core/project/underName';
 import { momentLabel } from '../../bridge/dates';
 import { faultIn } from '../../bridge/faults';
 import { invokeMain } from '../../bridge/invoke';
-import { withOtherFiles } from '../housekeeping/namedFiles';
 import type { AskPerson } from './askPerson';
 import type { HandedProject } from './editor';
-import { filesBeside } from './filesBeside';
+import { withMovedFiles } from './filesBeside';
 import { projectMeta } from './projectMeta';
 import { fromText } from './projectText';
 import type { RecoveryCopy } from './recoveryCopies';
@@ -83,5 +82,5 @@ export async function projectInFile(path: string, ask: AskPerson): Promise<Hande
   const project = calledByFile(fromText(await invokeMain<string>('project:read', path)), path);
   void invokeMain('project:opened', { path, meta: projectMeta(project, null) }).catch(faultIn('project:opened'));
   // Moved to another disk or computer together with its files, it names them where they were.
-  return { project: withOtherFiles(project, await filesBeside(project, path)), path, key: journalKey(path), dirty: false };
+  return { project: await withMovedFiles(project, path), path, key: journalKey(path), dirty: false };
 }
