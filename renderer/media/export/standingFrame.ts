@@ -15,7 +15,7 @@ const isStanding = ({ effectId, params, masks }: EffectInstance): boolean =>
  */
 export function standingParts({ layers }: FrameGraph, { frameFor, overlay }: FramePicturesOfGraph): unknown[] | undefined {
   const isStill = layers.every(({ transition, adjustments, source, effects }) =>
-    !transition && adjustments.length === 0 && !source.nested && !source.blendWith && effects.every(isStanding));
+    !transition && adjustments.length === 0 && !source.nested && !source.blendWith && source.generator !== 'counting-leader' && effects.every(isStanding));
   return isStill ? [overlay, ...layers.flatMap(({ clipId, source }) => [clipId, frameFor(source)])] : undefined;
 }
 
