@@ -22,6 +22,11 @@ const grades = () => clip().effects.filter(({ effectId }) => effectId === 'ruzud
 const valueOf = (id: string, time = 0) => evalParam(grades()[0]?.params[id], time);
 const steps = () => getState().history.entries.length;
 const button = (name: string) => page.getByRole('button', { name, exact: true });
+/** Opens or folds a section, if it isn't already: the panel remembers. */
+async function fold(does: 'Expand' | 'Collapse', title: string): Promise<void> {
+  const caret = button(`${does} ${title}`);
+  if (caret.elements().length > 0) await caret.click();
+}
 
 /** A film of one colour. */
 async function openCard(color: string, answers: Answers = {}): Promise<void> {
@@ -88,8 +93,8 @@ test('a look over the whole film doesn’t tint what is measured', async () => {
 test.each([0, 60, 120, 180, 240, 300])('a wheel that is dragged to the hue %i° tints the picture in it', async (hue) => {
   await openCard('#808080');
   showBoth();
-  await button('Collapse Basic Correction').click();
-  await button('Expand Color Wheels & Match').click();
+  await fold('Collapse', 'Basic Correction');
+  await fold('Expand', 'Color Wheels & Match');
   const disc = page.getByRole('slider', { name: 'Midtones', exact: true }).element().getBoundingClientRect();
   const at = (share: number) => ({
     x: disc.x + disc.width * (0.5 + share * Math.cos(hue * Math.PI / 180) / 2), y: disc.y + disc.height * (0.5 + share * Math.sin(hue * Math.PI / 180) / 2),
@@ -107,6 +112,7 @@ test.each([0, 60, 120, 180, 240, 300])('a wheel that is dragged to the hue %i° 
   await mouse('mouseReleased', at(0.4));
   expect([steps(), getState().tried]).toEqual([before + 1, null]);
   await expect.poll(isTinted).toBe(true);
+  await fold('Expand', 'Basic Correction');
 });
 
 test('further passes and grades of the master clip are chosen, and every clip of the item shows those', async () => {
@@ -130,6 +136,23 @@ test('further passes and grades of the master clip are chosen, and every clip of
   selectClips(['next card']);
   setPlayhead(150);
   await expect.poll(() => seen()[0]).toBeCloseTo(128 * 2 ** -0.5, -0.5);
+});
+
+test('what was opened and chosen is there for the next clip, also after a look at another panel', async () => {
+  await openCard('#808080');
+  await showPanel('ruzudod-color', 400, 700);
+  await fold('Expand', 'Basic Correction');
+  await fold('Expand', 'Vignette');
+  await userEvent.selectOptions(page.getByRole('combobox', { name: 'Apply to' }), 'Master Clip');
+  clearSelection();
+  await expect.element(page.getByText('No clip selected')).toBeVisible();
+  selectClips(['next card']);
+  await expect.element(page.getByRole('combobox', { name: 'Apply to' })).toHaveDisplayValue('Master Clip');
+  await expect.element(button('Collapse Vignette')).toBeVisible();
+  clearPage();
+  await showPanel('ruzudod-color', 400, 700);
+  await expect.element(button('Collapse Vignette')).toBeVisible();
+  await fold('Collapse', 'Vignette');
 });
 
 test('an animated setting is shown at the playhead, and gets a keyframe there', async () => {
@@ -223,7 +246,7 @@ test('a colour table is taken when it can be read, and named when it is gone', a
 test('everybody can use it, in both themes', async () => {
   await openCard('#808080');
   await showPanel('ruzudod-color', 380, 1500);
-  for (const name of ['Creative', 'Curves', 'Color Wheels & Match', 'HSL Secondary', 'Vignette']) await button(`Expand ${name}`).click();
+  for (const name of ['Creative', 'Curves', 'Color Wheels & Match', 'HSL Secondary', 'Vignette']) await fold('Expand', name);
   await expectUsable('ruzudod-color');
 });
 

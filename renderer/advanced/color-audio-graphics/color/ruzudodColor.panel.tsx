@@ -28,9 +28,19 @@ const Vignette = () => (
   </GradeSection>
 );
 
-function Grade({ clip, sequence }: { clip: Clip; sequence: Sequence }) {
-  const [scope, setScope] = useState<RuzudodTarget['scope']>('clip');
-  const [index, setIndex] = useState(0);
+/** Which of a clip's grades is shown. */
+interface View {
+  scope: RuzudodTarget['scope'];
+  index: number;
+}
+
+interface GradeProps extends View {
+  clip: Clip;
+  sequence: Sequence;
+  onView(view: View): void;
+}
+
+function Grade({ clip, sequence, scope, index, onView }: GradeProps) {
   const project = useApp((state) => state.project);
   const item = project.items[clip.itemId ?? ''];
   const grades = item ? gradesOf({ clip, item }, scope) : [];
@@ -49,7 +59,7 @@ function Grade({ clip, sequence }: { clip: Clip; sequence: Sequence }) {
   return (
     <ShownGradeProvider value={shown}>
       <div className="grade">
-        <GradeToolbar isLocked={isLocked} grades={grades} onScope={(next) => { setScope(next); setIndex(0); }} onIndex={setIndex} scope={scope} />
+        <GradeToolbar isLocked={isLocked} grades={grades} onScope={(next) => onView({ scope: next, index: 0 })} onIndex={(next) => onView({ scope, index: next })} scope={scope} />
         <Lockable id={lockedWith} className="grade-list">
           <BasicCorrection targetKey={targetKey} />
           <Creative />
@@ -67,9 +77,11 @@ function Grade({ clip, sequence }: { clip: Clip; sequence: Sequence }) {
 function RuzudodColorPanel() {
   const sequence = useSequence();
   const clip = useApp(focusedClip);
+  // Stays while nothing is selected: the next shot is graded in the same place.
+  const [view, setView] = useState<View>({ scope: 'clip', index: 0 });
   if (!sequence || !clip) return <EmptyState title={t('No clip selected')} text={t('Select a clip in the Timeline to grade it.')} />;
   if (clip.kind === 'audio') return <EmptyState title={t('Ruzudod Color applies to video clips')}><OtherHalf clip={clip} /></EmptyState>;
-  return <Grade clip={clip} sequence={sequence} />;
+  return <Grade clip={clip} sequence={sequence} {...view} onView={setView} />;
 }
 
 export default { 'ruzudod-color': RuzudodColorPanel } satisfies PanelViews;

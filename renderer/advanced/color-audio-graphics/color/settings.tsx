@@ -122,11 +122,21 @@ interface GradeSectionProps {
   children: ReactNode;
 }
 
+/** Which sections somebody has opened or folded. They stay so behind other tabs, and while nothing is selected. */
+const folds = new Map<SectionId, boolean>();
+
 export function GradeSection({ section, title, switchId, undo, defaultOpen = false, children }: GradeSectionProps) {
   const { target } = useShownGrade();
   const { value, onCommit } = useSetting<boolean>(switchId, undo);
   const reset = () => {
     if (target) updateRuzudod(target, t('Reset {section}', { section }), (grade) => resetSettings(grade, ruzudodSectionParams(section) ?? []));
   };
-  return <Section title={title} defaultOpen={defaultOpen} enabled={value} onEnable={onCommit} onReset={reset}>{children}</Section>;
+  return (
+    <Section
+      title={title} defaultOpen={folds.get(section) ?? defaultOpen} onFold={(open) => folds.set(section, open)}
+      enabled={value} onEnable={onCommit} onReset={reset}
+    >
+      {children}
+    </Section>
+  );
 }
