@@ -115,6 +115,16 @@ test('a shot keeps the grade of its file where the other project has that file w
   expect(Object.values(plain.project.items).filter(({ media, kind }) => media && kind === 'media')).toHaveLength(3);
 });
 
+test('the new cut of a scene gets the grades that the film has for its files, also in scenes of its own', () => {
+  const [cut, film] = [scenes(), testTimeline({ V1: [] })];
+  paste(cut, film);
+  for (const item of Object.values(film.project.items)) if (item.media?.path === '/a.mov') item.masterEffects = [newEffect('ruzudod')];
+  const count = Object.keys(film.project.items).length;
+  const graded = SEEN.replaceAll('/a.mov', '/a.mov ruzudod');
+  paste(cut, film, 200);
+  expect([seenIn(film.project, film.sequence), Object.keys(film.project.items).length]).toEqual([`${graded}, ${graded}`, count]);
+});
+
 test.each([0, 1])('clips on more tracks than the sequence has come with their tracks, also to %i for sound', (sounds) => {
   const film = testTimeline(Object.fromEntries(['V1', 'V2', 'V3', 'V4', 'A1', 'A2'].map((name) => [name, [testClip(0, 50, { id: name })]])));
   const other = testTimeline({ V1: [], V2: [] });

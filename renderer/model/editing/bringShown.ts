@@ -43,7 +43,12 @@ function fileBeside<Entry extends { id: string }>(
 /** Lets clips of another project show the same here, in a sequence: whatever they need and the project lacks is filed in it. */
 export function bringingShown(project: Project, { id: into }: Sequence, from: Project): (clip: Clip) => void {
   const now = forReading(project);
-  const present = new Map(Object.values(now.items).map((item) => [contentOf(item), item.id]));
+  const items = Object.values(now.items);
+  const present = new Map([
+    // A shot without a grade of its own gets the one that its file has here, as in the new cut of a scene that is graded already.
+    ...items.map((item) => [contentOf({ ...item, masterEffects: [] }), item.id] as const),
+    ...items.map((item) => [contentOf(item), item.id] as const),
+  ]);
   const brought = new Map<string, string>();
   /** Once each. */
   const bring = <Entry>(records: Record<string, Entry>, id: string, file: (entry: Entry) => string): string => {
