@@ -21,6 +21,13 @@ test.each([
   }
 });
 
+test('somebody who begins to run is followed, though each picture of a slow camera is shown four times', () => {
+  const way = Array.from({ length: 7 }, (_, i) => 3 * i * i);
+  const shown = way.flatMap((dx) => Array<ReturnType<typeof frameAt>>(4).fill(frameAt(dx, 0)));
+  const points = trackTemplate(shown, { x: 60, y: 60, w: 24, h: 30 });
+  expect(Math.max(...points.map(({ x }, i) => Math.abs(x - 60 - way[Math.floor(i / 4)]!)))).toBeLessThan(2);
+});
+
 test('a target that is gone gets no confidence', () => {
   const gone = lumaFrame(brightnessOf(new Uint8ClampedArray(WIDTH * HEIGHT * 4), WIDTH, HEIGHT));
   const points = trackTemplate([frameAt(0, 0), frameAt(2, 0), gone], { x: 110, y: 60, w: 40, h: 50 });

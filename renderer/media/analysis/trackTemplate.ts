@@ -79,7 +79,7 @@ function templatesOf(patch: MotionFrame, levels: number): MotionFrame[] {
   return templates;
 }
 
-/** Follows what a rectangle shows from frame to frame. Holds no frames. */
+/** Follows what a rectangle shows from frame to frame. Holds the last one. */
 export class TemplateTracker {
   private readonly w: number;
   private readonly h: number;
@@ -91,6 +91,7 @@ export class TemplateTracker {
   /** From the template's first pixel to the rectangle's middle. */
   private readonly offset: { x: number; y: number };
   private velocity = { x: 0, y: 0 };
+  private last: { frame: LumaFrame; found: TrackedPoint };
 
   /** `searchScale`: how much larger than the rectangle the area is in which it is looked for. */
   constructor(first: LumaFrame, { x, y, w, h }: TrackedRectangle, private readonly searchScale = 1.6) {
@@ -98,13 +99,23 @@ export class TemplateTracker {
     this.h = Math.max(SMALLEST, Math.round(h));
     this.levels = halvings(this.w, this.h);
     [this.x, this.y] = [x, y];
+    this.last = { frame: first, found: { x, y, confidence: 1 } };
     const [left, top] = [edgeOf(x, this.w), edgeOf(y, this.h)];
     this.offset = { x: x - left, y: y - top };
     this.templates = templatesOf(cropFloat(first, left, top, this.w, this.h), this.levels);
   }
 
-  /** Finds the target in the next frame: roughly in its smallest picture, and closer in each larger one. */
+  /**
+   * Finds the target in the next frame. A film shows the pictures of a slower camera several times: they are looked at once, as
+   * somebody who seems to stand still in between would be lost with the next step.
+   */
   next(frame: LumaFrame): TrackedPoint {
+    if (frame !== this.last.frame) this.last = { frame, found: this.find(frame) };
+    return this.last.found;
+  }
+
+  /** Roughly in the smallest picture, and closer in each larger one. */
+  private find(frame: LumaFrame): TrackedPoint {
     const { w, h, levels, velocity, offset } = this;
     // In pixels of the smallest picture.
     const reach = (side: number, speed: number) => Math.ceil((side * (this.searchScale - 1) / 2 + Math.abs(speed) + 4) / 2 ** levels);
