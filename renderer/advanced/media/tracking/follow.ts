@@ -20,9 +20,8 @@ import { fileOf, itemOf } from '../../../model/time/shownClip';
 export type Direction = 'forward' | 'backward';
 export type Point = [x: number, y: number];
 
-/** Pixels across of the pictures in which something is followed, and how many of them at most. */
+/** Pixels across of the pictures in which something is followed. */
 const WIDTH = 480;
-const MOST_FRAMES = 1800;
 
 /** A clip with a film behind it. */
 export interface FilmClip extends ShownClip {
@@ -81,7 +80,7 @@ export async function follow(film: FilmClip, wanted: Wanted, watch: Watch): Prom
     return { middle: (from + to) / 2, length: Math.max(smallest, (to - from) * margin[axis]) };
   };
   const [across, down] = [span(0, width), span(1, height)];
-  const frames = Array.from({ length: Math.min(MOST_FRAMES, wanted.length) }, (_, i) => frameOf(start, direction, i));
+  const frames = Array.from({ length: wanted.length }, (_, i) => frameOf(start, direction, i));
   const away = frames.findIndex((frame) => shownItem(film, frame) !== film.itemId);
   const times = Float64Array.from(away < 0 ? frames : frames.slice(0, away), (frame) => shownTime(film, frame));
   const points = await measure('track', {

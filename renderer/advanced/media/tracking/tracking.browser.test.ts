@@ -109,6 +109,17 @@ test.each<[name: string, file: string, change?: (clip: Clip) => void, isUnderMot
   expect(Math.max(...errors)).toBeLessThan(2);
 });
 
+test('a mask follows to the end of a clip of minutes', async () => {
+  await open('target25.mp4', (film) => {
+    film.speed.rate = 0.02;
+    film.duration = 2500;
+  });
+  const mask = createMask('rectangle', [[0, 0], [1, 1]]);
+  mutate('Tint', (_, sequence) => findClip(sequence!, clip().id)!.effects.push({ ...newEffect('tint'), id: 'tint', masks: [mask] }));
+  await trackMask(clip().id, 'tint', mask.id, 'forward');
+  expect(toasts()).toEqual(['Tracked 2,500 frames.']);
+});
+
 test('among several cameras, a mask follows the one that is seen, until another is chosen', async () => {
   await open('target25.mp4');
   const effect = { ...newEffect('tint'), masks: [createMask('rectangle')] };
