@@ -6,6 +6,7 @@ import { createSequence, defaultSequenceSettings } from '../../../../src/core/mo
 import { rational } from '../../../../src/core/time/rational';
 import type { Answers } from '../../../bridge/testing';
 import { addressOf } from '../../../media/testing/files';
+import { breakOutToMono } from '../../../model/editing/clipSound';
 import { createSubclip } from '../../../model/editing/subclips';
 import { clearPage } from '../../../ui/testing';
 import { commandEnabled, dispatch } from '../../core/registry/commands';
@@ -181,13 +182,15 @@ test('parts of footage show its new file too, unless they were given another one
     for (const name of ['Kiss', 'Fight']) createSubclip(project, 'take', name, { subclipIn: 50, subclipOut: 80, subclipHardBoundaries: false });
     const fight = Object.values(project.items).find(({ name }) => name === 'Fight')!;
     fight.media = { ...fight.media!, path: '/films/stunt.mov' };
+    breakOutToMono(project, 'take', false);
   }, answers);
   await userEvent.click(button('Browse…'));
   await confirm();
   await expect.poll(() => take().media!.path).toBe('/films/new cut.mov');
-  const parts = Object.values(getState().project.items).filter(({ kind }) => kind === 'subclip');
+  const parts = Object.values(getState().project.items).filter(({ sourceItemId }) => sourceItemId === 'take');
   expect(parts.map(({ name, media, subclipIn, durationFrames }) => [name, media!.path, subclipIn, durationFrames])).toEqual([
     ['Kiss', '/films/new cut.mov', 50, 30], ['Fight', '/films/stunt.mov', 50, 30],
+    ...[1, 2].map((channel) => [`Ridge walk.mov [${channel}]`, '/films/new cut.mov', undefined, 500]),
   ]);
 });
 

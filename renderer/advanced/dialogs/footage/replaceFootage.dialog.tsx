@@ -30,9 +30,10 @@ const replaceFootage = ({ item: { id, name }, path, keepsFileTimecode, takesFile
   const isReplaced = place.mutate(t('Replace Footage'), (project) => {
     const item = project.items[id];
     if (!item) return false;
-    const path = item.media?.path;
-    const subclips = Object.values(project.items).filter((part) => part.kind === 'subclip' && part.sourceItemId === id && part.media?.path === path);
-    for (const shown of [item, ...subclips]) {
+    const before = item.media?.path;
+    // Subclips, and channels that were broken out.
+    const parts = Object.values(project.items).filter(({ sourceItemId, media }) => sourceItemId === id && media?.path === before);
+    for (const shown of [item, ...parts]) {
       // It shows what was there before.
       delete shown.proxyPath;
       delete shown.absentProxy;
