@@ -113,4 +113,16 @@ test.each([6, 7, 8])('what is softer than the noise around it is found to the fr
   expect(Math.abs(audioSyncOffset(recording(4), recording(0), RATE).offsetSeconds - 4)).toBeLessThan(0.01);
 });
 
+test('explosions are found through noise, though they are deeper than all bands that are compared', () => {
+  let state = 3;
+  const random = () => (state = state * 48_271 % 2_147_483_647) / 2_147_483_647;
+  const thuds = new Float32Array(30 * RATE);
+  for (let thud = 0; thud < 30; thud++) {
+    const at = Math.floor(random() * 29 * RATE);
+    for (let k = 0; k < 1500; k++) thuds[at + k]! += 2 * Math.sin(k * 0.06) * Math.exp(-k / 400);
+  }
+  const recording = (from: number, to: number) => thuds.slice(from * RATE, to * RATE).map((sample) => sample + 3 * (random() - 0.5));
+  expect(audioSyncOffset(recording(0, 30), recording(9, 21), RATE).offsetSeconds).toBeCloseTo(9, 1);
+});
+
 test('too short a sound has no onsets', () => expect(onsetStrength(new Float32Array(1023), 22_050)).toHaveLength(0));
