@@ -12,7 +12,7 @@ export interface Picture<Values extends Uint8Array | Float32Array = Uint8Array |
 /** Brightness in whole steps, 0 to 255. */
 export type LumaFrame = Picture<Uint8Array>;
 
-/** Brightness, slightly smoothed so that it changes evenly between pixels. */
+/** Brightness against the picture's usual one, slightly smoothed so that it changes evenly between pixels. */
 export type MotionFrame = Picture<Float32Array>;
 
 /** Brightness as it was read, 0 to 255. */
@@ -32,9 +32,13 @@ export function brightnessOf(rgba: ArrayLike<number>, width: number, height: num
 
 export const lumaFrame = ({ width, height, data }: Brightness): LumaFrame => ({ width, height, data: new Uint8Array(data) });
 
-/** What movement is measured on. */
-export const motionFrame = ({ width, height, data }: Brightness): MotionFrame =>
-  ({ width, height, data: smoothed(smoothed(data, width, height, 1, width), height, width, width, 1) });
+/** What movement is measured on. Where old film or lamps flicker, all pixels change, and nothing moves. */
+export function motionFrame({ width, height, data }: Brightness): MotionFrame {
+  const soft = smoothed(smoothed(data, width, height, 1, width), height, width, width, 1);
+  // The middle one: what passes by changes the mean.
+  const usual = soft.toSorted()[soft.length >> 1]!;
+  return { width, height, data: soft.map((value) => value - usual) };
+}
 
 /** Averages each value with its neighbours along lines of `length` values, `step` apart. Lines begin `next` apart. */
 function smoothed(values: Float32Array, length: number, lines: number, step: number, next: number): Float32Array {

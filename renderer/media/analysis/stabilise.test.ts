@@ -35,6 +35,13 @@ test('a cut, an empty picture and what moves alone are no movement of the camera
   expect(Math.hypot(found.dx, found.dy)).toBeLessThan(0.1);
 });
 
+test('a flickering film moves as a steady one does', () => {
+  const bright = brightnessOf(filmed(WIDTH, HEIGHT, { ...STILL, dx: 3, dy: -2 }, 10, 2), WIDTH, HEIGHT);
+  const found = motionBetween(shot({}, 1), motionFrame({ ...bright, data: bright.data.map((value) => 1.05 * value + 20) }), 'position-scale-rotation');
+  expect(Math.hypot(found.dx - 3, found.dy + 2)).toBeLessThan(0.06);
+  expect(Math.abs(found.rotation) + Math.abs(found.scale - 1)).toBeLessThan(6e-4);
+});
+
 /** A shot from an unsteady hand that pans by `speed` pixels a picture in its second half. */
 const handheld = (length: number, speed: number): Motion[] => Array.from({ length }, (_, t) => ({
   dx: speed * Math.max(0, t - length / 2) + 2 * Math.sin(t * 1.3) + Math.sin(t * 2.9), dy: 2 * Math.cos(t * 1.7), rotation: 0.004 * Math.sin(t * 1.1), scale: 1,
