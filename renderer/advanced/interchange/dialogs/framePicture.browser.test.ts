@@ -52,6 +52,13 @@ test('a frame of oblong pixels becomes as wide as it is seen', async () => {
   expect([picture.width, picture.height, numberOn(picture)]).toEqual([160, 90, FRAME]);
 });
 
+test('a frame of narrow pixels keeps all of them', async () => {
+  const whole = await filmOf(cache, { name: 'numbered.mp4', duration: 40 });
+  Object.assign(whole.sequence.settings, { frameWidth: 320, pixelAspect: { num: 1, den: 2 } });
+  const picture = await createImageBitmap(new Blob([new Uint8Array(await framePicture(whole, FRAME, 'image/png', cache))]));
+  expect([picture.width, picture.height, numberOn(picture)]).toEqual([320, 180, FRAME]);
+});
+
 test('where the graphics card can\'t be used, the processor draws the frame', async () => {
   const whole = await filmOf(cache, { name: 'numbered.mp4', duration: 40 });
   const open = OffscreenCanvas.prototype.getContext as (...args: unknown[]) => unknown;

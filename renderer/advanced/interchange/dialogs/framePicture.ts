@@ -5,7 +5,7 @@ import { filmedBy } from '../../../media/export/filmedFrames';
 import { PixelCamera } from '../../../media/export/pixelCamera';
 import type { SourceFrameCache } from '../../../media/frames/sourceFrameCache';
 import { buildFrameGraph } from '../../../model/frameGraph/buildFrameGraph';
-import { frameShape } from '../../../model/frameGraph/frameShape';
+import { frameShape, squareGrowth } from '../../../model/frameGraph/frameShape';
 import { sourcesOf } from '../../../model/frameGraph/sources';
 import { exportDrawer, exportRenderer } from '../../media/export/exportDrawer';
 
@@ -29,10 +29,11 @@ async function pictureOf(film: Film, frame: number, frames: SourceFrameCache): P
   for await (const picture of filmedBy(camera, shot, [{ start: frame, end: frame + 1 }], frames)) {
     canvas.getContext('2d')!.putImageData(picture, 0, 0);
   }
-  const shown = new OffscreenCanvas(Math.round(height * frameShape(sequence.settings)), height);
-  if (shown.width === width) return canvas;
   // Image files have square pixels.
-  shown.getContext('2d')!.drawImage(canvas, 0, 0, shown.width, height);
+  const high = height * squareGrowth(sequence.settings.pixelAspect);
+  const shown = new OffscreenCanvas(Math.round(high * frameShape(sequence.settings)), Math.round(high));
+  if (shown.width === width && shown.height === height) return canvas;
+  shown.getContext('2d')!.drawImage(canvas, 0, 0, shown.width, shown.height);
   return shown;
 }
 

@@ -4,6 +4,7 @@ import { createSequence, defaultSequenceSettings } from '../../../../src/core/mo
 import type { Film } from '../../../audio/soundMixer';
 import { overwriteEdit } from '../../../model/editing/sourceEdit';
 import { itemRate } from '../../../model/editing/sourceMarks';
+import { squareGrowth } from '../../../model/frameGraph/frameShape';
 import { clipFrameSource } from '../../../model/frameGraph/frameSource';
 import { activeOf } from '../../core/store/edits';
 
@@ -14,8 +15,11 @@ function sequenceOf(project: Project, item: ProjectItem): Sequence {
   overwriteEdit({ project, sequence, isTrial: true }, { itemId: item.id, takeVideo: true, takeAudio: true }, { at: item.subclipIn ?? 0 });
   const clip = sequence.videoTracks[0]!.clips[0];
   const { width, height } = (clip && clipFrameSource(project, sequence, clip, clip.start)) ?? {};
+  const growth = squareGrowth(item.interpret?.pixelAspect ?? item.media?.video?.pixelAspect ?? { num: 1, den: 1 });
   // Titles have the shape of the film that they are made for.
-  Object.assign(sequence.settings, width && height ? { frameWidth: width, frameHeight: height } : { pixelAspect: around.pixelAspect });
+  Object.assign(sequence.settings, width && height
+    ? { frameWidth: Math.round(width * growth), frameHeight: Math.round(height * growth) }
+    : { pixelAspect: around.pixelAspect });
   return sequence;
 }
 
