@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { Project } from '../../../src/core/model/project';
 import { FONTS } from '../../../src/core/model/fonts';
@@ -337,6 +337,17 @@ test('a photo that has to be prepared is not called damaged before that, other f
   simpleStore.set({ playhead: 120 });
   await expect.poll(() => unreadFiles.get().paths).toEqual(['/media/photo.heic']);
   await expect.poll(() => damagedFiles.get().paths).toEqual([]);
+});
+
+test('a file that was found is not called damaged while the picture still lacks it at its old place', async () => {
+  pretendMain({ ...ANSWERS, 'media:missing': (paths: string[]) => paths.filter((path) => path.startsWith('/media')) });
+  open(testFilm(100));
+  await expect.poll(() => [unreadFiles.get().paths, simpleStore.get().missing]).toEqual([['/media/a.mp4'], ['/media/a.mp4']]);
+  const told: string[] = [];
+  onTestFinished(damagedFiles.subscribe(() => told.push(...damagedFiles.get().paths)));
+  simpleStore.commit('Find', (draft) => { draft.items.a!.media!.path = '/new/a.mp4'; });
+  await expect.poll(() => damagedFiles.get().paths).toEqual(['/new/a.mp4']);
+  expect(told).not.toContain('/media/a.mp4');
 });
 
 test('what is added to a locked lane leaves it alone and says why', () => {

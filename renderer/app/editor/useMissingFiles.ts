@@ -43,8 +43,9 @@ export function useMissingFiles(): void {
       await followReplacedFiles(changed);
       await measurePhotos();
       if (!shown) return;
-      // Photos that only a copy can show wait for it.
-      damagedFiles.set({ paths: unreadFiles.get().paths.filter((path) => !absent.includes(path) && !isForeignPhoto(path)) });
+      // Photos that only a copy can show wait for it. The picture may still lack a file at the place from which it was moved.
+      const known = list.split('\n');
+      damagedFiles.set({ paths: unreadFiles.get().paths.filter((path) => known.includes(path) && !absent.includes(path) && !isForeignPhoto(path)) });
       await followCopies(new Set(absent));
     };
     const lookQuietly = () => void look().catch(faultIn('Looking for missing files'));
