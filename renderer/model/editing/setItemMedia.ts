@@ -10,6 +10,7 @@ import { setSourceStart, sourceStart } from '../time/clipSpeed';
 import { fileSeconds, fileSpeed, sourceRate } from '../time/itemTime';
 import { shiftSource } from '../time/shiftSource';
 import { playedSpan, rampPosition, rampTime } from '../time/speedRamp';
+import { handles } from '../timeline/handles';
 import { allTracks } from '../timeline/lookup';
 import { dayOf, startTimecode } from '../timeline/multicamSequence';
 import { onPlainTracks } from '../timeline/plainTracks';
@@ -65,6 +66,12 @@ export function setItemMedia(project: Project, itemId: string, media: MediaInfo)
       else clip.sourceDuration = sourceDuration;
     };
   });
+}
+
+/** Whether clips of some items go on where their files have ended, by a frame at least. */
+export function outlastFiles(project: Project, itemIds: ReadonlySet<string>): boolean {
+  return Object.values(project.sequences).some((sequence) => allTracks(forReading(sequence)).some(({ clips }) =>
+    clips.some((clip) => clip.itemId !== undefined && itemIds.has(clip.itemId) && Math.min(...handles(clip)) <= -1)));
 }
 
 /** Part of a recording, in frames of its timecode. */

@@ -173,6 +173,26 @@ test('other footage takes the place of the old one with its own length, and its 
   expect(take()).toMatchObject({ proxyPath: '/proxy.mp4', media: { path: '/films/take.mov' } });
 });
 
+test.each([[0, 'success', undefined], [1, 'warning', 'The new file is shorter: some clips go on after its end.']])(
+  'footage that ends %i frames before its clips do', async (missing, kind, detail) => {
+    const answers: Answers = {
+      'sx:media.probe': ([path]: [string]): MediaInfo => {
+        const { inPoint, duration } = firstClip();
+        const durationSeconds = (inPoint + duration - missing) / 25;
+        const { media } = take();
+        return { ...media!, path, durationSeconds, video: { ...media!.video!, durationSeconds } };
+      },
+      'media:fingerprint': () => ['7:new'], 'media:url': () => addressOf('numbered.mp4'), 'sx:dialog.open': () => ['/films/new.mov'],
+    };
+    await showDialog('clip.replaceFootage', ({ sequences }) => {
+      const [track] = Object.values(sequences)[0]!.videoTracks;
+      track!.clips.length = 1;
+    }, answers);
+    await userEvent.click(button('Browse…'));
+    await confirm();
+    await expect.poll(() => getState().toasts.at(-1)).toMatchObject({ kind, text: 'Replaced footage for Ridge walk.mov.', detail });
+  });
+
 test('parts of footage show its new file too, unless they were given another one', async () => {
   const answers: Answers = {
     'sx:media.probe': ([path]: [string]) => ({ ...take().media!, path }), 'media:fingerprint': () => ['7:new'],

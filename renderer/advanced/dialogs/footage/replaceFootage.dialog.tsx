@@ -2,7 +2,7 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import type { ProjectItem } from '../../../../src/core/model/project';
 import { hostErrorMessage } from '../../../bridge/host';
 import { replaceFile } from '../../../media/reading/replacedFiles';
-import { renameWithClips } from '../../../model/editing/setItemMedia';
+import { outlastFiles, renameWithClips } from '../../../model/editing/setItemMedia';
 import { showsFile } from '../../../model/editing/sourceItem';
 import { formDialog } from '../../controls';
 import { workOn } from '../../core/commands/laterWork';
@@ -27,6 +27,7 @@ const replaceFootage = ({ item: { id, name }, path, keepsFileTimecode, takesFile
     toast('error', t('Could not read that file.'), hostErrorMessage(error));
     return;
   }
+  let isTooShort = false;
   const isReplaced = place.mutate(t('Replace Footage'), (project) => {
     const item = project.items[id];
     if (!item) return false;
@@ -42,10 +43,12 @@ const replaceFootage = ({ item: { id, name }, path, keepsFileTimecode, takesFile
       shown.interpret = keepsFileTimecode ? interpret : { ...interpret, startTimecode: '00:00:00:00' };
     }
     if (takesFileName) renameWithClips(project, item, file.media.fileName);
+    isTooShort = outlastFiles(project, new Set([item, ...subclips].map((shown) => shown.id)));
     return true;
   });
-  if (isReplaced) toast('success', t('Replaced footage for {name}.', { name }));
-  else toast('info', t('{name} is no longer there. Its footage was not replaced.', { name }));
+  if (!isReplaced) toast('info', t('{name} is no longer there. Its footage was not replaced.', { name }));
+  else if (isTooShort) toast('warning', t('Replaced footage for {name}.', { name }), t('The new file is shorter: some clips go on after its end.'));
+  else toast('success', t('Replaced footage for {name}.', { name }));
 });
 
 export default {
