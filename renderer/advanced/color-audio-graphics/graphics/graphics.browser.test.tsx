@@ -101,6 +101,8 @@ test('words and their look change as they are set, each as a step', async () => 
   expect([layer('name').text, label()]).toEqual(['Far aAbove the fjord', 'Edit Text']);
   await page.getByRole('combobox', { name: 'Font style' }).selectOptions('SemiBold');
   await type('Font size', '88');
+  // The next key is a command: V takes the selection tool.
+  expect(document.activeElement).not.toBe(page.getByRole('spinbutton', { name: 'Font size' }).element());
   await button('Underline').click();
   await button('Right').first().click();
   expect(layer('name').textStyle).toMatchObject({ fontStyle: 'SemiBold', fontSize: 88, underline: true, align: 'right' });
