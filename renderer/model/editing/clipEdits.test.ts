@@ -156,12 +156,14 @@ test('a replaced clip keeps its place and forgets its old source; a restored one
   expect(restoreUnrendered(context, ['r', 'a']).created).toMatchObject([{ id: 'r', itemId: 'new', inPoint: 100, sourceDuration: 200 }]);
 });
 
-test.each<[string, (context: EditContext) => void]>([
-  ['typed', (context) => setClipSpeed(context, ['a'], { durationFrames: 40 })],
-  ['stretched', (context) => rateStretch(context, 'a', 40)],
-])('a film plays at its own speed in the place of a drawing whose length was %s', (_name, setLength) => {
-  const context = testTimeline({ V1: [clip('a', 0, 100, { itemId: 'drawing.png' })] });
+test.each<[string, string, (context: EditContext) => void]>([
+  ['drawing.png', 'typed', (context) => setClipSpeed(context, ['a'], { durationFrames: 40 })],
+  ['drawing.png', 'stretched', (context) => rateStretch(context, 'a', 40)],
+  ['colour', 'typed', (context) => setClipSpeed(context, ['a'], { durationFrames: 40 })],
+])('a film plays at its own speed in the place of what stood still: a %s whose length was %s', (still, _way, setLength) => {
+  const context = testTimeline({ V1: [clip('a', 0, 100, { itemId: still })] });
   addFilm(context, 'drawing.png', 100);
+  addTestItem(context, { id: 'colour', kind: 'color-matte' });
   addFilm(context, 'scene', 60);
   setLength(context);
   replaceClips(context, ['a'], 'scene');

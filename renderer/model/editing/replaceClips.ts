@@ -70,6 +70,9 @@ export const replaceClips = trackEdit((context: EditContext, clipIds: readonly s
   const offsets = sourceOffsets(placed.map(({ clip }) => clip));
   for (const { clip, track } of placed) {
     const [before, itemBefore] = [picturesOf(clip), clip.itemId];
+    const shown = itemOf(project, itemBefore);
+    // What stands still got its speed by its length alone, such as a colour that keeps a scene's place.
+    if (shown && itemSourceFrames(project, shown, sequenceTimebase(context)) === undefined) clip.speed = { ...clip.speed, rate: 1 };
     showItem(context, clip, item);
     clip.name = item.name;
     for (const key of ['multicam', 'frameHold', 'channelMap'] as const) delete clip[key];
