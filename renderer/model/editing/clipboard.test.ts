@@ -12,6 +12,7 @@ import { clipFrameSource } from '../frameGraph/frameSource';
 import { momentOf, sourceMoment } from '../time/sourceMoment';
 import type { TestClip } from '../timeline/testTimeline';
 import { addEditAllTracks } from '../timeline/addEdit';
+import { sortClips } from '../timeline/cutting';
 import { expandSelection } from '../timeline/links';
 import { allTracks, clipAt, findClip } from '../timeline/lookup';
 import { NAMES } from '../simple/effects';
@@ -319,9 +320,16 @@ test('each of several microphones gets what was copied of the one in its place',
   const shots = [shot('a', 0, 0, -12), shot('b', 100, 3, 3, 3), shot('c', 200, 3)];
   const sounds = (track: number) => shots.flatMap((each) => each.sounds[track] ?? []);
   const context = testTimeline({ V1: shots.map(({ picture }) => picture), A1: sounds(0), A2: sounds(1), A3: sounds(2) });
-  const pasted = ['b', 'b0', 'b1', 'b2', 'c', 'c0'];
+  const [first] = context.sequence.audioTracks;
+  // Coughs were cut out of it.
+  for (const sound of first!.clips.filter(({ linkId }) => linkId !== 'b')) {
+    first!.clips.push({ ...sound, id: `${sound.id}+`, start: sound.start + 50, duration: 50 });
+    sound.duration = 40;
+  }
+  sortClips(first!);
+  const pasted = ['b', 'b0', 'b1', 'b2', 'c', 'c0', 'c0+'];
   pasteAttributes(context, clipboardFromSelection(context, ['a']).attributes!, pasted);
-  expect(pasted.map((id) => findClip(context.sequence, id)!.gainDb)).toEqual([0, 0, -12, -12, 0, 0]);
+  expect(pasted.map((id) => findClip(context.sequence, id)!.gainDb)).toEqual([0, 0, -12, -12, 0, 0, 0]);
 });
 
 test('sounds that are linked without a picture keep their effects apart', () => {

@@ -82,7 +82,10 @@ function contentOf(clips: ClipboardContent['clips'], timebase: Rational, from: P
   const content = { clips, ...placeOf(clips), timebase, from };
   const [first, ...others] = clips;
   if (!first || others.some(({ clip: { linkId } }) => !linkId || linkId !== first.clip.linkId)) return content;
-  return { ...content, attributes: attributesOf(first.clip, clips.flatMap(({ clip, trackKind }) => (trackKind === 'audio' ? clip : []))) };
+  const sounds = clips.filter(({ trackKind }) => trackKind === 'audio');
+  // Of a sound from which a cough was cut, the first piece.
+  const ofTracks = sounds.filter(({ trackIndex }, i) => trackIndex !== sounds[i - 1]?.trackIndex);
+  return { ...content, attributes: attributesOf(first.clip, ofTracks.map(({ clip }) => clip)) };
 }
 
 /** The same clips for a sequence of another rate. */
