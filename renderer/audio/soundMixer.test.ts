@@ -250,6 +250,17 @@ test('a steady sound has no jump where it is cut, whatever comes next', async ()
   }
 });
 
+test('a film that was made to play in a loop has no gap at its seam', async () => {
+  // At the seam lies frame 50 of the recording, where its wave is high.
+  const seamOf = async (inPoint: number) => {
+    const film = filmOf([[{ itemId: 'bass', duration: 30, inPoint: 50 }, { itemId: 'bass', start: 30, duration: 40, inPoint }]]);
+    const [sound] = (await mixer.render(film, 0, 70))!.channels;
+    return [peakOf(sound!.subarray(-10)), peakOf(sound!.subarray(0, 10))];
+  };
+  for (const level of await seamOf(10)) expect(level).toBeGreaterThan(0.1);
+  for (const level of await seamOf(11)) expect(level).toBeLessThan(0.02);
+});
+
 test('a cut sound goes on with another gain as it does with another volume', async () => {
   const sounds = await Promise.all([{ gainDb: -9 }, { effects: [effect('volume', { level: -9 })] }].map(async (quieter) => {
     const hum = { itemId: 'bass', duration: 40 };

@@ -1,8 +1,9 @@
 import { getTransition } from '../../../src/core/catalogue/transitionRegistry';
 import type { Clip } from '../../../src/core/model/clip';
 import { evalBoolParam, evalNumberParam } from '../../../src/core/model/keyframes';
+import type { Sequence } from '../../../src/core/model/sequence';
 import type { Transition } from '../../../src/core/model/transitions';
-import { clipEnd } from '../../model/timeline/lookup';
+import { clipEnd, sequenceDuration } from '../../model/timeline/lookup';
 import { transitionGains, transitionProgress } from '../../model/timeline/transitionProgress';
 import { dbToGain } from '../kernels/levels';
 import type { ClipEdge } from '../types';
@@ -60,17 +61,27 @@ function gainAt(clip: HeardClip, side: ClipEdge['side']): number {
 /** The share by which gains may differ that are worked out for both sides of a cut. */
 const ROUNDING = 1e-6;
 
+/** Whether a film begins with the sound that it ends with, as one does that was made to play in a loop. */
+function isRound({ clips }: HeardTrack, sequence: Sequence): boolean {
+  const [first, last] = [clips[0]!, clips.at(-1)!];
+  const end = sequenceDuration(sequence);
+  return first.start === 0 && clipEnd(last) === end && goesOn(last, { ...first, start: end });
+}
+
 /**
  * Where a clip doesn't simply go on with the sound beside it, by frames of the sequence: it comes from silence and goes into
  * silence, or comes from the level that the same sound had before the cut.
  */
-export function clipEdges(track: HeardTrack, place: number): (Omit<ClipEdge, 'at'> & { frame: number })[] {
-  const clip = track.clips[place]!;
-  const [before, after] = [track.clips[place - 1], track.clips[place + 1]];
+export function clipEdges(track: HeardTrack, place: number, sequence: Sequence): (Omit<ClipEdge, 'at'> & { frame: number })[] {
+  const { clips } = track;
+  const clip = clips[place]!;
+  // Before the first comes the last.
+  const [before, after] = [clips.at(place - 1)!, clips[place + 1]];
   const own = gainAt(clip, 'start');
-  const rise = before && goesOn(before, clip) ? gainAt(before, 'end') * dbToGain((before.gainDb ?? 0) - (clip.gainDb ?? 0)) : 0;
+  const comesFrom = place ? goesOn(before, clip) : isRound(track, sequence);
+  const rise = comesFrom ? gainAt(before, 'end') * dbToGain((before.gainDb ?? 0) - (clip.gainDb ?? 0)) : 0;
   return [
     ...Math.abs(rise - own) > ROUNDING * own ? [{ side: 'start', frame: clip.start, gain: rise } as const] : [],
-    ...after && goesOn(clip, after) ? [] : [{ side: 'end', frame: clipEnd(clip), gain: 0 } as const],
+    ...(after ? goesOn(clip, after) : isRound(track, sequence)) ? [] : [{ side: 'end', frame: clipEnd(clip), gain: 0 } as const],
   ];
 }

@@ -110,7 +110,7 @@ function mixSource(project: Project, sequence: Sequence, track: HeardTrack, at: 
     levelEnvelope: levelEnvelope(clip, start, end),
     transitionEnvelope: transitionEnvelope(clip, start, end),
     edges: [
-      ...clipEdges(track, at).map(({ frame, ...edge }) => ({ ...edge, at: range.sampleAt(frame) - from })),
+      ...clipEdges(track, at, sequence).map(({ frame, ...edge }) => ({ ...edge, at: range.sampleAt(frame) - from })),
       ...part.start > clip.start ? [{ side: 'start', at: range.sampleAt(part.start) - from, gain: 0, isInside: true } as const] : [],
       ...gone < Infinity ? [{ side: 'end', at: gone - from, gain: 0, isInside: true } as const] : [],
     ],
