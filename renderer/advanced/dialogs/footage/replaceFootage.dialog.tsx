@@ -43,7 +43,7 @@ const replaceFootage = ({ item: { id, name }, path, keepsFileTimecode, takesFile
       shown.interpret = keepsFileTimecode ? interpret : { ...interpret, startTimecode: '00:00:00:00' };
     }
     if (takesFileName) renameWithClips(project, item, file.media.fileName);
-    isTooShort = outlastFiles(project, new Set([item, ...subclips].map((shown) => shown.id)));
+    isTooShort = outlastFiles(project, new Set([item, ...parts].map((shown) => shown.id)));
     return true;
   });
   if (!isReplaced) toast('info', t('{name} is no longer there. Its footage was not replaced.', { name }));
