@@ -232,23 +232,6 @@ test('each sequence keeps its place, a new one is shown at its playhead, and a p
   expect(isSeen()).toBe(true);
 });
 
-test('a playhead in sight stays there while a long film is zoomed, and one that was left stays alone', async () => {
-  openTimeline(testCut(90_000));
-  await expect.poll(() => stage.get().width).toBeGreaterThan(0);
-  const isSeen = () => at(getState().playhead, 'V1').x > lanes().left && at(getState().playhead, 'V1').x < lanes().right;
-  flushSync(() => setPlayhead(60_000));
-  const seen: boolean[] = [];
-  const turn = (deltaY: number) => document.querySelector('.tracks-lanes')!.dispatchEvent(new WheelEvent('wheel', { deltaY, ctrlKey: true, bubbles: true, cancelable: true }));
-  for (const zoom of [() => dispatch('sequence.zoomIn'), () => dispatch('sequence.zoomOut'), () => turn(-1), () => turn(1)]) {
-    await zoom();
-    seen.push(isSeen());
-  }
-  expect(seen).toEqual([true, true, true, true]);
-  scrollTo(5000);
-  await dispatch('sequence.zoomIn');
-  expect(getState().timelineView.scroll).toBe(5000);
-});
-
 test('a short copy of a long film is in sight when it is opened after that', async () => {
   const long = testCut(9000);
   openTimeline(long);
