@@ -1,3 +1,4 @@
+import { flushSync } from 'react-dom';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { evalParam } from '../../../../src/core/model/keyframes';
@@ -60,10 +61,11 @@ test.each([['warm', '#a08870'], ['cold', '#788494'], ['green', '#80887c']])('a %
   showBoth();
   await expect.poll(seen).toEqual([1, 3, 5].map((at) => Number.parseInt(color.slice(at, at + 2), 16)));
   const balance = async () => {
-    await button('WB').click();
-    await expect.element(button('WB')).toHaveAttribute('aria-pressed', 'true');
-    await new Promise((drawn) => { setTimeout(drawn, 300); });
-    await userEvent.click(picture());
+    // A quick hand is there before the picture that is measured.
+    flushSync(() => (button('WB').element() as HTMLElement).click());
+    const { x, y, width, height } = picture().getBoundingClientRect();
+    picture().dispatchEvent(new MouseEvent('click', { bubbles: true, clientX: x + width / 2, clientY: y + height / 2 }));
+    await expect.poll(() => getState().picker).toBeNull();
   };
   await balance();
   const spread = () => Math.max(...seen()) - Math.min(...seen());
@@ -87,7 +89,7 @@ test('a look over the whole film doesn’t tint what is measured', async () => {
   await button('WB').click();
   await expect.poll(seen).toEqual([0xa0, 0x88, 0x70]);
   await userEvent.click(picture());
-  expect([valueOf('temperature'), valueOf('tint')]).toEqual([balance.temperature, balance.tint]);
+  await expect.poll(() => [valueOf('temperature'), valueOf('tint')]).toEqual([balance.temperature, balance.tint]);
 });
 
 test.each([0, 60, 120, 180, 240, 300])('a wheel that is dragged to the hue %i° tints the picture in it', async (hue) => {

@@ -64,6 +64,7 @@ export class TargetPlayer {
   private rendered: readonly RenderedRange[] = [];
   private readonly unread = new WeakSet<RenderedRange>();
   private readonly watchers = new Set<() => void>();
+  private drawn: Promise<void> | undefined;
   private readonly lost = new LostFiles(() => {
     this.lookAgain();
     lookForFilesAgain();
@@ -147,8 +148,9 @@ export class TargetPlayer {
     });
   }
 
-  /** The colour that is seen at a place: see {@link CanvasScreen.colorAt}. */
-  colorAt(u: number, v: number): Rgb | undefined {
+  /** The colour that is seen at a place, once the newest picture is drawn: see {@link CanvasScreen.colorAt}. */
+  async colorAt(u: number, v: number): Promise<Rgb | undefined> {
+    await this.drawn;
     return this.screen.colorAt(u, v);
   }
 
@@ -188,7 +190,7 @@ export class TargetPlayer {
     this.shownFilm = shownFilm;
     this.followed = now;
     this.engine.setProject(project, sequence, width, height, { displayMode, safeMargins, rendered, background: 'checker', maskViews: true });
-    if (!plays) void this.engine.show(frame);
+    if (!plays) this.drawn = this.engine.show(frame);
   }
 
   private tell({ graph, pending, missing }: PictureState): void {

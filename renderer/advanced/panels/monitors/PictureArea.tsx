@@ -52,10 +52,12 @@ function dragSource(event: DragEvent): void {
 }
 
 /** Gives the pixel under the pointer to an eyedropper that waits for a colour. */
-function pickMonitorColor({ currentTarget, clientX, clientY }: MouseEvent<HTMLElement>, kind: MonitorKind): void {
-  if (!getState().picker) return;
+async function pickMonitorColor({ currentTarget, clientX, clientY }: MouseEvent<HTMLElement>, kind: MonitorKind): Promise<void> {
+  const { picker } = getState();
+  if (!picker) return;
   const { left, top, width, height } = currentTarget.getBoundingClientRect();
-  const color = playerOf(targetOf(kind)).colorAt((clientX - left) / width, (clientY - top) / height);
+  const color = await playerOf(targetOf(kind)).colorAt((clientX - left) / width, (clientY - top) / height);
+  if (getState().picker !== picker) return;
   if (color) applyPickedColor(color);
   else cancelPicker();
 }
@@ -94,7 +96,7 @@ function Picture({ kind, width, height }: { kind: MonitorKind; width: number; he
   return (
     <div
       className={classes('monitor-frame', isPicking && 'is-picking')} style={{ width, height }}
-      draggable={kind === 'source' && !isPicking} onDragStart={dragSource} onClick={(event) => pickMonitorColor(event, kind)}
+      draggable={kind === 'source' && !isPicking} onDragStart={dragSource} onClick={(event) => void pickMonitorColor(event, kind)}
     >
       <canvas ref={canvas} className="monitor-picture" role="img" aria-label={t('{kind} monitor picture', { kind: KINDS[kind] })} />
       {kind === 'source' && <SoundPicture width={width} />}

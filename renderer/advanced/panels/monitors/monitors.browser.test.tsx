@@ -190,7 +190,7 @@ test('an eyedropper takes the colour that is seen under the pointer, once', asyn
   startPicker({ id: 'wb', hint: 'Click a grey', target, onPick: (color) => { picked.push(color); } });
   await expect.element(page.getByText('Click a grey')).toBeVisible();
   for (let press = 0; press < 2; press++) await userEvent.click(pictureOf('program')!.parentElement!);
-  expect([picked, getState().picker]).toEqual([[[1, 128 / 255, 64 / 255]], null]);
+  await expect.poll(() => [picked, getState().picker]).toEqual([[[1, 128 / 255, 64 / 255]], null]);
 });
 
 test('a picture shows one channel, its safe margins, and grows beyond its area', async () => {
