@@ -36,7 +36,7 @@ export function TrackArea() {
   return (
     <div ref={wheel} className="tracks-area" dir="ltr" {...events} {...drops}>
       <Ruler />
-      <div ref={scroller} className="tracks-rows" onScroll={({ currentTarget }) => stage.set({ top: currentTarget.scrollTop })}>
+      <div ref={scroller} className="tracks-rows" data-held={isDragging || undefined} onScroll={({ currentTarget }) => stage.set({ top: currentTarget.scrollTop })}>
         <div className="tracks-sheet" style={{ height: rowsHeight(rows) }}>
           <TrackHeaders rows={rows} />
           <div ref={measure} className="tracks-lanes" role="group" aria-label={t('Clips')}>
