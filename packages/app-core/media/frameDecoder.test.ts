@@ -190,10 +190,11 @@ test.each(['gray', 'bgr24', 'yuv444p'])('grey stays grey in a film of %s', async
   expect(new Set(picture.subarray(64 * 36))).toEqual(new Set([128]));
 });
 
-test('a film whose colours are in a palette is not black where somebody jumps into it', async () => {
-  const film = path.join(folder, 'palette.avi');
-  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'color=white:s=64x36:r=25:d=3,format=pal8', '-c:v', 'rawvideo', film]);
+test.each([['rawvideo', true], ['zmbv', false]])('a film of %s whose colours are in a palette is not black where somebody jumps into it, and read from its start: %s', async (codec, isReadWhole) => {
+  const film = path.join(folder, `palette ${codec}.avi`);
+  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'color=white:s=64x36:r=25:d=3,format=pal8', '-c:v', codec, '-g', '25', film]);
   const source = await knownMedia.picture(film);
+  expect(source.leadIn === Infinity).toBe(isReadWhole);
   const picture = await decoder.decode({ source, width: 64, height: 36, frameRate: source.video.frameRate, frame: 60 });
   expect(Math.min(...picture)).toBeGreaterThan(100);
 });

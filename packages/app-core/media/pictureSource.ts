@@ -119,6 +119,9 @@ export async function lateStreams({ container, path }: MediaInfo, tools = DEFAUL
 /** Packets after which every decoder has given its first frame. */
 const FIRST_PACKETS = 8;
 
+/** Codecs whose key frames hold their palette, such as that of long recordings of old games. */
+const OWN_PALETTE: readonly string[] = ['zmbv', 'png'];
+
 /** Looks at the first frames of a file with a picture. */
 export async function pictureSource(info: MediaInfo, tools = DEFAULT_TOOLS): Promise<PictureSource> {
   const { path, video } = info;
@@ -136,8 +139,8 @@ export async function pictureSource(info: MediaInfo, tools = DEFAULT_TOOLS): Pro
     path,
     video,
     beginning: ahead > 0 && ahead < SOUND_AHEAD ? ahead : 0,
-    // A palette comes with the first picture alone: entered later, the film would be black.
-    leadIn: stream?.pix_fmt === 'pal8' ? Infinity : leadIn,
+    // Other palettes come with the first picture alone: entered later, the film would be black.
+    leadIn: stream?.pix_fmt === 'pal8' && !OWN_PALETTE.includes(video.codec) ? Infinity : leadIn,
     late: late.get(video.index) ?? 0,
     keepsClock: info.container === 'mpeg',
     changesSize: WITHOUT_INDEX.test(info.container),
