@@ -250,15 +250,15 @@ test('a steady sound has no jump where it is cut, whatever comes next', async ()
   }
 });
 
-test('a film that was made to play in a loop has no gap at its seam', async () => {
-  // At the seam lies frame 50 of the recording, where its wave is high.
-  const seamOf = async (inPoint: number) => {
-    const film = filmOf([[{ itemId: 'bass', duration: 30, inPoint: 50 }, { itemId: 'bass', start: 30, duration: 40, inPoint }]]);
-    const [sound] = (await mixer.render(film, 0, 70))!.channels;
-    return [peakOf(sound!.subarray(-10)), peakOf(sound!.subarray(0, 10))];
-  };
-  for (const level of await seamOf(10)) expect(level).toBeGreaterThan(0.1);
-  for (const level of await seamOf(11)) expect(level).toBeLessThan(0.02);
+test.each<[string, heard: boolean, clips: Partial<Clip>[]]>([
+  ['that was cut to play in a loop', true, [{ duration: 30, inPoint: 50 }, { start: 30, duration: 40, inPoint: 10 }]],
+  ['whose end is another moment', false, [{ duration: 30, inPoint: 50 }, { start: 30, duration: 40, inPoint: 11 }]],
+  ['that a whole file fills', true, [{ duration: 70, sourceDuration: 70 }]],
+  ['that a file fills but for its end', false, [{ duration: 70, sourceDuration: 71 }]],
+])('a film %s goes on at its seam: %s', async (_, isHeard, clips) => {
+  const noisy = clips.map((clip) => ({ itemId: 'hiss', ...clip }));
+  const [sound] = (await mixer.render(filmOf([noisy]), 0, 70))!.channels;
+  expect([sound!.subarray(0, 10), sound!.subarray(-10)].map((end) => peakOf(end) > 0.05)).toEqual([isHeard, isHeard]);
 });
 
 test('a cut sound goes on with another gain as it does with another volume', async () => {

@@ -61,11 +61,15 @@ function gainAt(clip: HeardClip, side: ClipEdge['side']): number {
 /** The share by which gains may differ that are worked out for both sides of a cut. */
 const ROUNDING = 1e-6;
 
-/** Whether a film begins with the sound that it ends with, as one does that was made to play in a loop. */
+/**
+ * Whether a film begins with the sound that it ends with, as one does that was made to play in a loop. After the end of a file
+ * comes its beginning: where it fills the film, that is heard as the file is.
+ */
 function isRound({ clips }: HeardTrack, sequence: Sequence): boolean {
   const [first, last] = [clips[0]!, clips.at(-1)!];
   const end = sequenceDuration(sequence);
-  return first.start === 0 && clipEnd(last) === end && goesOn(last, { ...first, start: end });
+  return first.start === 0 && clipEnd(last) === end
+    && [0, last.sourceDuration ?? 0].some((passed) => goesOn(last, { ...first, start: end, inPoint: first.inPoint + passed }));
 }
 
 /**
