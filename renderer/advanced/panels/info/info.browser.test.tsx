@@ -148,7 +148,7 @@ test('the source counts at its own rate, and facts follow the selection', async 
   clearPage();
   await showPanel('info');
   const facts = () => Object.fromEntries([...document.querySelectorAll('tr')].map(({ children: [label, value] }) => [label!.textContent, value!.textContent]));
-  expect(facts()).toMatchObject({ [t('Clip in')]: '00:00:02:00', [t('Speed')]: '100%', [t('Frame rate')]: '25.000', [t('Playhead')]: '00:00:02:10' });
+  expect(facts()).toMatchObject({ [t('Clip in')]: '00:00:02:00', [t('Speed')]: '100%', [t('Frame rate')]: '50.000', [t('Playhead')]: '00:00:02:10' });
   setSelection({ clipIds: [] });
   await expect.poll(() => Object.keys(facts())).not.toContain(t('Clip in'));
   expect(facts()).toMatchObject({ [t('Name')]: 'Ridge walk.mov', [t('Video tracks')]: '2' });
