@@ -56,3 +56,7 @@ export function createLayer(kind: GraphicLayerKind, fields: Partial<GraphicLayer
     ...fields,
   };
 }
+
+/** A new layer around the place where it stands. A text would only begin there, and run out of an upright frame. */
+export const centred = (layer: GraphicLayer): GraphicLayer =>
+  (layer.textStyle ? { ...layer, textStyle: { ...layer.textStyle, align: 'center' } } : layer);

@@ -2,7 +2,7 @@ import { memo } from 'react';
 import type { MouseEvent } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { GraphicLayer, GraphicLayerKind } from '../../../../src/core/model/graphics';
-import { createLayer, isTextKind } from '../../../model/titles/graphic';
+import { centred, createLayer, isTextKind } from '../../../model/titles/graphic';
 import type { Arrangement } from '../../../model/titles/layerTree';
 import { arrangeLayer, flattenLayers, groupLayers, insertLayer, removeLayers, ungroupLayer } from '../../../model/titles/layerTree';
 import type { EditorIconName } from '../../../ui';
@@ -32,7 +32,7 @@ export function graphicLayerIconKind(kind: GraphicLayerKind): 'group' | 'text' |
 const selectLayer = (id: string): void => setSelection({ layerIds: [id] });
 
 function addLayer(graphicId: string, kind: GraphicLayerKind): void {
-  const layer = createLayer(kind);
+  const layer = centred(createLayer(kind));
   if (!mutate(t('New Layer'), titleEdit(graphicId, (graphic) => insertLayer(graphic, layer)))) return;
   selectLayer(layer.id);
   if (isTextKind(kind)) typeInto(layer.id);

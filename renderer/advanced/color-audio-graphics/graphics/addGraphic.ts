@@ -1,5 +1,5 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
-import { createGraphic, createLayer } from '../../../model/titles/graphic';
+import { centred, createGraphic, createLayer } from '../../../model/titles/graphic';
 import type { GraphicTemplate } from '../../../model/titles/templates';
 import { addGraphicsTemplate, addTitle, typeInto } from '../../core/commands/addTitle';
 import { activeSequence } from '../../core/store/edits';
@@ -15,7 +15,7 @@ function targetedTrack(): string | undefined {
 export function addGraphicAtPlayhead(template?: GraphicTemplate): boolean {
   const trackId = targetedTrack();
   if (template) return addGraphicsTemplate(template.id, getState().playhead, trackId) !== null;
-  const layer = createLayer('text', { text: t('New Text') });
+  const layer = centred(createLayer('text', { text: t('New Text') }));
   const clipId = addTitle(t('New Graphic'), (width, height) => ({ ...createGraphic(t('Graphic'), width, height), layers: [layer] }), { trackId });
   if (clipId) typeInto(layer.id);
   return clipId !== null;

@@ -27,7 +27,7 @@ test('a layer joins the title that is edited, in front; without one it begins a 
   await expect.element(page.getByRole('dialog', { name: 'New Layer — Vertical Text' })).toBeVisible();
   await fillIn('Text', 'Above the clouds{Enter}');
   const [, title] = titles();
-  expect(title!.layers).toMatchObject([{ kind: 'vertical-text', text: 'Above the clouds' }]);
+  expect(title!.layers).toMatchObject([{ kind: 'vertical-text', text: 'Above the clouds', position: [0.5, 0.5], textStyle: { align: 'center' } }]);
   expect(activeSequence()!.videoTracks.map(({ clips }) => clips.map(({ start, duration }) => `${start}+${duration}`))).toEqual([['0+100', '100+100', '200+100'], ['40+125']]);
   expect(getState().graphicsTarget!.documentId).toBe(title!.id);
 });

@@ -2,7 +2,7 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Graphic, GraphicLayer, GraphicLayerKind } from '../../../../src/core/model/graphics';
 import { secondsToFrames } from '../../../../src/core/time/rational';
 import { clipEnd } from '../../../model/timeline/lookup';
-import { createGraphic, createLayer, isTextKind } from '../../../model/titles/graphic';
+import { centred, createGraphic, createLayer, isTextKind } from '../../../model/titles/graphic';
 import { insertLayer } from '../../../model/titles/layerTree';
 import { addTitleItem } from '../../../model/titles/placeTitle';
 import { formDialog } from '../../controls';
@@ -95,7 +95,7 @@ export default {
     confirm(values) {
       const { kind, name, text, polygonSides, filePath, graphicId } = values;
       if (filePath) void addPicture(values);
-      else addLayer(createLayer(kind, { name, ...isTextKind(kind) && { text }, ...kind === 'polygon' && { polygonSides } }), graphicId);
+      else addLayer(centred(createLayer(kind, { name, ...isTextKind(kind) && { text }, ...kind === 'polygon' && { polygonSides } })), graphicId);
     },
   }),
 } satisfies DialogViews;
