@@ -4,6 +4,7 @@ import type { ClipChange } from '../editing/clipSteps';
 import { commitOnClip, onClip } from '../editing/clipSteps';
 import { showClip } from '../editing/showInPlayer';
 import { previewEdit } from '../player/preview';
+import { simpleStore } from '../store/simpleStore';
 
 /** What every tab gets. */
 export interface TabProps {
@@ -27,10 +28,16 @@ export function liveEdit<Value>(
   };
 }
 
+/** Shows a clip as it is in the film: while it is cropped, the player has it neither turned nor in its place. */
+function showInFilm({ id }: Clip): void {
+  simpleStore.set({ crop: false });
+  showClip(id);
+}
+
 /** {@link editClip} for what is seen of a clip: the playhead goes there. */
 export function editPicture(clip: Clip, action: string, change: ClipChange): void {
   editClip(clip, action, change);
-  showClip(clip.id);
+  showInFilm(clip);
 }
 
 /** {@link liveEdit} for what is seen of a clip. */
@@ -38,12 +45,12 @@ export function livePicture<Value>(clip: Clip, action: string, change: (clip: Cl
   const live = liveEdit(clip, action, change);
   return {
     onPreview: (value: Value | null) => {
-      if (value !== null) showClip(clip.id);
+      if (value !== null) showInFilm(clip);
       live.onPreview(value);
     },
     onCommit: (value: Value) => {
       live.onCommit(value);
-      showClip(clip.id);
+      showInFilm(clip);
     },
   };
 }

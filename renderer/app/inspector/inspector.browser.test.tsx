@@ -264,6 +264,16 @@ test('a crop shape is its own clip\'s', async () => {
   await expect.element(radio('1:1')).toBeChecked();
 });
 
+test('whoever turns or moves a picture while cropping it sees that', async () => {
+  for (const press of [() => button('Rotate left').click(), () => radio('Fill').click(), () => page.getByRole('slider', { name: 'Zoom' }).fill('150')]) {
+    pick(main(0));
+    await button('Crop on the picture').click();
+    await expect.element(button('Done')).toBeVisible();
+    await press();
+    await expect.element(button('Crop on the picture')).toBeVisible();
+  }
+});
+
 test('typed text lands in its own title, whatever is done next', async () => {
   const [first, second] = [title(0), title(1)];
   pick(first);
