@@ -118,6 +118,21 @@ test('what fails again and again is told once, and again to whoever asks for a s
   expect(complaints).toHaveLength(3);
 });
 
+test('a full disk for copies is told once while the file, on another disk, takes the work in each pause', async () => {
+  answers = { 'project:autosave': () => { throw new Error('The disk is full'); } };
+  for (let n = 0; n < 4; n++) {
+    for (let i = 0; i < 5; i++) {
+      change();
+      await seconds(10);
+    }
+    await seconds(60);
+  }
+  expect(named('project:save')).toHaveLength(4);
+  // It is tried again, but not without end.
+  expect(named('project:autosave')).toHaveLength(8);
+  expect(complaints).toEqual(['The disk is full']);
+});
+
 test('writes of two editors follow each other', async () => {
   let finish = () => {};
   answers['project:save'] = () => new Promise((done) => { finish = () => done({}); });

@@ -70,7 +70,7 @@ export class ProjectSaver<Taken extends OpenProject = OpenProject> {
   private static delay = 30_000;
   private static readonly editors = new Set<Pick<SavedEditor, 'takeProject'>>();
   private timer: ReturnType<typeof setTimeout> | undefined;
-  /** When the first change was made that is in no file and no copy. By the page's own clock, which nobody sets back. */
+  /** When the first change was made that is in no file and no copy, or last failed to get there. By the page's own clock, which nobody sets back. */
   private unkeptSince: number | undefined;
   private lastChange = 0;
   /** The opening whose file somebody else changed, from the question about it until the person saves. */
@@ -141,7 +141,7 @@ export class ProjectSaver<Taken extends OpenProject = OpenProject> {
         throw error;
       }
       this.undecided = undefined;
-      this.told.clear();
+      this.told.delete('file');
       return true;
     } catch (error) {
       this.complain('file', error);
@@ -244,14 +244,14 @@ export class ProjectSaver<Taken extends OpenProject = OpenProject> {
     }
   }
 
-  /** Runs a write of everything that was changed so far. When it fails, all of it still waits. */
+  /** Runs a write of everything that was changed so far. When it fails, all of it waits for another delay. */
   private async putAway(write: () => Promise<unknown>): Promise<void> {
     const since = this.unkeptSince;
     this.unkeptSince = undefined;
     try {
       await write();
     } catch (error) {
-      this.unkeptSince = since ?? this.unkeptSince;
+      if (since !== undefined) this.unkeptSince = performance.now();
       throw error;
     }
   }
@@ -302,7 +302,8 @@ export class ProjectSaver<Taken extends OpenProject = OpenProject> {
   /** What fails every few seconds, as on a full disk, is told once. */
   private complain(what: 'file' | 'copy', error: unknown): void {
     const reason = hostErrorMessage(error);
-    if (![...this.told.values()].includes(reason)) this.editor.complain(reason);
+    if ([...this.told.values()].includes(reason)) return;
+    this.editor.complain(reason);
     this.told.set(what, reason);
   }
 }
