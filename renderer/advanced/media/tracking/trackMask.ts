@@ -15,11 +15,10 @@ import { analyse } from './analysis';
 import type { Direction, Point } from './follow';
 import { changedMeanwhile, effectsFrom, filmOf, follow, frameOf, lying, seenAt } from './follow';
 
-/** The mask's movement with a new part of it, whatever lies outside that part. */
+/** The mask's movement with a new part of it, in the order in which it was followed, and whatever lies outside that part. */
 function withPart(mask: Mask, part: readonly Keyframe<number[]>[]): Keyframe<number[]>[] {
-  const times = part.map(({ time }) => time);
-  const [first, last] = [Math.min(...times), Math.max(...times)];
-  const others = forReading(mask.keyframes?.offset ?? []).filter(({ time }) => time < first || time > last);
+  const [from, to] = [part[0]!.time, part.at(-1)!.time];
+  const others = forReading(mask.keyframes?.offset ?? []).filter(({ time }) => time < Math.min(from, to) || time > Math.max(from, to));
   return [...others, ...part].sort((a, b) => a.time - b.time);
 }
 

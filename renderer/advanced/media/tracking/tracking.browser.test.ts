@@ -109,15 +109,15 @@ test.each<[name: string, file: string, change?: (clip: Clip) => void, isUnderMot
   expect(Math.max(...errors)).toBeLessThan(2);
 });
 
-test('a mask follows to the end of a clip of minutes', async () => {
+test('a mask follows to the end of a clip of hours', async () => {
   await open('target25.mp4', (film) => {
-    film.speed.rate = 0.02;
-    film.duration = 2500;
+    film.speed.rate = 0.00025;
+    film.duration = 200_000;
   });
   const mask = createMask('rectangle', [[0, 0], [1, 1]]);
   mutate('Tint', (_, sequence) => findClip(sequence!, clip().id)!.effects.push({ ...newEffect('tint'), id: 'tint', masks: [mask] }));
   await trackMask(clip().id, 'tint', mask.id, 'forward');
-  expect(toasts()).toEqual(['Tracked 2,500 frames.']);
+  expect(toasts()).toEqual(['Tracked 200,000 frames.']);
 });
 
 test('among several cameras, a mask follows the one that is seen, until another is chosen', async () => {
