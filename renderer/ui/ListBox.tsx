@@ -1,4 +1,4 @@
-import { useId, useRef, useState } from 'react';
+import { useEffect, useId, useRef, useState } from 'react';
 import type { DragEvent, KeyboardEvent, MouseEvent, ReactNode } from 'react';
 import { classes } from './classes';
 import { sideStep } from './direction';
@@ -11,6 +11,8 @@ export interface ListBoxProps<Item> {
   items: readonly Item[];
   keyOf(item: Item): string;
   isSelected?(item: Item): boolean;
+  /** Key of the first of the entries that have come to the end: they scroll into sight. */
+  firstNew?: string;
   columns?: number;
   /** A press, or the Space key. */
   onPress?(item: Item, event: MouseEvent | KeyboardEvent): void;
@@ -28,7 +30,7 @@ export interface ListBoxProps<Item> {
 
 /** A list of things to choose, in one column or several. It draws only what is in sight. */
 export function ListBox<Item>({
-  label, items, keyOf, isSelected, columns = 1, onPress, onOpen, onMenu, onDrag, tipOf, className, children,
+  label, items, keyOf, isSelected, firstNew, columns = 1, onPress, onOpen, onMenu, onDrag, tipOf, className, children,
 }: ListBoxProps<Item>) {
   const id = useId();
   const list = useRef<VirtualListHandle>(null);
@@ -37,6 +39,20 @@ export function ListBox<Item>({
   const [pointed, setPointed] = useState(-1);
   const at = Math.min(place, items.length - 1);
   const idOf = (index: number) => `${id}-${index}`;
+  const newPlace = firstNew === undefined ? -1 : items.findIndex((item) => keyOf(item) === firstNew);
+  const revealed = useRef<string>(undefined);
+  useEffect(() => {
+    if (newPlace < 0 || revealed.current === firstNew) return undefined;
+    // Once the entries have been measured.
+    const next = requestAnimationFrame(() => {
+      revealed.current = firstNew;
+      setPlace(newPlace);
+      // From below, so that as many as possible are seen.
+      list.current?.reveal(items.length - 1);
+      list.current?.reveal(newPlace);
+    });
+    return () => cancelAnimationFrame(next);
+  }, [firstNew, newPlace, items.length]);
 
   const key = (event: KeyboardEvent<HTMLElement>) => {
     const item = items[at];

@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react';
+import { useEffect, useMemo, useRef, useState } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { MediaKind } from '../../model/media/media';
 import type { MenuEntries } from '../../ui';
@@ -66,6 +66,19 @@ export function MediaPanel() {
   const [menu, setMenu] = useState<{ item: MediaItem; x: number; y: number } | null>(null);
   const media = useMemo(() => (items ? mediaItemsOf({ items }) : []), [items]);
   const missing = useMemo(() => new Set(missingPaths), [missingPaths]);
+  const known = useRef(media);
+  const [firstNew, setFirstNew] = useState<string>();
+  // In a long list nothing would seem to have come.
+  useEffect(() => {
+    const before = new Set(known.current.map(({ id }) => id));
+    known.current = media;
+    const first = before.size ? media.find(({ id }) => !before.has(id)) : undefined;
+    if (!first) return;
+    setKind((shown) => (shown === mediaKindOf(first) ? shown : 'all'));
+    setSearch('');
+    setSelected(first.id);
+    setFirstNew(first.id);
+  }, [media]);
   if (media.length === 0) return <NoMedia />;
 
   const hasSearch = media.length > WITHOUT_SEARCH;
@@ -91,7 +104,7 @@ export function MediaPanel() {
         </p>
       )}
       <TileList
-        label={t('Imported media')} items={shown} keyOf={({ id }) => id} isSelected={({ id }) => id === selected}
+        label={t('Imported media')} items={shown} keyOf={({ id }) => id} isSelected={({ id }) => id === selected} firstNew={firstNew}
         onPress={({ id }) => setSelected(id)} onOpen={(item) => addToEnd(item)}
         onMenu={(item, x, y) => { setSelected(item.id); setMenu({ item, x, y }); }}
         onDrag={({ id }, event) => setDragData(event, 'item', id)}

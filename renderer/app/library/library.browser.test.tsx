@@ -89,6 +89,18 @@ test('more than six files can be searched, in any letters', async () => {
   await expect.element(page.getByText('Nothing called “The Sea” in this project.')).toBeVisible();
 });
 
+test('files that come to a long list are in sight, whatever it showed', async () => {
+  const project = newProject('Film', '16:9');
+  for (let n = 1; n <= 40; n++) testItem(project, `old ${n}`);
+  open('media', project);
+  await radio('Photos').click();
+  simpleStore.commit('Import', (draft) => { for (let n = 1; n <= 20; n++) testItem(draft, `new ${n}`); });
+  const [list, first] = [page.getByRole('listbox'), option(/new 1\b/)];
+  await expect.element(first).toHaveAttribute('aria-selected', 'true');
+  const below = () => first.element().getBoundingClientRect().top - list.element().getBoundingClientRect().top;
+  await expect.poll(below).toBeCloseTo(0, -1);
+});
+
 test('a recorded voice is a sound, though its file could hold a video', async () => {
   const project = testFilm(100);
   testItem(project, 'voice', { picture: false });
