@@ -100,6 +100,17 @@ test('a clip is carried between others, which make room, and lands once', async 
   expect([main(), steps()]).toEqual(['a 0-100, b 100-160, c 160-200', undefined]);
 });
 
+test('a double-click shows a clip, and leaves the film where it is for a sound', async () => {
+  const project = testFilm(100, 60, 40);
+  addItem(project, testItem(project, 'song', { picture: false, length: 200 }));
+  open(project);
+  const shown = async (name: string, lane?: string) => {
+    await userEvent.dblClick(box(name, lane)!);
+    return simpleStore.get().playhead;
+  };
+  expect([await shown('b'), await shown('song', 'Music'), await shown('a')]).toEqual([130, 130, 50]);
+});
+
 test('Split cuts the selected clip, or the film where the playhead has moved on', async () => {
   open(testFilm(100, 60, 40));
   const split = () => userEvent.click(document.querySelector('[aria-label="Split"], [data-tip^="Split"]')!);

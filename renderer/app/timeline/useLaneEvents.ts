@@ -5,6 +5,7 @@ import { textDoc } from '../../model/simple/titles/simpleGraphic';
 import { placedClip } from '../../model/timeline/lookup';
 import { editWords } from '../editing/commands';
 import { sendEditorEvent } from '../editing/events';
+import { showClip } from '../editing/showInPlayer';
 import { stopPlayback } from '../player/transport';
 import { simpleStore } from '../store/simpleStore';
 import type { Side } from './clipPlans';
@@ -79,7 +80,9 @@ export function useLaneEvents(showDrag: (view: DragView | null) => void, showMen
       const target = document.elementFromPoint(clientX, clientY);
       const { project, selection: [selected] } = simpleStore.get();
       const clip = project && target && selected && clipIdAt({ target }) === selected ? clipById(seqOf(project), selected) : undefined;
-      if (project && clip && textDoc(project, clip)) editWords();
+      if (!project || !clip || clip.kind === 'audio') return;
+      showClip(clip.id);
+      if (textDoc(project, clip)) editWords();
     },
     onFocus(event: FocusEvent) {
       const id = clipIdAt(event);
