@@ -100,6 +100,15 @@ test('a clip is carried between others, which make room, and lands once', async 
   expect([main(), steps()]).toEqual(['a 0-100, b 100-160, c 160-200', undefined]);
 });
 
+test('a short photo is moved, not stretched, by whoever grabs it beside its middle', async () => {
+  open(testFilm(9, 9, 9));
+  const { left, top, width } = box('a')!.getBoundingClientRect();
+  expect(width).toBeCloseTo(18, 0);
+  const grabbed = { x: left + 14, y: top + 10 };
+  await drag(grabbed, by(grabbed, 12), by(grabbed, 26));
+  expect(main()).toBe('b 0-9, a 9-18, c 18-27');
+});
+
 test('a double-click shows a clip, and leaves the film where it is for a sound', async () => {
   const project = testFilm(100, 60, 40);
   addItem(project, testItem(project, 'song', { picture: false, length: 200 }));
