@@ -148,6 +148,8 @@ export interface Graphic {
   width: number;
   height: number;
   movri?: GraphicAnimation;
+  /** The layer that the simple editor wrote and goes on changing, also once the advanced one has put others in front of it. */
+  movriText?: string;
 }
 
 export function defaultAppearance(): LayerAppearance {

@@ -127,7 +127,7 @@ const layerShape = record({ kind: text, appearance, ...each(pair, 'position anch
   textStyle, responsive: record({}, { pinTo: text }), children: list(layer), keyframes: mapOf(keyframes),
 });
 export const graphic = record({ layers: list(layer) }, {
-  ...each(text, 'id name'), ...each(number, 'width height'), responsiveTime: record({}, each(number, 'introDuration outroDuration')),
+  ...each(text, 'id name movriText'), ...each(number, 'width height'), responsiveTime: record({}, each(number, 'introDuration outroDuration')),
   roll: record({}, { mode: text, ...each(number, 'preroll postroll easeIn easeOut') }),
   movri: record({}, { ...each(text, 'animIn animOut'), ...each(number, 'animInSec animOutSec madeFor') }),
 });

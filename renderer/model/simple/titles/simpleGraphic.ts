@@ -11,8 +11,10 @@ export function textDoc(project: Project, clip: Clip): Graphic | null {
   return (graphicId && project.graphics[graphicId]) || null;
 }
 
-export const textLayerOf = (graphic: Graphic): GraphicLayer | undefined =>
-  graphic.layers.find((layer) => layer.kind === 'text');
+export function textLayerOf({ layers, movriText }: Graphic): GraphicLayer | undefined {
+  const texts = layers.filter(({ kind }) => kind === 'text');
+  return texts.find(({ id }) => id === movriText) ?? texts[0];
+}
 
 /** The layer that animates. */
 export const primaryLayerOf = (graphic: Graphic): GraphicLayer | undefined => textLayerOf(graphic) ?? graphic.layers[0];

@@ -77,7 +77,7 @@ export function addText(
   const preset = styleOf(styleId);
   const props: SimpleTextProps = { ...TEXT_DEFAULTS, ...preset.props, text: text ?? defaultTextOf(preset) };
   const graphic = createGraphic(preset.name, width, height);
-  insertLayer(graphic, createLayer('text', { text: props.text }));
+  graphic.movriText = insertLayer(graphic, createLayer('text', { text: props.text })).id;
   const clip = addGraphicClip(project, graphic, props.text, frame, duration ?? secondsToFrames(4, settings.timebase), trackId);
   setText(project, clip, { ...props, size: fittingTextSize(props, width, height, preset.lineLength) });
   return clip;

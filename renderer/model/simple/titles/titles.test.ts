@@ -12,7 +12,7 @@ import { frameShape } from '../../frameGraph/frameShape';
 import { clipFrameSource } from '../../frameGraph/frameSource';
 import { addEdit } from '../../timeline/addEdit';
 import { clipAt } from '../../timeline/lookup';
-import { groupLayers } from '../../titles/layerTree';
+import { groupLayers, insertLayer } from '../../titles/layerTree';
 import { createLayer } from '../../titles/graphic';
 import { layoutGraphic } from '../../titles/layout';
 import { roughTextWidth } from '../../titles/textWidth';
@@ -141,6 +141,21 @@ test.each([1, 2])('animations follow the clip\'s length on track %i, as often as
     animateTitles(project);
     expect(keysOf(project, clip).opacity).toBe(opacity);
   }
+});
+
+test('a title keeps its words and comes and goes with its clip, also behind a line that the advanced editor added', () => {
+  const project = film();
+  const clip = addText(project, 'title-clean', 0, 120, 'Eva Smith');
+  const graphic = textDoc(project, clip)!;
+  const name = graphic.layers[0]!;
+  const line = insertLayer(graphic, createLayer('text', { text: 'Managing director' }));
+  clip.duration = 240;
+  animateTitles(project);
+  setText(project, clip, { text: 'Eva Smyth' });
+  expect(name).toMatchObject({ text: 'Eva Smyth', keyframes: { opacity: [{ time: 0 }, { time: 15 }, { time: 225 }, { time: 240 }] } });
+  expect(line).toMatchObject({ text: 'Managing director' });
+  graphic.layers.pop();
+  expect(getText(project, clip)).toMatchObject({ text: 'Managing director' });
 });
 
 test('a title that has an outro from the advanced editor stays until its clip ends, however short that is made', () => {
