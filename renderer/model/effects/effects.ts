@@ -62,6 +62,12 @@ export function setParams(instance: EffectInstance, params: Record<string, Store
   }
 }
 
+/** A parameter with its value changed, and each of those that it runs through. */
+export const changedParam = (param: StoredParam, change: (value: ParamValue) => ParamValue): StoredParam =>
+  (isAnimatedParam(param)
+    ? { ...param, value: change(param.value), keyframes: param.keyframes.map((key) => ({ ...key, value: change(key.value) })) }
+    : change(param));
+
 /** A parameter that runs straight from value to value. Times are frames from the clip's start. */
 export function animated<V extends ParamValue>(...steps: [time: number, value: V][]): AnimatedParam<V> {
   return {

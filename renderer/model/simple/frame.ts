@@ -1,7 +1,7 @@
-import type { ParamValue } from '../../../src/core/model/animation';
+import type { AnimatedParam, ParamValue, StoredParam } from '../../../src/core/model/animation';
 import type { Clip } from '../../../src/core/model/clip';
 import { evalPointParam, isAnimatedParam } from '../../../src/core/model/keyframes';
-import { effectDefinition, findEffect, newEffect, paramNumber, removeEffect, setParams } from '../effects/effects';
+import { changedParam, effectDefinition, findEffect, newEffect, paramNumber, removeEffect, setParams } from '../effects/effects';
 import { clampNumber } from './clampNumber';
 import { effect, NAMES, ownMotion, placeEffect, removeUntouched } from './effects';
 import { setClipFit } from './fit';
@@ -23,17 +23,19 @@ export interface FrameSettings {
   y: number;
 }
 
-/** An animated position reads as the middle. */
+const isMoving = (param: StoredParam | undefined): param is AnimatedParam => isAnimatedParam(param) && param.animated && param.keyframes.length > 0;
+
+/** What was animated by hand reads as it begins, a zoom as where it is largest: it may begin at nothing. A pan reads as the middle. */
 export function getFrame(clip: Clip): FrameSettings {
   const motion = ownMotion(clip);
-  const position = motion?.params.position;
-  const [x = 0.5, y = 0.5] = isAnimatedParam(position) && position.animated ? [] : evalPointParam(position, 0, [0.5, 0.5]);
+  const { position, scale } = motion?.params ?? {};
+  const [x = 0.5, y = 0.5] = motion?.name === NAMES.follow && isMoving(position) ? [] : evalPointParam(position, 0, [0.5, 0.5]);
   return {
     rotation: paramNumber(motion, 'rotation', 0),
     flipH: !!findEffect(clip, 'horizontal-flip'),
     flipV: !!findEffect(clip, 'vertical-flip'),
     fill: clip.frameScaling === 'fill-frame',
-    zoom: paramNumber(motion, 'scale', 100),
+    zoom: isMoving(scale) ? Math.max(...scale.keyframes.map(({ value }) => Number(value))) : paramNumber(motion, 'scale', 100),
     x,
     y,
   };
@@ -46,7 +48,7 @@ function setFlip(clip: Clip, id: 'horizontal-flip' | 'vertical-flip', on: boolea
   if (id === 'horizontal-flip') mirrorPan(clip);
 }
 
-/** Changes what is named; all else stays, an animated pan too. */
+/** Changes what is named, as a whole where it was animated by hand; all else stays, an animated pan too. */
 export function setFrame(clip: Clip, part: Partial<FrameSettings>): void {
   const { rotation, flipH, flipV, fill, zoom, x, y } = part;
   if (flipH !== undefined) setFlip(clip, 'horizontal-flip', flipH);
@@ -54,17 +56,25 @@ export function setFrame(clip: Clip, part: Partial<FrameSettings>): void {
   if (fill) setClipFit(clip, 'fill');
   else if (fill === false && clip.frameScaling !== 'fit-blur') setClipFit(clip, 'fit');
 
-  const params: Record<string, ParamValue> = {};
-  if (rotation !== undefined) params.rotation = ((rotation % 360) + 540) % 360 - 180;
-  if (zoom !== undefined) params.scale = clampNumber(zoom, 10, 400);
-  if (x !== undefined || y !== undefined) {
-    const now = getFrame(clip);
-    params.position = [clampNumber(x ?? now.x, -0.5, 1.5), clampNumber(y ?? now.y, -0.5, 1.5)];
-  }
-  if (!Object.keys(params).length) return;
+  if ([rotation, zoom, x, y].every((value) => value === undefined)) return;
+  const now = getFrame(clip);
   const motion = ownMotion(clip) ?? placeEffect(clip, newEffect('motion'));
-  setParams(motion, params);
-  if (params.position && motion.name === NAMES.follow) motion.name = effectDefinition('motion').name;
+  const set = (id: string, value: ParamValue, change: (value: ParamValue) => ParamValue) => {
+    const stored = motion.params[id];
+    setParams(motion, { [id]: isMoving(stored) && motion.name !== NAMES.follow ? changedParam(stored, change) : value });
+  };
+  if (rotation !== undefined) {
+    set('rotation', ((rotation % 360) + 540) % 360 - 180, (angle) => Number(angle) + rotation - now.rotation);
+  }
+  if (zoom !== undefined) {
+    const size = clampNumber(zoom, 10, 400);
+    set('scale', size, (percent) => Number(percent) * size / now.zoom);
+  }
+  if (x !== undefined || y !== undefined) {
+    const place = [clampNumber(x ?? now.x, -0.5, 1.5), clampNumber(y ?? now.y, -0.5, 1.5)] as const;
+    set('position', [...place], (from) => evalPointParam(from).map((at, axis) => at + place[axis]! - [now.x, now.y][axis]!));
+    if (motion.name === NAMES.follow) motion.name = effectDefinition('motion').name;
+  }
   removeUntouched(clip, motion);
 }
 

@@ -108,7 +108,7 @@ test('a mask covers all that it has to when its picture grows no more', () => {
   const [clip] = addItem(project, testItem(project, 'a'));
   const mask = createMask('ellipse', [[0.5, 0.5], [0.7, 0.7]]);
   clip!.effects.push(newEffect('motion', undefined, { scale: animated([0, 200], [100, 100]) }), { ...newEffect('gaussian-blur'), masks: [mask] });
-  onClip(() => setFrame(clip!, { zoom: 100 }))(project, clip!);
+  onClip(() => setParams(clip!.effects[0]!, { scale: 100 }))(project, clip!);
   const places = [0, 100].map((time) => maskPointsAt(mask, time).flat());
   expect(places).toEqual([0.55, 0.6].map((middle) => [-0.1, -0.1, 0.1, 0.1].map((way) => expect.closeTo(middle + way, 6))));
 });

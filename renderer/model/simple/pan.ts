@@ -1,9 +1,9 @@
-import type { ParamValue, StoredParam } from '../../../src/core/model/animation';
+import type { StoredParam } from '../../../src/core/model/animation';
 import type { Clip } from '../../../src/core/model/clip';
 import { evalPointParam, isAnimatedParam } from '../../../src/core/model/keyframes';
 import type { Project } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
-import { effectDefinition, findEffect, paramNumber, setParams } from '../effects/effects';
+import { changedParam, effectDefinition, findEffect, paramNumber, setParams } from '../effects/effects';
 import { clipFrameSource } from '../frameGraph/frameSource';
 import { clampNumber } from './clampNumber';
 import { getCrop } from './crop';
@@ -21,14 +21,10 @@ export const fillingWidth = (width: number, height: number, { frameWidth, frameH
 export const isFollowingAction = (clip: Clip): boolean => findEffect(clip, 'motion', NAMES.follow) !== undefined;
 
 /** A pan, or the one place of a frame that was frozen in it, with the picture's middle moved by `change` of its way from the frame's. */
-function movedPan(pan: StoredParam, change: (way: number) => number): StoredParam {
-  const moved = (place: ParamValue) => {
-    const [x = 0.5, y = 0.5] = evalPointParam(place);
-    return [0.5 + change(x - 0.5), y];
-  };
-  if (!isAnimatedParam(pan)) return moved(pan);
-  return { ...pan, value: moved(pan.value), keyframes: pan.keyframes.map((key) => ({ ...key, value: moved(key.value) })) };
-}
+const movedPan = (pan: StoredParam, change: (way: number) => number): StoredParam => changedParam(pan, (place) => {
+  const [x = 0.5, y = 0.5] = evalPointParam(place);
+  return [0.5 + change(x - 0.5), y];
+});
 
 const placesOf = (pan: StoredParam): number[] =>
   (isAnimatedParam(pan) ? [pan.value, ...pan.keyframes.map(({ value }) => value)] : [pan]).map((place) => evalPointParam(place)[0]!);

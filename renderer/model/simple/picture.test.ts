@@ -76,6 +76,19 @@ test('framing keeps within its limits and leaves nothing behind when it is undon
   expect([chain(clip), 'frameScaling' in clip]).toEqual([['vertical-flip Vertical Flip'], false]);
 });
 
+test('a picture that was animated by hand goes on moving when it is framed, all of its way with it', () => {
+  const params = {
+    scale: animated([0, 0], [10, 100], [90, 120]), position: animated([0, [0.3, 0.5]], [90, [0.7, 0.6]]), rotation: animated([0, 0], [90, 20]),
+  };
+  const clip = picture({ effects: [newEffect('motion', undefined, params)] });
+  expect(getFrame(clip)).toMatchObject({ zoom: 120, x: 0.3, y: 0.5, rotation: 0 });
+  setFrame(clip, { zoom: 60 });
+  setFrame(clip, { x: 0.4 });
+  turnPicture(clip, 90);
+  const at = (frame: number) => ['scale', 'position', 'rotation'].map((id) => evalParam(clip.effects[0]!.params[id], frame));
+  expect([at(0), at(90)]).toEqual([[0, [expect.closeTo(0.4), 0.5], 90], [60, [expect.closeTo(0.8), expect.closeTo(0.6)], 110]]);
+});
+
 test.each([
   ['a wide picture fits a wide frame', 16 / 9, '16:9', undefined, 56.25],
   ['an upright one fits a wide frame', 9 / 16, '16:9', undefined, 177.777778],
