@@ -1,11 +1,12 @@
 import { t, translateValue } from '../../../packages/app-core/i18n/translator';
+import { getTransition } from '../../../src/core/catalogue/transitionRegistry';
 import type { Project } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
 import type { Transition } from '../../../src/core/model/transitions';
 import { formatTime } from '../../bridge/formatTime';
 import { seconds } from '../../model/simple/clips';
 import {
-  removeTransitionAt, setTransition, setTransitionLength, transitionIdOf, transitionName, TRANSITIONS,
+  isForeign, removeTransitionAt, setTransition, setTransitionLength, transitionIdOf, transitionName, TRANSITIONS,
 } from '../../model/simple/transitions';
 import { Button, FieldRow, Group, PanelHeader, SelectField, SliderRow } from '../../ui';
 import { commitAtCuts } from '../editing/addToTimeline';
@@ -19,6 +20,8 @@ const TYPES = TRANSITIONS.map(({ id, name }) => ({ value: id, label: translateVa
 export function TransitionSettings({ sequence, transition }: { sequence: Sequence; transition: Transition }) {
   const { cutAt } = transition;
   const length = seconds(sequence, transition.duration);
+  // One of the advanced editor's stands above those that can be chosen, until another one is.
+  const types = isForeign(transition) ? [{ value: '', label: getTransition(transition.effectId)?.name ?? t('Transition') }, ...TYPES] : TYPES;
   const changeType = (id: string) => {
     if (commitAtCuts(t('Change transition'), (project) => setTransition(project, cutAt, id, length) !== null)) showTransition(cutAt);
   };
@@ -36,7 +39,7 @@ export function TransitionSettings({ sequence, transition }: { sequence: Sequenc
         <Group>
           <FieldRow label={t('Type')}>
             <SelectField
-              label={t('Type')} hideLabel options={TYPES} value={transitionIdOf(transition)}
+              label={t('Type')} hideLabel options={types} value={isForeign(transition) ? '' : transitionIdOf(transition)}
               onChange={({ target }) => changeType(target.value)}
             />
           </FieldRow>

@@ -362,6 +362,8 @@ test('a look and its adjustments go to all main clips', async () => {
 test('a transition takes another kind, another length, and goes', async () => {
   simpleStore.set({ selection: [], cut: 90 });
   const made = () => transitionAtCut(sequence(), 90);
+  simpleStore.commit('In the advanced editor', (project) => { transitionAtCut(seqOf(project), 90)!.effectId = 'clock-wipe'; });
+  await expect.element(page.getByRole('combobox', { name: 'Type' })).toHaveDisplayValue('Clock Wipe');
   await page.getByRole('combobox', { name: 'Type' }).selectOptions('Blur');
   expect([transitionIdOf(made()!), made()!.duration]).toEqual(['blur', 30]);
   await page.getByRole('slider', { name: 'Duration' }).fill('2');

@@ -1,9 +1,8 @@
 import { useMemo } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
-import { seconds } from '../../model/simple/clips';
 import { mainTrack, seqOf } from '../../model/simple/lanes';
 import {
-  applyToAllCuts, cuts, nearestCut, setTransition, transitionAtCut, transitionIdOf, TRANSITIONS,
+  cuts, isForeign, nearestCut, repeatTransition, setTransition, transitionAtCut, transitionIdOf, TRANSITIONS,
 } from '../../model/simple/transitions';
 import { clipsAtCut } from '../../model/timeline/transitions';
 import { Button, PanelHeader } from '../../ui';
@@ -39,9 +38,8 @@ function add(id: string): void {
 function applyToAll(): void {
   const cut = chosenCut(simpleStore.get());
   commitAtCuts(t('Apply to all cuts'), (project) => {
-    const sequence = seqOf(project);
-    const transition = cut === undefined ? null : transitionAtCut(sequence, cut);
-    return transition !== null && applyToAllCuts(project, transitionIdOf(transition), seconds(sequence, transition.duration));
+    const transition = cut === undefined ? null : transitionAtCut(seqOf(project), cut);
+    return transition !== null && repeatTransition(project, transition);
   });
 }
 
@@ -60,7 +58,7 @@ export function TransitionsPanel() {
   }, [project, cut]);
   const from = useShot(before);
   const to = useShot(after);
-  const current = transition && transitionIdOf(transition);
+  const current = transition && !isForeign(transition) && transitionIdOf(transition);
   return (
     <>
       <PanelHeader title={t('Transitions')}>

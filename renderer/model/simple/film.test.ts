@@ -24,7 +24,7 @@ import { newProject, shapeOf } from './project';
 import { lanesOf, layout, testFilm, testItem } from './testFilm';
 import { addSticker } from './titles/simpleSticker';
 import { addText } from './titles/simpleText';
-import { applyToAllCuts, cuts, removeTransitionAt, setTransition, setTransitionLength, transitionAtCut, transitionIdOf, transitionName, TRANSITIONS } from './transitions';
+import { applyToAllCuts, cuts, removeTransitionAt, repeatTransition, setTransition, setTransitionLength, transitionAtCut, transitionIdOf, transitionName, TRANSITIONS } from './transitions';
 
 const clipsOf = (project: Project) => mainTrack(seqOf(project)).clips;
 const beatsEvery = (seconds: number, end: number, from = 0) => Array.from({ length: Math.floor((end - from) / seconds) + 1 }, (_, i) => from + i * seconds);
@@ -51,6 +51,8 @@ test('transitions are where clips meet, one at a cut, and are known again', () =
   expect([transitionIdOf(wipe), transitionName(wipe)]).toEqual(['dissolve', 'Transition']);
   setTransitionLength(project, 100, 2);
   expect(transitionAtCut(seqOf(project), 100)).toMatchObject({ effectId: 'wipe', params: { angle: 45 }, start: 70, duration: 60 });
+  repeatTransition(project, wipe);
+  expect(mainTrack(seqOf(project)).transitions).toMatchObject([100, 200, 350].map((cutAt) => ({ cutAt, effectId: 'wipe', params: { angle: 45 }, duration: 60 })));
   applyToAllCuts(project, 'black');
   expect([mainTrack, voiceTrack].map((lane) => lane(seqOf(project)).transitions.map(({ cutAt }) => cutAt))).toEqual([[100, 200, 350], [100]]);
   mainTrack(seqOf(project)).locked = true;

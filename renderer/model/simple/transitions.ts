@@ -10,7 +10,7 @@ import { clipEnd } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
 import { applyTransition, clipsAtCut, setTransitionDuration, shareBeforeCut } from '../timeline/transitions';
 import { cutsOf } from '../timeline/transitionUpkeep';
-import { frames } from './clips';
+import { frames, seconds as inSeconds } from './clips';
 import { clampNumber } from './clampNumber';
 import { mainTrack, seqOf, voiceTrack } from './lanes';
 
@@ -62,6 +62,16 @@ const rowOf = ({ effectId, params }: Transition): SimpleTransition | undefined =
 /** English; for the translator. */
 export const transitionName = (given: Transition): string => rowOf(given)?.name ?? markMessage('Transition');
 export const transitionIdOf = (given: Transition): string => rowOf(given)?.id ?? 'dissolve';
+/** Whether it is none of those that can be chosen here, but one of the advanced editor's. */
+export const isForeign = (given: Transition): boolean => rowOf(given) === undefined;
+
+/** How a transition looks, wherever it is. */
+type Look = Pick<Transition, 'effectId' | 'params'> & Partial<Pick<Transition, 'reverse' | 'borderWidth' | 'borderColor' | 'antiAliasQuality'>>;
+
+function lookOf(id: string): Look | undefined {
+  const row = TRANSITIONS.find((each) => each.id === id);
+  return row && { effectId: row.effectId, params: row.params };
+}
 
 /** The frames of a transition that should take some seconds: no more than the clips have that it joins. */
 function lengthBetween(now: Sequence, seconds: number, clips: readonly (Clip | undefined)[]): number {
@@ -90,12 +100,11 @@ function replaceAt(track: Track, at: ReadonlySet<number>, made: readonly Transit
  * Joins the main clips at each of the cuts, and their sounds where they meet there too. After a gap a clip only fades in if it did so
  * already. False when their lane is locked.
  */
-function joinAll(project: Project, at: readonly number[], id: string, seconds: number): boolean {
-  const row = TRANSITIONS.find((each) => each.id === id);
+function joinAll(project: Project, at: readonly number[], look: Look | undefined, seconds: number): boolean {
   const sequence = seqOf(project);
   const now = forReading(sequence);
   const [lane, voice] = [mainTrack(now), voiceTrack(now)];
-  if (!row || lane.locked) return false;
+  if (!look || lane.locked) return false;
   const soundsAt = cutsOf(voice);
   const chosen = new Set(at);
   const met = new Set<number>();
@@ -105,8 +114,8 @@ function joinAll(project: Project, at: readonly number[], id: string, seconds: n
     const outgoing = before && clipEnd(before) === incoming.start ? before : undefined;
     if (!chosen.has(incoming.start) || !(outgoing ?? transitionAtCut(now, incoming.start))) continue;
     const duration = lengthBetween(now, seconds, [outgoing, incoming]);
-    for (const made of joined(now, lane, [outgoing, incoming], row.effectId, duration)) {
-      pictures.push({ ...made, params: { ...made.params, ...row.params } });
+    for (const made of joined(now, lane, [outgoing, incoming], look.effectId, duration)) {
+      pictures.push({ ...made, ...look, params: { ...made.params, ...look.params } });
     }
     if (!outgoing) continue;
     met.add(incoming.start);
@@ -122,8 +131,9 @@ function joinAll(project: Project, at: readonly number[], id: string, seconds: n
 /** Joins the main clips at a cut in place of what joined them. Null where no cut is. */
 export function setTransition(project: Project, cut: number, id: string, seconds = 1): Transition | null {
   const sequence = seqOf(project);
-  if (!TRANSITIONS.some((row) => row.id === id) || !cuts(sequence).includes(cut) || mainTrack(sequence).locked) return null;
-  joinAll(project, [cut], id, seconds);
+  const look = lookOf(id);
+  if (!look || !cuts(sequence).includes(cut) || mainTrack(sequence).locked) return null;
+  joinAll(project, [cut], look, seconds);
   return transitionAtCut(sequence, cut);
 }
 
@@ -142,7 +152,14 @@ export function setTransitionLength(project: Project, cut: number, seconds: numb
 }
 
 export const applyToAllCuts = (project: Project, id: string, seconds = 1): boolean =>
-  joinAll(project, cuts(seqOf(project)), id, seconds);
+  joinAll(project, cuts(seqOf(project)), lookOf(id), seconds);
+
+/** Puts a transition on all cuts as it is, also one of the advanced editor's. */
+export function repeatTransition(project: Project, transition: Transition): boolean {
+  const { effectId, params, reverse, borderWidth, borderColor, antiAliasQuality, duration } = forReading(transition);
+  const sequence = seqOf(project);
+  return joinAll(project, cuts(sequence), { effectId, params, reverse, borderWidth, borderColor, antiAliasQuality }, inSeconds(sequence, duration));
+}
 
 /** False when none is there, or the main lane is locked. */
 export function removeTransitionAt(project: Project, cut: number): boolean {
