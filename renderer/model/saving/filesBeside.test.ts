@@ -73,20 +73,41 @@ test.each([
   expect([1, 2, 3].map((day) => moved.items[day]!.media!.path)).toEqual(places);
 });
 
-test.each(['/', '\\'])('a job that was moved as a whole has all its files, however deep they lie beside the project: %s', async (slash) => {
+test.each([
+  ['/disk', '/'], ['E:', '\\'], ['\\\\nas\\films', '\\'],
+])('a job that was moved as a whole to %s has all its files, however deep they lie beside the project', async (disk, slash) => {
   const { project } = testTimeline({});
   const files = ['Footage/Day 1/sea.mov', 'Footage/Day 2/sky.mov', 'Graphics/Logo/Frames/logo.png', 'Elsewhere/song.wav'];
   for (const name of files) {
     const media = { path: `/home/anna/Spot/${name}`, fileName: name, container: 'mov', sizeBytes: 1, durationSeconds: 2, audio: [], fingerprint: name };
     project.items[name] = { id: name, kind: 'media', name, parentId: null, createdAt: 0, media };
   }
-  const job = ['', 'disk', 'Work', 'Spot', ''].join(slash);
+  const job = [disk, 'Work', 'Spot', ''].join(slash);
   // Another song has the place of the old one.
   const there = new Map(files.map((name) => [job + name.replaceAll('/', slash), name === 'Elsewhere/song.wav' ? 'another' : name]));
+  const computers = new Set<string | undefined>();
   pretendMain({
-    'media:missing': (paths: string[]) => paths.filter((path) => !there.has(path)),
+    'media:missing': (paths: string[]) => {
+      for (const path of paths) computers.add(/^\\\\([^\\]*\\[^\\]*)/.exec(path)?.[1]);
+      return paths.filter((path) => !there.has(path));
+    },
     'media:fingerprint': (paths: string[]) => paths.map((path) => there.get(path)),
   });
   const moved = await withMovedFiles(project, [job, 'Project', slash, 'Spot.corvel'].join(''));
   expect(files.map((name) => moved.items[name]!.media!.path)).toEqual([...[...there.keys()].slice(0, 3), '/home/anna/Spot/Elsewhere/song.wav']);
+  // A folder's name in the place of a computer's would be looked for in the whole network.
+  expect([...computers].filter((computer) => computer !== undefined)).toEqual(disk.startsWith('\\\\') ? ['nas\\films'] : []);
+});
+
+test('each file is asked for once where a project opens that lacks none', async () => {
+  const asked: string[] = [];
+  pretendMain({
+    'media:missing': (paths: string[]) => {
+      asked.push(...paths);
+      return [];
+    },
+  });
+  const project = film();
+  expect(await withMovedFiles(project, '/disk/Film.corvel')).toBe(project);
+  expect(asked).toEqual(mediaOf(project));
 });

@@ -25,16 +25,25 @@ function placesBeside(file: string, folder: string): string[] {
   return [folder + parent + folder.at(-1)! + baseName(file), folder + baseName(file)];
 }
 
+const mediaOf = ({ items }: Project) => Object.values(items).flatMap(({ media }) => (media?.path ? media : []));
+
+/** The files that a project names and that are gone; none while all footage is there. */
+async function lostFiles(project: Project): Promise<string[]> {
+  const isAllThere = (await missing([...mediaOf(project).map((file) => file.path), ...titlePictures(project)])).size === 0;
+  return isAllThere ? [] : [...await missing(namedFiles(project))];
+}
+
 /**
  * Where the lost files of a project are now, if they were moved to the folder of a file: by the paths that the project has.
  * Another film of the same name isn't taken for one: at least one file of each old folder has to be what it was. `formerly`: where
  * the file itself was. Of those that were never seen, such as an imported timeline's, the ones that moved along with it are found.
+ * `gone`: the lost ones, where somebody has asked already: a disk in a network may take long with thousands.
  */
-export async function filesBeside(project: Project, path: string, formerly = ''): Promise<ReadonlyMap<string, string>> {
-  const media = Object.values(project.items).flatMap((item) => (item.media?.path ? item.media : []));
-  if ((await missing([...media.map((file) => file.path), ...titlePictures(project)])).size === 0) return new Map();
+export async function filesBeside(project: Project, path: string, formerly = '', gone?: readonly string[]): Promise<ReadonlyMap<string, string>> {
+  const lost = gone ?? await lostFiles(project);
+  if (lost.length === 0) return new Map();
+  const media = mediaOf(project);
   const folder = folderOf(path);
-  const lost = [...await missing(namedFiles(project))];
   const unseen = new Set(media.flatMap((file) => (file.fingerprint ? [] : file.path)));
   const placesOf = (file: string) => [
     ...formerly ? placeAlong(file, formerly, path) : [],
@@ -63,11 +72,15 @@ export async function filesBeside(project: Project, path: string, formerly = '')
 /** Lost folders that are looked for around a project. */
 const MOST_FOLDERS = 20;
 
+/** A disk, or what a computer in the network shares. Looked for above that, a folder would be taken for another computer. */
+const rootOf = (file: string): string => /^(?:\\\\[^\\]+\\[^\\]+|[^/\\]*)/.exec(file)![0];
+
 /** Where a file may lie if it moved with a project and all that is around it: in some of its folders, below one of the project's. */
 function placesAround(file: string, project: string): string[] {
-  const [folders, around, slash] = [foldersOf(file), foldersOf(project), folderOf(project).at(-1)];
-  return around.flatMap((_, up) => folders.slice(1).map((_folder, from) => (
-    [...around.slice(0, around.length - up), ...folders.slice(from + 1), baseName(file)].join(slash)
+  const root = rootOf(project);
+  const [folders, around] = [file.slice(rootOf(file).length), project.slice(root.length)].map(foldersOf) as [string[], string[]];
+  return around.flatMap((_, up) => folders.map((_folder, from) => (
+    root + [...around.slice(0, around.length - up), ...folders.slice(from + 1), baseName(file)].join(folderOf(project).at(-1))
   )));
 }
 
@@ -76,16 +89,17 @@ function placesAround(file: string, project: string): string[] {
  * folders of a job that was moved as a whole.
  */
 export async function withMovedFiles(project: Project, path: string): Promise<Project> {
-  const near = withOtherFiles(project, await filesBeside(project, path));
-  const media = Object.values(near.items).flatMap((item) => (item.media?.fingerprint ? item.media : []));
-  const lost = await missing(media.map((file) => file.path));
-  const ofFolders = new Map(media.filter((file) => lost.has(file.path)).map((file) => [folderOf(file.path), file]));
+  const lost = await lostFiles(project);
+  const beside = await filesBeside(project, path, '', lost);
+  const near = withOtherFiles(project, beside);
+  const left = new Set(lost.filter((file) => !beside.has(file)));
+  const ofFolders = new Map(mediaOf(near).filter((file) => file.fingerprint && left.has(file.path)).map((file) => [folderOf(file.path), file]));
   const sought = [...ofFolders.values()].slice(0, MOST_FOLDERS).map((file) => ({ file, places: placesAround(file.path, path) }));
   const absent = await missing(sought.flatMap(({ places }) => places));
   for (const { file, places } of sought) {
     const there = places.filter((place) => !absent.has(place));
     const is = there[(await invokeMain<(string | null)[]>('media:fingerprint', there)).indexOf(file.fingerprint!)];
-    if (is !== undefined) return withOtherFiles(near, await filesBeside(near, is, file.path));
+    if (is !== undefined) return withOtherFiles(near, await filesBeside(near, is, file.path, [...left]));
   }
   return near;
 }
