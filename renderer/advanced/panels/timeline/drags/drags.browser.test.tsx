@@ -108,7 +108,8 @@ test('with Alt, a picture is moved without its sound, also when both were select
 });
 
 test('several clips are moved as one, those below darken meanwhile, and Escape leaves no trace', async () => {
-  openTimeline(testCut(40, 40, 40, 40));
+  openTimeline(testCut(40, 40, 40, 40), 600);
+  const { width } = lanes();
   await drag(at(30, 'A2'), at(50, 'V1'));
   expect(getState().selection.clipIds.length).toBe(4);
   await mouse('mousePressed', at(20, 'V1'));
@@ -116,6 +117,7 @@ test('several clips are moved as one, those below darken meanwhile, and Escape l
   await mouse('mouseMoved', at(100, 'V1'));
   const { drag: view, carried } = stage.get();
   expect([carried?.ids.size, [...view!.landing.values()]]).toEqual([4, [[[80, 120], [120, 160]], [[80, 120], [120, 160]]]]);
+  expect(lanes().width).toBe(width);
   expect(film().videoTracks[0]!.clips.map(({ start }) => start)).toEqual([0, 40, 80, 120]);
   await mouse('mouseReleased', at(100, 'V1'));
   expect(film().videoTracks[0]!.clips.map(({ name, start }) => `${name} ${start}`)).toEqual(['a 80', 'b 120']);
