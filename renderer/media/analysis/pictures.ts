@@ -32,11 +32,22 @@ export function brightnessOf(rgba: ArrayLike<number>, width: number, height: num
 
 export const lumaFrame = ({ width, height, data }: Brightness): LumaFrame => ({ width, height, data: new Uint8Array(data) });
 
+/** Parts of a step of brightness to which the usual one is known. */
+const PARTS = 64;
+
+/** The middle one of all: what passes by changes the mean. Counted, as sorting takes longer than measuring the movement. */
+function usualBrightness(values: Float32Array): number {
+  const counts = new Uint32Array(256 * PARTS);
+  for (const value of values) counts[Math.floor(value * PARTS)]!++;
+  let at = 0;
+  for (let left = values.length / 2; left > 0; at++) left -= counts[at]!;
+  return at / PARTS;
+}
+
 /** What movement is measured on. Where old film or lamps flicker, all pixels change, and nothing moves. */
 export function motionFrame({ width, height, data }: Brightness): MotionFrame {
   const soft = smoothed(smoothed(data, width, height, 1, width), height, width, width, 1);
-  // The middle one: what passes by changes the mean.
-  const usual = soft.toSorted()[soft.length >> 1]!;
+  const usual = usualBrightness(soft);
   return { width, height, data: soft.map((value) => value - usual) };
 }
 
