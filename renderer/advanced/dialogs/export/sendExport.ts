@@ -21,9 +21,9 @@ import { exportSourceRange, rangeFacts } from './exportRange';
 import { fullPath, named, writtenFiles } from './outputPath';
 
 /** Tells how an export ended. A finished film comes into the project that it was made of, where that is wanted and still open. */
-const followExport = ({ outputPath, format, importIntoProject }: ExportSettings, ended: Promise<ExportJob>): Promise<void> =>
+const followExport = (ended: Promise<ExportJob>): Promise<void> =>
   workOn('Following an export', async (place) => {
-    const { status, error } = await ended;
+    const { status, error, settings: { outputPath, format, importIntoProject } } = await ended;
     if (status === 'failed') toast('error', t('{name} could not be exported.', { name: baseName(outputPath) }), error);
     if (status === 'done') toast('success', t('Exported {value}', { value: baseName(outputPath) }));
     const isWanted = importIntoProject && formatById(format).kind !== 'image-sequence';
@@ -68,7 +68,7 @@ export async function sendExport(sequence: Sequence, chosen: ExportSettings, { q
     const { ended } = await queueExport({
       id: `exp_${Date.now().toString(36)}`, ...withTakenCaptions({ project, sequence }, settings), start, end, settings,
     });
-    void followExport(settings, ended);
+    void followExport(ended);
     set({ lastExportSettings: chosen, lastExported: { id: sequence.id, name: sequence.name } });
     const isWithout = settings.captions.mode !== 'none' && !getsCaptions({ project, sequence, settings, start, end });
     if (isWithout) toast('warning', t('The film gets no captions: its range has none.'));

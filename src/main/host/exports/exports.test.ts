@@ -601,6 +601,21 @@ test('a film stands in the list of exports, where the home screen finds it; pict
   expect(await list!(undefined)).toMatchObject([{ path: studio.at('film.mp4'), name: 'film.mp4', preset: `H.264, ${SIZE[0]} × ${SIZE[1]}` }]);
 });
 
+test('a film takes the place of an older one, but not of one that came there while it was made', async (running) => {
+  const studio = new Studio(running);
+  const film = studio.at('film.mp4');
+  writeFileSync(film, 'older');
+  await studio.exported({ format: 'h264' });
+  expect(studio.files).toEqual(['film.mp4']);
+  const answer = ({ kind }: HostRequest) => {
+    if (kind === 'frame') writeFileSync(film, 'of the simple editor');
+    return undefined;
+  };
+  const { label, settings } = await studio.exported({ format: 'h264' }, { answer });
+  expect([readFileSync(film, 'utf8'), label, settings.outputPath]).toEqual(['of the simple editor', 'film (2).mp4', studio.at('film (2).mp4')]);
+  expect(studio.files).toEqual(['film (2).mp4', 'film.mp4']);
+});
+
 test('captions lie in the film or beside it', async (running) => {
   const studio = new Studio(running);
   const answer = (request: HostRequest) => {

@@ -1,5 +1,6 @@
-import { mkdir, open, readdir, rename, rm } from 'node:fs/promises';
+import { mkdir, open, readdir, rename, rm, stat } from 'node:fs/promises';
 import path from 'node:path';
+import { moveToFreeName } from '../../../../packages/app-core/files/freeName';
 import { writePartial } from '../../../../packages/app-core/files/partialFile';
 import { formatById } from '../../../core/export/exportFormats';
 
@@ -16,13 +17,31 @@ export function isPictureOf(outputPath: string, format: string, file: string): b
 }
 
 /** Lets `make` write a file beside its place and moves it there once it is whole, over an older one. When it fails, nothing is left. */
-export function replaceFile(target: string, make: (partial: string) => Promise<void>): Promise<void> {
+export function replaceFile(target: string, make: (partial: string) => Promise<void>, move: (partial: string, target: string) => Promise<void> = rename): Promise<void> {
   return writePartial(target, async (partial) => {
     // Whether one may write there is told by the system's own error.
     await (await open(partial, 'w')).close();
     await make(partial);
-    await rename(partial, target);
+    await move(partial, target);
   });
+}
+
+/** Tells a file from another that is in its place later; nothing where none is. */
+const stateOf = async (file: string) => stat(file).then(({ ino, mtimeMs }) => `${ino} ${mtimeMs}`, () => undefined);
+
+/**
+ * Like {@link replaceFile}, but nobody agreed to lose a film that came there while this one was made, such as one that the simple
+ * editor exported: then it gets a number. Answers where it is.
+ */
+async function replaceOlder(target: string, make: (partial: string) => Promise<void>): Promise<string> {
+  const older = await stateOf(target);
+  let place = target;
+  await replaceFile(target, make, async (partial) => {
+    const present = await stateOf(target);
+    if (present === undefined || present === older) await rename(partial, target);
+    else place = await moveToFreeName(partial, target);
+  });
+  return place;
 }
 
 /**
@@ -49,6 +68,9 @@ function replacePictures(target: string, format: string, make: (pattern: string)
   });
 }
 
-/** Has a film made, or the pictures of a sequence. `make` gets what FFmpeg is told. */
-export const makeFilm = (target: string, format: string, make: (output: string) => Promise<void>): Promise<void> =>
-  (isSequence(format) ? replacePictures(target, format, make) : replaceFile(target, make));
+/** Has a film made, or the pictures of a sequence, and answers where it is. `make` gets what FFmpeg is told. */
+export async function makeFilm(target: string, format: string, make: (output: string) => Promise<void>): Promise<string> {
+  if (!isSequence(format)) return replaceOlder(target, make);
+  await replacePictures(target, format, make);
+  return target;
+}

@@ -68,9 +68,10 @@ class ExportRun {
     await mkdir(this.hooks.tempDir, { recursive: true });
     const { sidecar, ...inputs } = await this.gather();
     const { outputPath, format } = this.settings;
-    await makeFilm(outputPath, format, (output) => this.encode(output, inputs));
+    const film = await makeFilm(outputPath, format, (output) => this.encode(output, inputs));
+    if (film !== outputPath) this.report({ label: path.basename(film), settings: { ...this.job.settings, outputPath: film } });
     if (sidecar === undefined) return;
-    const { dir, name } = path.parse(outputPath);
+    const { dir, name } = path.parse(film);
     await replaceFile(path.join(dir, name + path.extname(sidecar)), (partial) => copyContent(sidecar, partial));
   }
 
