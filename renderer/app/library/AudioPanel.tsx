@@ -107,7 +107,7 @@ export function AudioPanel() {
         <div className="library-list">
           <ListBox
             label={t('Audio')} className="mv-list--rows" items={rows} keyOf={({ path }) => path} isSelected={({ path }) => path === selected}
-            onPress={press} onOpen={open}
+            tipOf={({ name }) => t('Double-click to add {name}', { name })} onPress={press} onOpen={open}
             onDrag={({ itemId, path }, event) => (itemId ? setDragData(event, 'item', itemId) : setDragData(event, 'path', path))}
           >
             {({ path, name, seconds }, { at }) => (

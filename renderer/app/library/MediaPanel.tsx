@@ -105,6 +105,7 @@ export function MediaPanel() {
       )}
       <TileList
         label={t('Imported media')} items={shown} keyOf={({ id }) => id} isSelected={({ id }) => id === selected} firstNew={firstNew}
+        tipOf={({ name }) => t('Double-click to add {name}', { name })}
         onPress={({ id }) => setSelected(id)} onOpen={(item) => addToEnd(item)}
         onMenu={(item, x, y) => { setSelected(item.id); setMenu({ item, x, y }); }}
         onDrag={({ id }, event) => setDragData(event, 'item', id)}

@@ -101,6 +101,18 @@ test('files that come to a long list are in sight, whatever it showed', async ()
   await expect.poll(below).toBeCloseTo(0, -1);
 });
 
+test('whoever rests on a file or a song reads how it gets into the film', async () => {
+  const project = testFilm(100);
+  testItem(project, 'song', { picture: false });
+  open('media', project);
+  const tip = page.getByRole('tooltip');
+  await option(/^a/).hover({ position: { x: 20, y: 20 } });
+  await expect.element(tip).toHaveTextContent('Double-click to add a');
+  simpleStore.set({ library: 'audio' });
+  await option(/song/).hover();
+  await expect.element(tip).toHaveTextContent('Double-click to add song');
+});
+
 test('a recorded voice is a sound, though its file could hold a video', async () => {
   const project = testFilm(100);
   testItem(project, 'voice', { picture: false });
