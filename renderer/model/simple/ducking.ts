@@ -9,7 +9,7 @@ import { clipEnd } from '../timeline/lookup';
 import { frames, shotsOf } from './clips';
 import { NAMES, placeEffect } from './effects';
 import { SILENCE } from './fades';
-import { extraVoiceTracks, isLaneMuted, musicTrack, voiceTrack } from './lanes';
+import { extraVoiceTracks, isLaneMuted, LANES, musicTrack, voiceTrack } from './lanes';
 import { loudestLevel } from './volume';
 
 /** dB. */
@@ -64,20 +64,43 @@ export function isLowering(sequence: Sequence, { params: { level } }: EffectInst
     && changes.every((length, i) => length === slope || (length < slope && (i === 0 || i === changes.length - 1)));
 }
 
-/** Derives the lowering of every song anew. `now` is the sequence as it reads. */
-export function applyDucking(sequence: Sequence, now: Sequence): void {
+/** The levels that each clip of the music lane should have. */
+function dueLevels(now: Sequence) {
   const music = musicTrack(now);
   const speech = music.clips.some(isDucking) ? speechRanges(now) : [];
-  const due = new Map(shotsOf(music.clips).flatMap((song) => song.map((clip) =>
+  return new Map(shotsOf(music.clips).flatMap((song) => song.map((clip) =>
     [clip, isDucking(clip) ? duckingCurve(now, clip, speech, song) : undefined])));
+}
+
+/** Derives the lowering of every song anew, but for those that are `kept` as they are. `now` is the sequence as it reads. */
+export function applyDucking(sequence: Sequence, now: Sequence, kept: (clip: Clip) => boolean = () => false): void {
+  const due = dueLevels(now);
   for (const [i, track] of now.audioTracks.entries()) {
     for (const [k, clip] of track.clips.entries()) {
       const level = due.get(clip);
       const present = findEffect(clip, 'volume', NAMES.ducking);
-      if (isSame(present?.params.level, level)) continue;
+      if (isSame(present?.params.level, level) || kept(clip)) continue;
       const changed = sequence.audioTracks[i]!.clips[k]!;
       removeEffect(changed, 'volume', NAMES.ducking);
       if (level) placeEffect(changed, newEffect('volume', NAMES.ducking, { level }));
     }
   }
+}
+
+/**
+ * Lowers songs where someone talks after an edit of the advanced editor, too. What was changed or taken away by hand stays so, and
+ * what the edit did to a song itself. Both sequences as they read.
+ */
+export function followSpeech(sequence: Sequence, was: Sequence, is: Sequence): void {
+  const hasLanes = [was, is].every(({ audioTracks }) => audioTracks.length > LANES.music);
+  if (was.audioTracks === is.audioTracks || !hasLanes || !musicTrack(is).clips.some(isDucking)) return;
+  const due = dueLevels(was);
+  const before = new Map([...due.keys()].map((clip) => [clip.id, clip]));
+  const songs = new Set(musicTrack(is).clips);
+  applyDucking(sequence, is, (clip) => {
+    const earlier = before.get(clip.id);
+    if (!earlier || !songs.has(clip) || earlier.effects !== clip.effects) return true;
+    const lowering = findEffect(clip, 'volume', NAMES.ducking);
+    return lowering ? !lowering.enabled || !isLowering(is, lowering) : due.get(earlier) !== undefined;
+  });
 }

@@ -5,6 +5,7 @@ import { deepCopy } from '../../../src/core/model/copy';
 import { evalParam } from '../../../src/core/model/keyframes';
 import type { Project } from '../../../src/core/model/project';
 import { removeEffects } from '../editing/attributes';
+import { applyEdit } from '../store/edit';
 import { addEditAllTracks } from '../timeline/addEdit';
 import type { EditContext } from '../timeline/edit';
 import { addFrameHold } from '../timeline/frameHold';
@@ -18,6 +19,7 @@ import { keepHandwork } from './handwork';
 import { hasKenBurns, setKenBurns } from './kenBurns';
 import { mainTrack, musicTrack, seqOf, soundTrack } from './lanes';
 import { normalise } from './normalise';
+import { refitClips } from './refit';
 import { testFilm, testItem } from './testFilm';
 
 /** A film that went to the advanced editor: "a" fades in and out for a second, "b" moves slowly, and a song goes down under a voice. */
@@ -124,4 +126,25 @@ test('what nobody changed by hand fits its clip again', () => {
   trimClip({ project, sequence }, { clipId: b.id, side: 'out', delta: -20, kind: 'normal' });
   open(project);
   expect([keysOf(a, 'opacity'), keysOf(b, 'scale'), getFades(a)]).toEqual(['0:0 30:100 50:100 80:0', '0:112 100:100', { fadeIn: 1, fadeOut: 1 }]);
+});
+
+test('a song goes down where a voice was moved to in the advanced editor, unless somebody lowered it by hand', () => {
+  const { project } = handedFilm();
+  const levels = (film: Project) => {
+    const [level] = musicTrack(seqOf(film)).clips[0]!.effects.map(({ params }) => params.level);
+    return [130, 190].map((frame) => evalParam(level, frame) ?? 0);
+  };
+  const moveVoice = (film: Project, to: number) => refitClips(film, applyEdit(film, (draft) => {
+    seqOf(draft).audioTracks.flatMap(({ clips }) => clips).find(({ duration }) => duration === 60)!.start = to;
+  })!);
+  expect(levels(project)).toEqual([-12, 0]);
+  const moved = moveVoice(project, 170);
+  expect(levels(moved)).toEqual([0, -12]);
+  // Behind the song and back.
+  expect(levels(moveVoice(moveVoice(moved, 400), 100))).toEqual([-12, 0]);
+
+  const bare = applyEdit(project, (draft) => { musicTrack(seqOf(draft)).clips[0]!.effects = []; })!;
+  expect(levels(moveVoice(refitClips(project, bare), 170))).toEqual([0, 0]);
+  const lower = applyEdit(project, (draft) => { curveOf(musicTrack(seqOf(draft)).clips[0]!, 'level').keyframes![2]!.value = -20; })!;
+  expect(levels(moveVoice(lower, 170))).toEqual(levels(lower));
 });
