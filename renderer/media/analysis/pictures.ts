@@ -12,7 +12,7 @@ export interface Picture<Values extends Uint8Array | Float32Array = Uint8Array |
 /** Brightness in whole steps, 0 to 255. */
 export type LumaFrame = Picture<Uint8Array>;
 
-/** Brightness against the picture's usual one, slightly smoothed so that it changes evenly between pixels. */
+/** Brightness against the picture's mean, slightly smoothed so that it changes evenly between pixels. */
 export type MotionFrame = Picture<Float32Array>;
 
 /** Brightness as it was read, 0 to 255. */
@@ -32,23 +32,11 @@ export function brightnessOf(rgba: ArrayLike<number>, width: number, height: num
 
 export const lumaFrame = ({ width, height, data }: Brightness): LumaFrame => ({ width, height, data: new Uint8Array(data) });
 
-/** Parts of a step of brightness to which the usual one is known. */
-const PARTS = 64;
-
-/** The middle one of all: what passes by changes the mean. Counted, as sorting takes longer than measuring the movement. */
-function usualBrightness(values: Float32Array): number {
-  const counts = new Uint32Array(256 * PARTS);
-  for (const value of values) counts[Math.floor(value * PARTS)]!++;
-  let at = 0;
-  for (let left = values.length / 2; left > 0; at++) left -= counts[at]!;
-  return at / PARTS;
-}
-
 /** What movement is measured on. Where old film or lamps flicker, all pixels change, and nothing moves. */
 export function motionFrame({ width, height, data }: Brightness): MotionFrame {
   const soft = smoothed(smoothed(data, width, height, 1, width), height, width, width, 1);
-  const usual = usualBrightness(soft);
-  return { width, height, data: soft.map((value) => value - usual) };
+  const mean = soft.reduce((sum, value) => sum + value, 0) / soft.length;
+  return { width, height, data: soft.map((value) => value - mean) };
 }
 
 /** Averages each value with its neighbours along lines of `length` values, `step` apart. Lines begin `next` apart. */

@@ -36,35 +36,36 @@ function solved(rows: number[][]): number[] | undefined {
 
 /**
  * Brings a known motion to fractions of a pixel by the slopes of the picture, looking at every `step`-th pixel. What
- * moves differently from the rest counts little. Nothing when the slopes lead astray.
+ * moves differently from the rest counts little, and light that changed for all pixels not at all. Nothing when the slopes lead astray.
  */
 export function refinedMotion(
   a: MotionFrame, b: MotionFrame, motion: Motion, method: MotionMethod, step: number,
 ): Motion | undefined {
-  const count = method === 'position' ? 2 : 4;
+  const count = method === 'position' ? 3 : 5;
   const [middleX, middleY] = [(a.width - 1) / 2, (a.height - 1) / 2];
   // Turn and growth are counted in pixels at the edge, so that all four weigh alike.
   const edge = a.width / 2;
   const turned = edge * motion.scale * Math.sin(motion.rotation);
   const grown = edge * (motion.scale * Math.cos(motion.rotation) - 1);
-  const start = [motion.dx, motion.dy, turned, grown];
+  // Ahead of them stands by how much the light changed.
+  const start = [0, motion.dx, motion.dy, turned, grown];
   const now = [...start];
   const usual = 1 + 2 * meanAbsDiff(a, b, Math.round(motion.dx), Math.round(motion.dy), step, 1);
-  const slopes = [0, 0, 0, 0];
+  const slopes = [1, 0, 0, 0, 0];
   for (let pass = 0; pass < PASSES; pass++) {
     const rows = Array.from({ length: count }, () => Array.from({ length: count + 1 }, () => 0));
     for (let y = 1; y < a.height - 1; y += step) {
       for (let x = 1; x < a.width - 1; x += step) {
         const [fromX, fromY] = [(x - middleX) / edge, (y - middleY) / edge];
-        const toX = x + now[0]! + now[3]! * fromX - now[2]! * fromY;
-        const found = between(b, toX, y + now[1]! + now[2]! * fromX + now[3]! * fromY);
+        const toX = x + now[1]! + now[4]! * fromX - now[3]! * fromY;
+        const found = between(b, toX, y + now[2]! + now[3]! * fromX + now[4]! * fromY);
         if (found === undefined) continue;
         const at = y * a.width + x;
-        const error = a.data[at]! - found;
-        const across = slopes[0] = (a.data[at + 1]! - a.data[at - 1]!) / 2;
-        const down = slopes[1] = (a.data[at + a.width]! - a.data[at - a.width]!) / 2;
-        slopes[2] = down * fromX - across * fromY;
-        slopes[3] = across * fromX + down * fromY;
+        const error = a.data[at]! - found - now[0]!;
+        const across = slopes[1] = (a.data[at + 1]! - a.data[at - 1]!) / 2;
+        const down = slopes[2] = (a.data[at + a.width]! - a.data[at - a.width]!) / 2;
+        slopes[3] = down * fromX - across * fromY;
+        slopes[4] = across * fromX + down * fromY;
         const weight = 1 / (1 + (error / usual) ** 2);
         for (let i = 0; i < count; i++) {
           const row = rows[i]!;
@@ -78,7 +79,7 @@ export function refinedMotion(
     for (const [i, change] of better.entries()) now[i]! += change;
     if (better.every((change) => Math.abs(change) < ENOUGH)) break;
   }
-  if (now.some((value, i) => !(Math.abs(value - start[i]!) < FARTHEST))) return undefined;
-  const [dx, dy, turn, growth] = now as [number, number, number, number];
+  if (now.some((value, i) => i > 0 && !(Math.abs(value - start[i]!) < FARTHEST))) return undefined;
+  const [, dx, dy, turn, growth] = now as [number, number, number, number, number];
   return { dx, dy, rotation: Math.atan2(turn, edge + growth), scale: Math.hypot(turn, edge + growth) / edge };
 }

@@ -42,6 +42,14 @@ test('a flickering film moves as a steady one does', () => {
   expect(Math.abs(found.rotation) + Math.abs(found.scale - 1)).toBeLessThan(6e-4);
 });
 
+test('a landscape moves with its horizon, also where that crosses the middle of the picture', () => {
+  const seen = (dy: number) => {
+    const land = brightnessOf(filmed(WIDTH, HEIGHT, { ...STILL, dy }), WIDTH, HEIGHT);
+    return motionFrame({ ...land, data: land.data.map((value, i) => (i < (HEIGHT / 2 + dy) * WIDTH ? 230 + value / 10 : value / 2)) });
+  };
+  expect(motionBetween(seen(-2), seen(2), 'position-scale-rotation').dy).toBeCloseTo(4, 0);
+});
+
 /** A shot from an unsteady hand that pans by `speed` pixels a picture in its second half. */
 const handheld = (length: number, speed: number): Motion[] => Array.from({ length }, (_, t) => ({
   dx: speed * Math.max(0, t - length / 2) + 2 * Math.sin(t * 1.3) + Math.sin(t * 2.9), dy: 2 * Math.cos(t * 1.7), rotation: 0.004 * Math.sin(t * 1.1), scale: 1,
