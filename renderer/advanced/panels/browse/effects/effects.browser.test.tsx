@@ -100,7 +100,7 @@ test('the panel finds by names and categories, shows only what is wanted, and sa
   set({ effectsFilter: 'video', effectsAcceleratedOnly: true });
   await expect.poll(() => document.querySelector('.effects-list')?.textContent).not.toContain('GPU');
   await userEvent.fill(field(), 'wipe nothing');
-  expect(document.querySelector('.mv-empty')?.textContent).toBe(t('No match for “{query}”', { query: 'wipe nothing' }));
+  expect(document.querySelector('.mv-empty')?.textContent).toContain(t('No match for “{query}”', { query: 'wipe nothing' }));
   await userEvent.fill(field(), t('Keying'));
   expect(document.querySelectorAll('[role="option"]').length).toBeGreaterThan(0);
   await userEvent.fill(field(), t('Time Remapping'));

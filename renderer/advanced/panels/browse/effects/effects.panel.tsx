@@ -67,7 +67,12 @@ function EffectsPanel() {
       </div>
       {!isSearching && <EffectGroups sections={sections} />}
       {found.length > 0 && <EffectList label={t('Found effects')} entries={found} />}
-      {isSearching && found.length === 0 && <EmptyState title={t('No match for “{query}”', { query: text })} />}
+      {isSearching && found.length === 0 && (
+        <EmptyState
+          title={t('No match for “{query}”', { query: text })}
+          text={t('To move or resize a clip, or to change its opacity, select it and open Effect Controls. To change its speed, right-click it.')}
+        />
+      )}
       <footer className="browse-foot">
         <span>{t('{EFFECTS} effects', { EFFECTS: ALL_EFFECTS.length })}</span>
         <span>{t('{TRANSITIONS} transitions', { TRANSITIONS: ALL_TRANSITIONS.length })}</span>

@@ -4,6 +4,7 @@ import { ALL_TRANSITIONS, transitionCategories } from '../../../../../src/core/c
 import type { EffectPreset } from '../../../../../src/core/model/effects';
 import { isSeenInSoftware } from '../../../../render/software/softwareEffects';
 import type { AppState } from '../../../core/store/appState';
+import { everydayWords } from './everydayWords';
 
 /** Something that the panel puts on clips or at cuts. */
 export interface Entry {
@@ -61,15 +62,19 @@ export function entrySections(filter: EntryFilter, presets: readonly EffectPrese
   ];
 }
 
-/** What is found by a text: presets and effects, then transitions. */
+/** What is found by a text: presets and effects, then transitions; each by its name first, then by everyday words. */
 export function foundEntries(text: string, filter: EntryFilter, presets: readonly EffectPreset[]): Entry[] {
-  const wanted = text.trim().toLowerCase();
+  // The names are American.
+  const wanted = text.trim().toLowerCase().replaceAll('colour', 'color');
   const isNamed = ({ name }: { name: string }) => name.toLowerCase().includes(wanted);
+  const isMeant = ({ id }: { id: string }) => wanted.split(/\s+/).every((word) => ` ${everydayWords[id] ?? ''}`.includes(` ${word}`));
   // The groups leave out what every clip has by itself: a second one would have no controls.
   const listed = new Set(effectGroups().flatMap(({ effects }) => effects));
+  const effects = [...new Set([...searchEffects(wanted), ...[...listed].filter(isMeant)])].filter((effect) => listed.has(effect) && shows(filter, effect.kind));
+  const transitions = [...new Set([...ALL_TRANSITIONS.filter(isNamed), ...ALL_TRANSITIONS.filter(isMeant)])];
   return [
     ...filter.effectsFilter === 'transitions' ? [] : presetEntries(presets.filter(isNamed)),
-    ...accepted(searchEffects(text).filter((effect) => listed.has(effect) && shows(filter, effect.kind)).map(entryOf('effect')), filter),
-    ...shows(filter, 'transitions') ? ALL_TRANSITIONS.filter(isNamed).map(entryOf('transition')) : [],
+    ...accepted(effects.map(entryOf('effect')), filter),
+    ...shows(filter, 'transitions') ? transitions.map(entryOf('transition')) : [],
   ];
 }

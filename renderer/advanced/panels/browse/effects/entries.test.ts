@@ -1,0 +1,14 @@
+import { expect, test } from 'vitest';
+import { foundEntries } from './entries';
+
+test.each([
+  ['colour replace', 'color-replace'], ['one colour', 'color-replace'], ['Screen  green', 'ultra-key'], ['crossfade', 'constant-power'], ['fade', 'cross-dissolve'],
+])('who looks for "%s" finds %s', (text, id) => {
+  expect(foundEntries(text, { effectsFilter: 'all', effectsAcceleratedOnly: false }, []).map((entry) => entry.id)).toContain(id);
+});
+
+test('names come before everyday words, of which only beginnings count', () => {
+  const found = (text: string) => foundEntries(text, { effectsFilter: 'transitions', effectsAcceleratedOnly: false }, []).map(({ id }) => id);
+  expect(found('fade')[0]).toBe('exponential-fade');
+  expect([found('rossfade'), found('  ')]).toEqual([[], found('')]);
+});
