@@ -62,6 +62,10 @@ export function setParams(instance: EffectInstance, params: Record<string, Store
   }
 }
 
+/** All values that a parameter has in the course of its clip. */
+export const valuesOf = (param: StoredParam): ParamValue[] =>
+  (isAnimatedParam(param) && param.animated && param.keyframes.length > 0 ? param.keyframes.map(({ value }) => value) : [evalParam(param)]);
+
 /** A parameter with its value changed, and each of those that it runs through. */
 export const changedParam = (param: StoredParam, change: (value: ParamValue) => ParamValue): StoredParam =>
   (isAnimatedParam(param)

@@ -1,14 +1,16 @@
 import type { CaptionCue } from '../../../src/core/model/captions';
-import type { Clip } from '../../../src/core/model/clip';
+import type { Clip, FrameScaling } from '../../../src/core/model/clip';
 import type { EffectInstance } from '../../../src/core/model/effects';
 import type {
   FrameCaption, FrameGraph, FrameLayer, LayerSide, LayerTransition,
 } from '../../../src/core/model/frameGraph';
-import { evalNumberParam } from '../../../src/core/model/keyframes';
+import { evalNumberParam, evalPointParam } from '../../../src/core/model/keyframes';
 import type { Project } from '../../../src/core/model/project';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import type { Transition } from '../../../src/core/model/transitions';
 import { shownText, spokenText } from '../captions/spokenText';
+import { valuesOf } from '../effects/effects';
+import { ownMotion } from '../simple/effects';
 import { itemOf } from '../time/shownClip';
 import { clipAt, clipEnd } from '../timeline/lookup';
 import { transitionProgress } from '../timeline/transitionProgress';
@@ -123,14 +125,31 @@ function layerOf(scene: Scene, track: Track): FrameLayer | undefined {
   };
   if (drawn.placement) layer.placement = drawn.placement;
   if (joint) layer.transition = joint.transition;
-  if (joint?.incoming?.frameScaling) layer.incomingPlacement = joint.incoming.frameScaling;
+  if (joint?.transition.incomingSide?.placement) layer.incomingPlacement = joint.transition.incomingSide.placement;
   const matte = options.resolveMattes === false ? undefined : matteTrackOf(sequence, layer);
   if (matte) layer.matteTrackId = matte.id;
   return layer;
 }
 
+/** Whether somebody made a picture smaller or put it elsewhere. One that is enlarged is only moved to show another part of it. */
+function isSetDown(clip: Clip): boolean {
+  const { scale = 100, position = [0.5, 0.5] } = ownMotion(clip)?.params ?? {};
+  const sizes = valuesOf(scale).map(Number);
+  const isElsewhere = valuesOf(position).some((place) => evalPointParam(place).some((at) => Math.abs(at - 0.5) > 0.001));
+  return Math.min(...sizes) < 100 || (Math.max(...sizes) === 100 && isElsewhere);
+}
+
+/** How a clip's picture sits in the frame. Bars that would hide the picture below one that was set down on it are left out. */
+function placementOf({ project, sequence }: Scene, clip: Clip, frame: number): FrameScaling | undefined {
+  const { frameScaling } = clip;
+  if (frameScaling !== 'fit-blur' || !isSetDown(clip)) return frameScaling;
+  const shown = sequence.videoTracks.filter(({ hidden }) => !hidden).map((track) => clipAt(track, frame));
+  return shown.slice(0, shown.indexOf(clip)).some((below) => isSeen(project, below)) ? undefined : frameScaling;
+}
+
 /** A clip as it is drawn. Outside it its first or last frame stands. Nothing for one that has no picture there. */
-function sideOf({ project, sequence, frame, options, nestedGraph }: Scene, clip: Clip): LayerSide | undefined {
+function sideOf(scene: Scene, clip: Clip): LayerSide | undefined {
+  const { project, sequence, frame, options, nestedGraph } = scene;
   const at = Math.max(clip.start, Math.min(clipEnd(clip) - 1, frame));
   const source = clipFrameSource(project, sequence, clip, at, nestedGraph);
   if (!source) return undefined;
@@ -143,7 +162,8 @@ function sideOf({ project, sequence, frame, options, nestedGraph }: Scene, clip:
     clipTime,
     opacity: blendingAt(clip, clipTime).opacity,
   };
-  if (clip.frameScaling) side.placement = clip.frameScaling;
+  const placement = placementOf(scene, clip, at);
+  if (placement) side.placement = placement;
   return side;
 }
 
