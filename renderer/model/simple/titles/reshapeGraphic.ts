@@ -4,7 +4,7 @@ import type { Sequence } from '../../../../src/core/model/sequence';
 import { titleScale } from '../../../../src/core/model/titleScale';
 import { squareSize } from '../../frameGraph/frameShape';
 import { isTextKind } from '../../titles/graphic';
-import { flattenLayers } from '../../titles/layerTree';
+import { drawnLayers, flattenLayers } from '../../titles/layerTree';
 import { textDoc, textLayerOf } from './simpleGraphic';
 import { styledLines } from './styledLines';
 import { textPropsOf } from './textProps';
@@ -12,14 +12,14 @@ import { TEXT_STYLES } from './textPresets';
 import { fittingTextSize, marginOf } from './textSize';
 
 /**
- * Fits a graphic to a frame of another shape. Layers keep their relative places. A sticker of the simple editor keeps
- * its proportions and its size beside the texts, and a text that fitted the old frame gets a size that fits the new one.
+ * Fits a graphic to a frame of another shape. Layers keep their relative places. A sticker of the simple editor, or a
+ * bar behind its text, keeps its proportions and its size beside the texts, and a text that fitted the old frame gets a size that fits the new one.
  * What is pinned to the frame follows it by itself, from the one that it was made for.
  */
 export function reshapeGraphic(graphic: Graphic, width: number, height: number): void {
   if (flattenLayers(graphic.layers).some(({ responsive }) => responsive.pinTo === 'frame')) return;
   if (graphic.movri) {
-    reshapeSticker(graphic, width, height);
+    reshapeShapes(graphic, width, height);
     reshapeText(graphic, width, height);
   }
   graphic.width = width;
@@ -35,11 +35,12 @@ export function reshapeTitles(project: Project, { videoTracks, settings }: Seque
   }
 }
 
-function reshapeSticker(graphic: Graphic, width: number, height: number): void {
-  const [layer] = graphic.layers;
-  if (!layer || isTextKind(layer.kind)) return;
+function reshapeShapes(graphic: Graphic, width: number, height: number): void {
   const pixels = titleScale(width, height) / titleScale(graphic.width, graphic.height);
-  layer.size = [(layer.size[0] * graphic.width * pixels) / width, (layer.size[1] * graphic.height * pixels) / height];
+  for (const layer of drawnLayers(graphic.layers)) {
+    if (isTextKind(layer.kind)) continue;
+    layer.size = [(layer.size[0] * graphic.width * pixels) / width, (layer.size[1] * graphic.height * pixels) / height];
+  }
 }
 
 function reshapeText(graphic: Graphic, width: number, height: number): void {

@@ -363,6 +363,18 @@ test('in a frame of another shape stickers keep their proportions, and texts get
   expect([before, getText(project, long)!.size < 80]).toEqual([expect.any(Number), true]);
 });
 
+test('a bar that the advanced editor put behind a name is as wide and high beside it in an upright film, and wide again', () => {
+  const project = film();
+  const graphic = textDoc(project, addText(project, 'title-clean', 0, 120, 'Eva Smith'))!;
+  const bar = createLayer('rectangle', { size: [0.4, 0.1] });
+  graphic.layers.push(bar);
+  const { fontSize } = graphic.layers[0]!.textStyle!;
+  reshapeGraphic(graphic, 1080, 1920);
+  expect([graphic.layers[0]!.textStyle!.fontSize, bar.size[0] * 1080, bar.size[1] * 1920]).toEqual([fontSize, expect.closeTo(768), expect.closeTo(108)]);
+  reshapeGraphic(graphic, 1920, 1080);
+  expect(bar.size).toEqual([expect.closeTo(0.4), expect.closeTo(0.1)]);
+});
+
 test('a sticker is as wide as it is high in a film with oblong pixels, too', () => {
   const project = film();
   const { settings } = seqOf(project);
