@@ -90,6 +90,12 @@ test('all volume effects make one level, whatever else is between them', () => {
   expect(source!.effects.map(({ dsp }) => dsp)).toEqual(['delay']);
 });
 
+test('a fade to the lowest volume is heard for its whole length', () => {
+  const level = { animated: true, value: 0, keyframes: keys([0, 0], [8, -288]) };
+  const { project, sequence } = filmOf([[{ duration: 10, effects: [effect('volume', { level })] }]]);
+  expect([...buildMixGraph(project, sequence, 0, 9).sources[0]!.levelEnvelope!]).toEqual([0, -12, -24, -36, -48, -60, -72, -84, -96, -96]);
+});
+
 test('what every clip has follows the effects that were added to it', () => {
   const fixed = [effect('panner', { balance: 50 }, { fixed: true }), effect('channel-volume', {}, { fixed: true })];
   const { project, sequence } = filmOf([[{ duration: 10, effects: [...fixed, effect('highpass')] }]]);
