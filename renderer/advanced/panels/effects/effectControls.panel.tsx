@@ -35,7 +35,8 @@ function shownTransition({ project, selection }: AppState) {
 /** Frames from the clip's start to the playhead. */
 function ClipTime({ clip: { start, duration } }: { clip: Clip }) {
   const time = useApp(({ playhead }) => (playhead >= start && playhead < start + duration ? playhead - start : undefined));
-  return <output className={time === undefined ? undefined : 'fx-time'}>{time === undefined ? t('outside') : `+${time}`}</output>;
+  if (time === undefined) return <output data-tip={t('The playhead is outside this clip: the picture doesn’t show what you change here.')}>{t('outside')}</output>;
+  return <output className="fx-time" data-tip={t('Frames from the clip’s start to the playhead')}>{`+${time}`}</output>;
 }
 
 function FollowButton({ clipId }: { clipId: string }) {

@@ -58,6 +58,7 @@ test('a press selects a picture with its sound; a rectangle selects what it cros
   set({ tool: 'track-select-forward' });
   await drag(at(130, 'V1'));
   expect([selected(), getState().selection.focusedClipId]).toEqual(['b video,c video', 'b video']);
+  expect(getState().statusText).toContain('Hold Shift');
 });
 
 test('who comes by keyboard selects a picture with its sound, too, and gathers several with Shift', async () => {

@@ -12,6 +12,7 @@ import { dispatch } from '../../core/registry/commands';
 import { dialogRegistry } from '../../core/registry/dialogs';
 import type { Selection } from '../../core/state/selection';
 import { activeSequence, mutate } from '../../core/store/edits';
+import { setStatus } from '../../core/store/notices';
 import { selectClips, selectCue, setSelection } from '../../core/store/selection';
 import { getState, set } from '../../core/store/store';
 import { openContextMenu, openDialog } from '../../core/store/windows';
@@ -57,6 +58,9 @@ function selectFrom({ clip, track }: ClipThing, isForward: boolean, everywhere: 
   const tracks = everywhere ? allTracks(activeSequence()!) : [track];
   selectClips(tracks.flatMap(({ clips }) => clips.filter(({ start }) => (isForward ? start >= clip.start : start <= clip.start)).map(({ id }) => id)));
   setSelection({ focusedClipId: clip.id });
+  setStatus(everywhere
+    ? t('To move these clips together, drag one with the Selection Tool.')
+    : t('Clips of this track are selected. Hold Shift to take those of all tracks.'));
 }
 
 /** Shows what a clip plays of its item in the source monitor. */
