@@ -2,17 +2,20 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import { getTransition } from '../../../../src/core/catalogue/transitionRegistry';
 import { ownTransitionParams } from '../../../../src/core/catalogue/transitions/common';
 import type { ParamValue } from '../../../../src/core/model/animation';
+import type { Clip } from '../../../../src/core/model/clip';
 import type { Sequence } from '../../../../src/core/model/sequence';
 import type { Transition, TransitionDef } from '../../../../src/core/model/transitions';
 import { writeParam } from '../../../model/editing/writeParam';
-import { allTracks } from '../../../model/timeline/lookup';
-import { setTransitionAlignment, setTransitionDuration, shareBeforeCut } from '../../../model/timeline/transitions';
+import { headHandle, tailHandle } from '../../../model/timeline/handles';
+import { allTracks, trackById } from '../../../model/timeline/lookup';
+import { clipsAtCut, setTransitionAlignment, setTransitionDuration, shareBeforeCut } from '../../../model/timeline/transitions';
 import { Button, classes, Section } from '../../../ui';
 import type { FormRows } from '../../controls';
 import { Form, Lockable, paramRows } from '../../controls';
 import type { ProjectEdit } from '../../core/store/edits';
 import { followed } from '../../core/store/edits';
 import { set } from '../../core/store/store';
+import { useSequence } from '../../core/store/useApp';
 
 /** What a person sets. Old files may lack some of it. */
 const USUAL = {
@@ -75,9 +78,19 @@ function ownRows({ id, params }: Transition, definition: TransitionDef | undefin
   return own.length > 0 ? [...paramRows(own, params, false, edit), null] : [];
 }
 
+/** Sounds that aren't heard as far beyond the cut as a cross-fade reaches, as whole songs in a row: they would hardly overlap. */
+function usedUpSounds({ kind, movriOut, trackId, cutAt, start, duration }: Transition, sequence: Sequence | null): Clip[] {
+  const track = sequence && trackById(sequence, trackId);
+  if (!track || kind !== 'audio' || movriOut) return [];
+  const { outgoing, incoming } = clipsAtCut(track, cutAt);
+  if (!outgoing || !incoming) return [];
+  return [...tailHandle(outgoing) < start + duration - cutAt ? [outgoing] : [], ...headHandle(incoming) < cutAt - start ? [incoming] : []];
+}
+
 export function TransitionControls({ transition }: { transition: Transition }) {
   const { id, effectId } = transition;
   const definition = getTransition(effectId);
+  const usedUp = usedUpSounds(transition, useSequence());
   const values: Settings = { ...USUAL, ...transition };
   const changed = (next: Settings) => (Object.keys(USUAL) as Field[]).find((field) => next[field] !== values[field]);
   const edited = (field: Field) => followed(LABELS[field], editTo(id, field));
@@ -89,6 +102,11 @@ export function TransitionControls({ transition }: { transition: Transition }) {
       <Lockable id={id} className="fx-list">
         <Section title={definition?.name ?? effectId}>
           {definition?.note && <p className={classes('fx-note', definition.unavailable && 'is-warning')}>{definition.note}</p>}
+          {usedUp.map(({ id: clipId, name }) => (
+            <p key={clipId} className="fx-note is-warning">
+              {t('“{name}” has too little sound left beyond the cut for both to overlap. Cut some off at this end and close the gap.', { name })}
+            </p>
+          ))}
           <Form
             rows={rowsFor(definition?.supportsBorder !== false, ownRows(transition, definition))} values={values}
             onPreview={(next) => edited(next && changed(next) || 'duration').onPreview(next)}
