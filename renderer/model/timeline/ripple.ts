@@ -78,7 +78,7 @@ export const rippleLimit = (starts: readonly RippleFrom[], delta: number): numbe
   (delta < 0 ? -Math.min(-delta, ...starts.map(({ track, frame }) => roomAt(track, frame))) + 0 : delta);
 
 /** Tells the person that what follows couldn't close up. */
-export const gapStays = (): string => t('Clips on other sync-locked tracks are in the way: a gap stays.');
+export const gapStays = (): string => t('Clips on other sync-locked tracks are in the way: a gap stays. Drag what follows to the left, or turn off Sync Lock on those tracks.');
 
 /** Moves clips on several tracks by one common amount. Answers how far they went. */
 export function shiftTogether(moving: readonly RippleFrom[], delta: number): number {

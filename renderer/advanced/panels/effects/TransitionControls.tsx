@@ -104,7 +104,7 @@ export function TransitionControls({ transition }: { transition: Transition }) {
           {definition?.note && <p className={classes('fx-note', definition.unavailable && 'is-warning')}>{definition.note}</p>}
           {usedUp.map(({ id: clipId, name }) => (
             <p key={clipId} className="fx-note is-warning">
-              {t('“{name}” has too little sound left beyond the cut for both to overlap. Cut some off at this end and close the gap.', { name })}
+              {t('“{name}” has too little sound left beyond the cut for both to overlap. Cut some off at this end, then drag the clips together.', { name })}
             </p>
           ))}
           <Form
