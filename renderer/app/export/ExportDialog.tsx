@@ -10,7 +10,7 @@ import { simpleStore } from '../store/simpleStore';
 import { useStore } from '../store/useStore';
 import { ChaptersRow } from './ChaptersRow';
 import type { ExportChoices } from './choices';
-import { estimatedBytes, filmSeconds, settingsFor, startExport, usualDestination } from './choices';
+import { blackEnd, estimatedBytes, filmSeconds, settingsFor, startExport, usualDestination } from './choices';
 import type { ExportFormat, Quality, VideoCodec } from './destinations';
 import { EXPORT_DESTINATIONS, EXPORT_FORMATS, QUALITIES } from './destinations';
 import { canEncode, VIDEO_CODECS } from './encoders';
@@ -61,6 +61,7 @@ function OpenDialog({ project, onClose }: { project: Project; onClose(): void })
 
   const { destination, name, folder, size, format } = choices;
   const seconds = filmSeconds(project);
+  const black = blackEnd(project);
   const codec = EXPORT_FORMATS.find(({ value }) => value === format)!.codec;
   const isSound = destination.id === 'sound';
   const ready = seconds > 0 && name.trim() !== '' && folder !== '' && (isSound || format === 'gif' || encoders[codec] !== false);
@@ -139,6 +140,9 @@ function OpenDialog({ project, onClose }: { project: Project; onClose(): void })
           {t('{length} long, about {size} MB.', {
             length: formatTime(seconds), size: Math.max(1, Math.round(estimatedBytes(project, choices) / 1e6)),
           })}
+          {!isSound && black >= 1 && (
+            <> {t('The last {length} are black, as a sound goes on. To shorten music, select it and choose “End with the video”.', { length: formatTime(black) })}</>
+          )}
         </p>
       </div>
     </Dialog>

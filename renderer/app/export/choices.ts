@@ -5,6 +5,7 @@ import type { VideoExportOptions } from '../../media/export/exportVideo';
 import { seconds } from '../../model/simple/clips';
 import { filmLength, seqOf } from '../../model/simple/lanes';
 import { shapeOf } from '../../model/simple/project';
+import { clipEnd } from '../../model/timeline/lookup';
 import type { ExportDestination, ExportFormat, Quality } from './destinations';
 import { EXPORT_DESTINATIONS, EXPORT_FORMATS, QUALITY_BITS } from './destinations';
 import { exportSoundOnly, GIF_RATE, rateOf, runVideoExport } from './exportFilm';
@@ -57,6 +58,13 @@ const bitrateOf = ({ width, height }: FrameSize, bits: number, rate: number): nu
 export function filmSeconds(project: Project): number {
   const sequence = seqOf(project);
   return seconds(sequence, filmLength(sequence));
+}
+
+/** Seconds at its end in which a film only sounds, as one does whose song is longer than the pictures. */
+export function blackEnd(project: Project): number {
+  const sequence = seqOf(project);
+  const pictures = sequence.videoTracks.flatMap(({ clips }) => clips.map(clipEnd));
+  return pictures.length > 0 ? seconds(sequence, filmLength(sequence) - Math.max(...pictures)) : 0;
 }
 
 const gifFrame = (project: Project, size: number): FrameSize => exportSize(project, Math.min(size, GIF_LINES));

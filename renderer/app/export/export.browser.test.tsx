@@ -79,6 +79,15 @@ test('the archive takes the clips\' own sharpness, and sound has neither size no
   await expect.element(page.getByText('1:00 long, about 1 MB.')).toBeVisible();
 });
 
+test('a film whose song is longer than its pictures tells of its black end', async () => {
+  const project = film('16:9');
+  addItem(project, testItem(project, 'song', { picture: false, length: 2700 }));
+  open(project);
+  await expect.element(page.getByText('The last 0:30 are black')).toBeVisible();
+  await destination('Sound only').click();
+  await expect.element(page.getByText('are black')).not.toBeInTheDocument();
+});
+
 test.each([
   ['C:\\Videos\\', 'C:\\Videos\\Trip_ day 1.mp4'],
   ['/home/anna/Videos/', '/home/anna/Videos/Trip_ day 1.mp4'],
