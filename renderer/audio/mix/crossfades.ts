@@ -37,11 +37,18 @@ function crossFade(transition: Transition | undefined, outgoing: Clip | undefine
   const meet = outgoing && incoming && clipEnd(outgoing) === incoming.start;
   if (!transition || !meet || transition.movriOut) return { before: 0, after: 0, transition };
   const { start, duration, cutAt } = transition;
+  const before = Math.max(0, Math.min(cutAt - start, headHandle(asSound(incoming)), outgoing.duration));
+  const after = Math.max(0, Math.min(start + duration - cutAt, tailHandle(asSound(outgoing)), incoming.duration));
   return {
-    before: Math.max(0, Math.min(cutAt - start, headHandle(asSound(incoming)), outgoing.duration)),
-    after: Math.max(0, Math.min(start + duration - cutAt, tailHandle(asSound(outgoing)), incoming.duration)),
-    // Two equal sounds add up to more than two strangers do.
-    transition: goesOn(outgoing, incoming) ? { ...transition, effectId: 'constant-gain' } : transition,
+    before,
+    after,
+    transition: {
+      ...transition,
+      // A song that ends earlier has faded by then: it would break off in the middle.
+      ...before + after > 0 && { duration: cutAt + after - start },
+      // Two equal sounds add up to more than two strangers do.
+      ...goesOn(outgoing, incoming) && { effectId: 'constant-gain' },
+    },
   };
 }
 

@@ -121,6 +121,14 @@ test('a cross-fade hands over at the cut, a fade arrives where its clip ends', (
   expect([at(1, 110), at(1, 180), at(1, 190), at(1, 200)]).toEqual([1, 1, 0.5, 0]);
 });
 
+test('a song that ends within its cross-fade has faded by then', () => {
+  const { project, sequence } = filmOf([[{ duration: 100, sourceDuration: 110 }, { start: 100, duration: 100 }]]);
+  sequence.audioTracks[0]!.transitions = [transition({ start: 100, duration: 40, cutAt: 100, effectId: 'constant-gain' })];
+  const [leaving, coming] = buildMixGraph(project, sequence, 100, 140).sources.map((source) => source.transitionEnvelope!);
+  expect([leaving![0], leaving![5], leaving!.at(-1), leaving!.length]).toEqual([1, 0.5, 0, 11]);
+  expect([coming![0], coming![5], coming![10]]).toEqual([0, 0.5, 1]);
+});
+
 test('a cross-fade that plays backwards still ends with the sound that comes', () => {
   const { project, sequence } = filmOf([[{ duration: 100 }, { start: 100, duration: 100 }]]);
   sequence.audioTracks[0]!.transitions = [transition({ start: 90, duration: 20, cutAt: 100, effectId: 'exponential-fade', reverse: true })];
