@@ -2,7 +2,6 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import { getTransition } from '../../../../src/core/catalogue/transitionRegistry';
 import { ownTransitionParams } from '../../../../src/core/catalogue/transitions/common';
 import type { ParamValue } from '../../../../src/core/model/animation';
-import type { Clip } from '../../../../src/core/model/clip';
 import type { Sequence } from '../../../../src/core/model/sequence';
 import type { Transition, TransitionDef } from '../../../../src/core/model/transitions';
 import { writeParam } from '../../../model/editing/writeParam';
@@ -78,19 +77,18 @@ function ownRows({ id, params }: Transition, definition: TransitionDef | undefin
   return own.length > 0 ? [...paramRows(own, params, false, edit), null] : [];
 }
 
-/** Sounds that aren't heard as far beyond the cut as a cross-fade reaches, as whole songs in a row: they would hardly overlap. */
-function usedUpSounds({ kind, movriOut, trackId, cutAt, start, duration }: Transition, sequence: Sequence | null): Clip[] {
+/** Whether two sounds can't overlap at all, as whole songs in a row: nothing is left of them beyond the cut. */
+function areUsedUp({ kind, movriOut, trackId, cutAt, start, duration }: Transition, sequence: Sequence | null): boolean {
   const track = sequence && trackById(sequence, trackId);
-  if (!track || kind !== 'audio' || movriOut) return [];
+  if (!track || kind !== 'audio' || movriOut) return false;
   const { outgoing, incoming } = clipsAtCut(track, cutAt);
-  if (!outgoing || !incoming) return [];
-  return [...tailHandle(outgoing) < start + duration - cutAt ? [outgoing] : [], ...headHandle(incoming) < cutAt - start ? [incoming] : []];
+  return !!outgoing && !!incoming && Math.min(tailHandle(outgoing), start + duration - cutAt) + Math.min(headHandle(incoming), cutAt - start) < 1;
 }
 
 export function TransitionControls({ transition }: { transition: Transition }) {
   const { id, effectId } = transition;
   const definition = getTransition(effectId);
-  const usedUp = usedUpSounds(transition, useSequence());
+  const usedUp = areUsedUp(transition, useSequence());
   const values: Settings = { ...USUAL, ...transition };
   const changed = (next: Settings) => (Object.keys(USUAL) as Field[]).find((field) => next[field] !== values[field]);
   const edited = (field: Field) => followed(LABELS[field], editTo(id, field));
@@ -102,11 +100,11 @@ export function TransitionControls({ transition }: { transition: Transition }) {
       <Lockable id={id} className="fx-list">
         <Section title={definition?.name ?? effectId}>
           {definition?.note && <p className={classes('fx-note', definition.unavailable && 'is-warning')}>{definition.note}</p>}
-          {usedUp.map(({ id: clipId, name }) => (
-            <p key={clipId} className="fx-note is-warning">
-              {t('“{name}” has too little sound left beyond the cut for both to overlap. Cut some off at this end, then drag the clips together.', { name })}
+          {usedUp && (
+            <p className="fx-note is-warning">
+              {t('These sounds can’t overlap: nothing is left of them beyond the cut. Cut some off there, then drag the clips together.')}
             </p>
-          ))}
+          )}
           <Form
             rows={rowsFor(definition?.supportsBorder !== false, ownRows(transition, definition))} values={values}
             onPreview={(next) => edited(next && changed(next) || 'duration').onPreview(next)}

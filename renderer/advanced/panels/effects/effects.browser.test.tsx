@@ -225,19 +225,18 @@ test('a transition is as long as its clips have room for, and becomes the usual 
   expect(getState().transitionDefaults).toMatchObject({ videoEffectId: 'cross-dissolve', audioEffectId: 'constant-power' });
 });
 
-test('a cross-fade names the song that has nothing left to overlap with', async () => {
+test('a cross-fade says when nothing is left of the sounds to overlap', async () => {
   open();
   mutate('Cross-fade', (_, sequence) => {
     Object.assign(findClip(sequence!, 'a audio')!, { inPoint: 0, sourceDuration: 100 });
-    Object.assign(findClip(sequence!, 'b audio')!, { inPoint: 50, sourceDuration: 200 });
+    Object.assign(findClip(sequence!, 'b audio')!, { inPoint: 0, sourceDuration: 200 });
     applyTransition(sequence!, { effectId: 'constant-power', trackId: sequence!.audioTracks[0]!.id, cutAt: 100, durationFrames: 20 });
   });
-  const name = clip('a audio').name;
-  const notes = () => [...document.querySelectorAll('.fx-note.is-warning')].map(({ textContent }) => textContent);
   setSelection({ transitionIds: [activeSequence()!.audioTracks[0]!.transitions[0]!.id] });
-  await expect.poll(notes).toEqual([`“${name}” has too little sound left beyond the cut for both to overlap. Cut some off at this end and close the gap.`]);
+  const note = page.getByText('These sounds can’t overlap');
+  await expect.element(note).toBeVisible();
   mutate('Longer', (_, sequence) => { findClip(sequence!, 'a audio')!.sourceDuration = 110; });
-  await expect.poll(notes).toEqual([]);
+  await expect.element(note).not.toBeInTheDocument();
 });
 
 test('what only one kind of transition has is set beside what all have', async () => {
