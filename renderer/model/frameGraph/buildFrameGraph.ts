@@ -12,7 +12,7 @@ import { shownText, spokenText } from '../captions/spokenText';
 import { valuesOf } from '../effects/effects';
 import { ownMotion } from '../simple/effects';
 import { itemOf } from '../time/shownClip';
-import { clipAt, clipEnd } from '../timeline/lookup';
+import { clipAt, clipEnd, shownTracks } from '../timeline/lookup';
 import { transitionProgress } from '../timeline/transitionProgress';
 import type { CutClips } from '../timeline/transitions';
 import { clipsAtCut, transitionAt } from '../timeline/transitions';
@@ -66,9 +66,7 @@ function describeFrame(
     (around.includes(nested.id) ? undefined : describeFrame(project, nested, nestedFrame, options, around));
   const scene = { project, sequence, frame, options, nestedGraph, adjustments: adjustmentsAt(project, sequence, frame) };
 
-  const soloed = sequence.videoTracks.some((track) => track.solo);
-  const layers = sequence.videoTracks
-    .filter((track) => !track.hidden && (track.solo || !soloed))
+  const layers = shownTracks(sequence)
     .flatMap((track) => layerWithPast(scene, track) ?? [])
     .sort((a, b) => a.trackIndex - b.trackIndex);
   const captions = captionsAt(sequence, frame);
@@ -143,8 +141,9 @@ function isSetDown(clip: Clip): boolean {
 function placementOf({ project, sequence }: Scene, clip: Clip, frame: number): FrameScaling | undefined {
   const { frameScaling } = clip;
   if (frameScaling !== 'fit-blur' || !isSetDown(clip)) return frameScaling;
-  const shown = sequence.videoTracks.filter(({ hidden }) => !hidden).map((track) => clipAt(track, frame));
-  return shown.slice(0, shown.indexOf(clip)).some((below) => isSeen(project, below)) ? undefined : frameScaling;
+  const own = sequence.videoTracks.find((track) => clipAt(track, frame) === clip);
+  const hides = (track: Track) => !!own && track.index < own.index && isSeen(project, clipAt(track, frame));
+  return shownTracks(sequence).some(hides) ? undefined : frameScaling;
 }
 
 /** A clip as it is drawn. Outside it its first or last frame stands. Nothing for one that has no picture there. */

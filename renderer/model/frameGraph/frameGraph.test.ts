@@ -78,6 +78,8 @@ test.each<[string, EffectInstance['params'], FrameScaling | undefined]>([
   const context = testTimeline({ V1: [named('film')], V2: [named('top', 0, 200, { frameScaling: 'fit-blur', effects: [effect('motion', motion)] })] });
   expect(graphAt(context, 50).layers[1]!.placement).toBe(expected);
   expect(graphAt(context, 150).layers[0]!.placement).toBe('fit-blur');
+  context.sequence.videoTracks[1]!.solo = true;
+  expect(graphAt(context, 50).layers[0]!.placement).toBe('fit-blur');
 });
 
 test('a layer carries its effects in order, and its opacity and blend mode at its own time', () => {

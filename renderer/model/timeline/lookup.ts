@@ -22,6 +22,12 @@ export function heardTracks({ audioTracks }: Pick<Sequence, 'audioTracks'>): Tra
   return audioTracks.filter(({ muted, solo }) => !muted && (solo || !anySolo));
 }
 
+/** The tracks that are seen: while any is soloed, only such. */
+export function shownTracks({ videoTracks }: Pick<Sequence, 'videoTracks'>): Track[] {
+  const anySolo = videoTracks.some(({ solo }) => solo);
+  return videoTracks.filter(({ hidden, solo }) => !hidden && (solo || !anySolo));
+}
+
 /** What a picture has in common with its own sound alone: music may be linked to it, too. Nothing for a clip without a link. */
 const ownSound = ({ linkId, itemId }: Clip): string => (linkId ? `${linkId} ${itemId}` : '');
 
