@@ -34,6 +34,7 @@ test.each<[rate: [number, number], format: TimeDisplayFormat, scale: number, fro
   [[30_000, 1001], 'timecode-nondrop', 2, 108_000, '01:00:00:00 01:00:10:00 01:00:20:00 01:00:30:00'],
   [[24_000, 1001], 'timecode-nondrop', 2, 720, '00:00:30:00 00:00:40:00 00:00:50:00 00:01:00:00'],
   [[30_000, 1001], 'timecode-drop', 0.2, 1795, '00:00:59;05 00:01:00;02 00:01:00;27 00:01:01;22'],
+  [[30, 1], 'timecode-nondrop', 0.4, 0, '00:00:00:00 00:00:02:00 00:00:04:00 00:00:06:00'],
   [[25, 1], 'ms', 2, 250, '00:00:10.000 00:00:20.000 00:00:30.000 00:00:40.000'],
 ])('at %j frames a second the ruler counts in round %s', ([num, den], format, scale, from, times) => {
   const timebase = { num, den };
