@@ -1,11 +1,11 @@
 import type { AnimatedParam, ParamValue, StoredParam } from '../../../src/core/model/animation';
-import { isAnimatedParam } from '../../../src/core/model/keyframes';
+import { isAnimatedParam, keysOf } from '../../../src/core/model/keyframes';
 
 export type EffectParams = Readonly<Record<string, StoredParam>>;
 
 /** Whether a parameter follows keyframes. */
 export const isMoving = (param: StoredParam): param is AnimatedParam =>
-  isAnimatedParam(param) && param.animated && Boolean(param.keyframes?.length);
+  keysOf(param).length > 0;
 
 const stillValue = (param: StoredParam | undefined): ParamValue | undefined =>
   isAnimatedParam(param) ? param.value : param;

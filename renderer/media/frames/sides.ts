@@ -1,6 +1,7 @@
 import type { EffectInstance } from '../../../src/core/model/effects';
 import type { FrameGraph, FrameSource } from '../../../src/core/model/frameGraph';
-import { evalBoolParam, evalNumberParam, isAnimatedParam } from '../../../src/core/model/keyframes';
+import { evalBoolParam, evalNumberParam } from '../../../src/core/model/keyframes';
+import { valuesOf } from '../../model/effects/effects';
 import type { DrawnSide } from '../../model/frameGraph/sides';
 import { drawnSides, sidesOf } from '../../model/frameGraph/sides';
 import { SCALES } from '../../model/frameGraph/layout';
@@ -8,9 +9,7 @@ import type { Detail } from '../reading/forwardFrames';
 
 /** The largest value that a number has anywhere in its clip. */
 function largest({ params }: EffectInstance, id: string, fallback: number): number {
-  const param = params[id];
-  if (!isAnimatedParam(param) || !param.animated || param.keyframes.length === 0) return evalNumberParam(param, 0, fallback);
-  return Math.max(...param.keyframes.map(({ time }) => evalNumberParam(param, time, fallback)));
+  return Math.max(...valuesOf(params[id] ?? fallback).map((value) => evalNumberParam(value, 0, fallback)));
 }
 
 type Reading = (effect: EffectInstance, id: string, fallback: number) => number;

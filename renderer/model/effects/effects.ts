@@ -3,7 +3,7 @@ import type { AnimatedParam, ParamValue, StoredParam } from '../../../src/core/m
 import type { Clip } from '../../../src/core/model/clip';
 import type { EffectDef, EffectInstance } from '../../../src/core/model/effects';
 import { createEffectInstance } from '../../../src/core/model/effects';
-import { evalNumberParam, evalParam, isAnimatedParam } from '../../../src/core/model/keyframes';
+import { evalNumberParam, evalParam, isAnimatedParam, keysOf } from '../../../src/core/model/keyframes';
 
 export function effectDefinition(id: string): EffectDef {
   const definition = effectById(id);
@@ -63,13 +63,15 @@ export function setParams(instance: EffectInstance, params: Record<string, Store
 }
 
 /** All values that a parameter has in the course of its clip. */
-export const valuesOf = (param: StoredParam): ParamValue[] =>
-  (isAnimatedParam(param) && param.animated && param.keyframes.length > 0 ? param.keyframes.map(({ value }) => value) : [evalParam(param)]);
+export function valuesOf(param: StoredParam): ParamValue[] {
+  const keys = keysOf(param);
+  return keys.length > 0 ? keys.map(({ value }) => value) : [evalParam(param)];
+}
 
 /** A parameter with its value changed, and each of those that it runs through. */
 export const changedParam = (param: StoredParam, change: (value: ParamValue) => ParamValue): StoredParam =>
   (isAnimatedParam(param)
-    ? { ...param, value: change(param.value), keyframes: param.keyframes.map((key) => ({ ...key, value: change(key.value) })) }
+    ? { ...param, value: change(param.value), keyframes: (param.keyframes ?? []).map((key) => ({ ...key, value: change(key.value) })) }
     : change(param));
 
 /** A parameter that runs straight from value to value. Times are frames from the clip's start. */

@@ -72,6 +72,7 @@ test.each<[string, EffectInstance['params'], FrameScaling | undefined]>([
   ['as a cutaway', {}, 'fit-blur'],
   ['enlarged, to show another part', { scale: 130, position: [0.5, 0.4] }, 'fit-blur'],
   ['made smaller', { scale: 40 }, undefined],
+  ['made smaller, in an old file', { scale: { value: 40, animated: true } as never }, undefined],
   ['growing from nothing', { scale: animated([0, 0], [20, 100]) }, undefined],
   ['put in the upper half', { position: [0.5, 0.25] }, undefined],
 ])('blurred bars of a picture %s never hide the one on which it was set down', (_, motion, expected) => {

@@ -1,6 +1,6 @@
 import type { Clip } from '../../../src/core/model/clip';
 import type { EffectInstance } from '../../../src/core/model/effects';
-import { isAnimatedParam } from '../../../src/core/model/keyframes';
+import { keysOf } from '../../../src/core/model/keyframes';
 import type { Sequence } from '../../../src/core/model/sequence';
 import { animated, findEffect, isSame, newEffect, removeEffect } from '../effects/effects';
 import type { FrameRange } from '../timeline/gaps';
@@ -55,7 +55,7 @@ function duckingCurve(sequence: Sequence, clip: Clip, speech: readonly FrameRang
 
 /** Whether a song goes down and up as it does for speech, whenever that was, and not as somebody changed it by hand. */
 export function isLowering(sequence: Sequence, { params: { level } }: EffectInstance): boolean {
-  const keys = (isAnimatedParam(level) && level.animated && level.keyframes) || [];
+  const keys = keysOf(level);
   const slope = frames(sequence, SLOPE);
   const changes = keys.slice(1).flatMap((key, i) => (key.value === keys[i]!.value ? [] : [key.time - keys[i]!.time]));
   return keys.length > 0

@@ -1,7 +1,7 @@
 import type { AnimatedParam, Keyframe, StoredParam } from '../../../src/core/model/animation';
 import type { Clip, ClipFades } from '../../../src/core/model/clip';
 import type { EffectInstance } from '../../../src/core/model/effects';
-import { evalNumberParam, isAnimatedParam } from '../../../src/core/model/keyframes';
+import { evalNumberParam, isAnimatedParam, keysOf } from '../../../src/core/model/keyframes';
 import type { Sequence } from '../../../src/core/model/sequence';
 import { findEffect, isSame, newEffect, setParams } from '../effects/effects';
 import { forReading } from '../timeline/reading';
@@ -49,7 +49,7 @@ const curve = (keyframes: Keyframe<number>[], still: number): AnimatedParam<numb
 
 /** Takes off the fades that were laid over a value. */
 export function withoutFades(stored: StoredParam | undefined, { fadeIn, fadeOut }: ClipFades, { quiet, full }: Fadeable): OwnValue {
-  if (!isAnimatedParam(stored) || !stored.animated || !stored.keyframes?.length) return evalNumberParam(stored, 0, full);
+  if (!isAnimatedParam(stored) || keysOf(stored).length === 0) return evalNumberParam(stored, 0, full);
   const keys = stored.keyframes.map((each) => ({ ...each }) as Keyframe<number>).sort((a, b) => a.time - b.time);
   const isFadedIn = fadeIn > 0 && keys.length > 1 && keys[0]!.time === 0 && keys[0]!.value === quiet;
   if (isFadedIn) keys.shift();
@@ -83,8 +83,6 @@ const NONE: Readonly<ClipFades> = { fadeIn: 0, fadeOut: 0 };
 export const getFades = (clip: Clip): ClipFades => clip.movriFades ?? { ...NONE };
 
 export const isFaded = ({ movriFades }: Clip): boolean => !!movriFades && (movriFades.fadeIn > 0 || movriFades.fadeOut > 0);
-
-const keysOf = (stored: StoredParam | undefined): readonly Keyframe[] => (isAnimatedParam(stored) && stored.animated && stored.keyframes) || [];
 
 /** The keyframes of what fades in a clip. */
 export function fadeKeyframes(clip: Clip): readonly Keyframe[] {

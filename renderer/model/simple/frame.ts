@@ -1,7 +1,7 @@
-import type { AnimatedParam, ParamValue, StoredParam } from '../../../src/core/model/animation';
+import type { ParamValue } from '../../../src/core/model/animation';
 import type { Clip } from '../../../src/core/model/clip';
-import { evalPointParam, isAnimatedParam } from '../../../src/core/model/keyframes';
-import { changedParam, effectDefinition, findEffect, newEffect, paramNumber, removeEffect, setParams } from '../effects/effects';
+import { evalNumberParam, evalPointParam, keysOf } from '../../../src/core/model/keyframes';
+import { changedParam, effectDefinition, findEffect, newEffect, paramNumber, removeEffect, setParams, valuesOf } from '../effects/effects';
 import { clampNumber } from './clampNumber';
 import { effect, NAMES, ownMotion, placeEffect, removeUntouched } from './effects';
 import { setClipFit } from './fit';
@@ -23,19 +23,17 @@ export interface FrameSettings {
   y: number;
 }
 
-const isMoving = (param: StoredParam | undefined): param is AnimatedParam => isAnimatedParam(param) && param.animated && param.keyframes.length > 0;
-
 /** What was animated by hand reads as it begins, a zoom as where it is largest: it may begin at nothing. A pan reads as the middle. */
 export function getFrame(clip: Clip): FrameSettings {
   const motion = ownMotion(clip);
-  const { position, scale } = motion?.params ?? {};
-  const [x = 0.5, y = 0.5] = motion?.name === NAMES.follow && isMoving(position) ? [] : evalPointParam(position, 0, [0.5, 0.5]);
+  const { position, scale = 100 } = motion?.params ?? {};
+  const [x = 0.5, y = 0.5] = motion?.name === NAMES.follow && keysOf(position).length > 0 ? [] : evalPointParam(position, 0, [0.5, 0.5]);
   return {
     rotation: paramNumber(motion, 'rotation', 0),
     flipH: !!findEffect(clip, 'horizontal-flip'),
     flipV: !!findEffect(clip, 'vertical-flip'),
     fill: clip.frameScaling === 'fill-frame',
-    zoom: isMoving(scale) ? Math.max(...scale.keyframes.map(({ value }) => Number(value))) : paramNumber(motion, 'scale', 100),
+    zoom: Math.max(...valuesOf(scale).map((value) => evalNumberParam(value))),
     x,
     y,
   };
@@ -60,15 +58,15 @@ export function setFrame(clip: Clip, part: Partial<FrameSettings>): void {
   const now = getFrame(clip);
   const motion = ownMotion(clip) ?? placeEffect(clip, newEffect('motion'));
   const set = (id: string, value: ParamValue, change: (value: ParamValue) => ParamValue) => {
-    const stored = motion.params[id];
-    setParams(motion, { [id]: isMoving(stored) && motion.name !== NAMES.follow ? changedParam(stored, change) : value });
+    const isAnimated = motion.name !== NAMES.follow && keysOf(motion.params[id]).length > 0;
+    setParams(motion, { [id]: isAnimated ? changedParam(motion.params[id]!, change) : value });
   };
   if (rotation !== undefined) {
     set('rotation', ((rotation % 360) + 540) % 360 - 180, (angle) => Number(angle) + rotation - now.rotation);
   }
   if (zoom !== undefined) {
     const size = clampNumber(zoom, 10, 400);
-    set('scale', size, (percent) => Number(percent) * size / now.zoom);
+    set('scale', size, (percent) => (now.zoom ? Number(percent) * size / now.zoom : size));
   }
   if (x !== undefined || y !== undefined) {
     const place = [clampNumber(x ?? now.x, -0.5, 1.5), clampNumber(y ?? now.y, -0.5, 1.5)] as const;

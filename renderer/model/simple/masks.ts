@@ -1,10 +1,10 @@
 import { current, freeze, isDraft } from 'immer';
-import type { Keyframe, StoredParam } from '../../../src/core/model/animation';
+import type { Keyframe } from '../../../src/core/model/animation';
 import type { Clip } from '../../../src/core/model/clip';
 import { deepCopy } from '../../../src/core/model/copy';
 import type { EffectInstance, Mask } from '../../../src/core/model/effects';
 import type { LayerSide } from '../../../src/core/model/frameGraph';
-import { interpolateKeyframes, isAnimatedParam } from '../../../src/core/model/keyframes';
+import { interpolateKeyframes, keysOf } from '../../../src/core/model/keyframes';
 import type { Project } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
 import { blurAsBefore } from '../effects/blurring';
@@ -72,10 +72,8 @@ const straightTimes = (keyframes: readonly Keyframe[]): number[] => keyframes.fl
   return isStraight ? [time] : Array.from({ length: Math.max(1, Math.ceil(next.time - time)) }, (_, frame) => time + frame);
 });
 
-const keyframesOf = (param: StoredParam): Keyframe[] => (isAnimatedParam(param) && param.animated ? param.keyframes : []);
-
 const movementTimes = ({ side }: Lying): number[] =>
-  side.effects.flatMap(({ params }) => Object.values(params).flatMap((param) => straightTimes(keyframesOf(param))));
+  side.effects.flatMap(({ params }) => Object.values(params).flatMap((param) => straightTimes(keysOf(param))));
 
 /** Whether a picture lies in another way. One that moves, and whose times are others now, took its masks along by itself. */
 function isCarried(before: Lying, now: Lying): boolean {

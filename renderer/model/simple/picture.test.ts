@@ -89,6 +89,12 @@ test('a picture that was animated by hand goes on moving when it is framed, all 
   expect([at(0), at(90)]).toEqual([[0, [expect.closeTo(0.4), 0.5], 90], [60, [expect.closeTo(0.8), expect.closeTo(0.6)], 110]]);
 });
 
+test('a picture that was animated to nothing gets the size that is asked for', () => {
+  const clip = picture({ effects: [newEffect('motion', undefined, { scale: animated([0, 0], [90, 0]) })] });
+  setFrame(clip, { zoom: 60 });
+  expect(getFrame(clip).zoom).toBe(60);
+});
+
 test.each([
   ['a wide picture fits a wide frame', 16 / 9, '16:9', undefined, 56.25],
   ['an upright one fits a wide frame', 9 / 16, '16:9', undefined, 177.777778],

@@ -1,7 +1,7 @@
 import type { Keyframe } from '../../../src/core/model/animation';
 import type { Clip, RampPart } from '../../../src/core/model/clip';
 import type { EffectInstance } from '../../../src/core/model/effects';
-import { evalNumberParam, isAnimatedParam } from '../../../src/core/model/keyframes';
+import { evalNumberParam, isAnimatedParam, keysOf } from '../../../src/core/model/keyframes';
 import { setSourceStart, sourceSpan, sourceStart } from './clipSpeed';
 import { SLACK } from './moment';
 
@@ -24,8 +24,7 @@ const isRemapping = ({ effectId }: EffectInstance): boolean => effectId === TIME
 
 /** Its speed keyframes by time; empty for a clip that runs at one speed. Counts even while the effect is disabled. */
 function speedKeyframes(clip: Clip): Keyframe[] {
-  const speed = clip.effects.find(isRemapping)?.params.speed;
-  return isAnimatedParam(speed) && speed.animated ? [...speed.keyframes ?? []].sort((a, b) => a.time - b.time) : [];
+  return [...keysOf(clip.effects.find(isRemapping)?.params.speed)].sort((a, b) => a.time - b.time);
 }
 
 export const hasSpeedRamp = (clip: Clip): boolean => speedKeyframes(clip).length > 0;

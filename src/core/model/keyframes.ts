@@ -111,14 +111,16 @@ export function isAnimatedParam(param: StoredParam | undefined): param is Animat
   return typeof param === 'object' && param !== null && !Array.isArray(param) && 'value' in param;
 }
 
+/** The keyframes that a parameter follows; none where it stands still. */
+export const keysOf = (param: StoredParam | undefined): readonly Keyframe[] =>
+  // Old files may lack the list.
+  (isAnimatedParam(param) && param.animated && param.keyframes) || [];
+
 /** A stored parameter's value, `time` being frames from the clip's start. The typed readers below suit most callers. */
 export function evalParam(param: StoredParam, time?: number): ParamValue;
 export function evalParam(param: StoredParam | undefined, time?: number): ParamValue | undefined;
 export function evalParam(param: StoredParam | undefined, time = 0): ParamValue | undefined {
-  if (!isAnimatedParam(param)) return param;
-  // Old files may lack the list.
-  const animated = param.animated && param.keyframes?.length ? interpolateKeyframes(param.keyframes, time) : undefined;
-  return animated ?? param.value;
+  return isAnimatedParam(param) ? interpolateKeyframes(keysOf(param), time) ?? param.value : param;
 }
 
 /** Of a list the first element. */
