@@ -4,6 +4,7 @@ import type { Clip } from '../../../src/core/model/clip';
 import { evalBoolParam, evalNumberParam, isAnimatedParam } from '../../../src/core/model/keyframes';
 import type { Sequence } from '../../../src/core/model/sequence';
 import type { Transition } from '../../../src/core/model/transitions';
+import { SILENCE } from '../../model/simple/fades';
 import { clipEnd, sequenceDuration } from '../../model/timeline/lookup';
 import { transitionGains, transitionProgress } from '../../model/timeline/transitionProgress';
 import { dbToGain } from '../kernels/levels';
@@ -18,9 +19,6 @@ function perFrame(start: number, end: number, valueAt: (frame: number) => number
 
 /** Frames. */
 const INSTANT = 1e-9;
-
-/** dB at which nothing is heard any more: the simple editor's fades come from it, too. */
-const SILENCE = -96;
 
 /**
  * Volume can be set to far below silence. A fade to there has its whole length to be heard: straight down to -288 dB, it would be

@@ -33,7 +33,7 @@ const asSound = (clip: Clip): Clip => ({ ...clip, frameHold: undefined, sourceDu
  * One clip sounds on while the next one comes in, as far as its media goes. Dissolves of the simple editor bring back nothing of
  * what was cut away, neither seen nor heard.
  */
-function crossFade(transition: Transition | undefined, outgoing: Clip | undefined, incoming: Clip | undefined): CrossFade {
+export function crossFade(transition: Transition | undefined, outgoing: Clip | undefined, incoming: Clip | undefined): CrossFade {
   const meet = outgoing && incoming && clipEnd(outgoing) === incoming.start;
   if (!transition || !meet || transition.movriOut) return { before: 0, after: 0, transition };
   const { start, duration, cutAt } = transition;

@@ -4,8 +4,8 @@ import { ownTransitionParams } from '../../../../src/core/catalogue/transitions/
 import type { ParamValue } from '../../../../src/core/model/animation';
 import type { Sequence } from '../../../../src/core/model/sequence';
 import type { Transition, TransitionDef } from '../../../../src/core/model/transitions';
+import { crossFade } from '../../../audio/mix/crossfades';
 import { writeParam } from '../../../model/editing/writeParam';
-import { headHandle, tailHandle } from '../../../model/timeline/handles';
 import { allTracks, trackById } from '../../../model/timeline/lookup';
 import { clipsAtCut, setTransitionAlignment, setTransitionDuration, shareBeforeCut } from '../../../model/timeline/transitions';
 import { Button, classes, Section } from '../../../ui';
@@ -78,11 +78,12 @@ function ownRows({ id, params }: Transition, definition: TransitionDef | undefin
 }
 
 /** Whether two sounds can't overlap at all, as whole songs in a row: nothing is left of them beyond the cut. */
-function areUsedUp({ kind, movriOut, trackId, cutAt, start, duration }: Transition, sequence: Sequence | null): boolean {
-  const track = sequence && trackById(sequence, trackId);
-  if (!track || kind !== 'audio' || movriOut) return false;
-  const { outgoing, incoming } = clipsAtCut(track, cutAt);
-  return !!outgoing && !!incoming && Math.min(tailHandle(outgoing), start + duration - cutAt) + Math.min(headHandle(incoming), cutAt - start) < 1;
+function areUsedUp(transition: Transition, sequence: Sequence | null): boolean {
+  const track = sequence && trackById(sequence, transition.trackId);
+  if (!track || transition.kind !== 'audio' || transition.movriOut) return false;
+  const { outgoing, incoming } = clipsAtCut(track, transition.cutAt);
+  const { before, after } = crossFade(transition, outgoing, incoming);
+  return !!outgoing && !!incoming && before + after === 0;
 }
 
 export function TransitionControls({ transition }: { transition: Transition }) {
