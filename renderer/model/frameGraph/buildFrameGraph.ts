@@ -10,7 +10,7 @@ import type { Sequence, Track } from '../../../src/core/model/sequence';
 import type { Transition } from '../../../src/core/model/transitions';
 import { shownText, spokenText } from '../captions/spokenText';
 import { valuesOf } from '../effects/effects';
-import { ownMotion } from '../simple/effects';
+import { isOwnMotion } from '../simple/effects';
 import { itemOf } from '../time/shownClip';
 import { clipAt, clipEnd, shownTracks } from '../timeline/lookup';
 import { transitionProgress } from '../timeline/transitionProgress';
@@ -131,7 +131,7 @@ function layerOf(scene: Scene, track: Track): FrameLayer | undefined {
 
 /** Whether somebody made a picture smaller or put it elsewhere. One that is enlarged is only moved to show another part of it. */
 function isSetDown(clip: Clip): boolean {
-  const { scale = 100, position = [0.5, 0.5] } = ownMotion(clip)?.params ?? {};
+  const { scale = 100, position = [0.5, 0.5] } = effectsOf(clip).find(isOwnMotion)?.params ?? {};
   const sizes = valuesOf(scale).map(Number);
   const isElsewhere = valuesOf(position).some((place) => evalPointParam(place).some((at) => Math.abs(at - 0.5) > 0.001));
   return Math.min(...sizes) < 100 || (Math.max(...sizes) === 100 && isElsewhere);

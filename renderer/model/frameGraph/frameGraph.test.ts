@@ -83,6 +83,12 @@ test.each<[string, EffectInstance['params'], FrameScaling | undefined]>([
   expect(graphAt(context, 50).layers[0]!.placement).toBe('fit-blur');
 });
 
+test('blurred bars are back while the motion is switched off that made a picture smaller', () => {
+  const effects = [effect('motion', { scale: 40 }, { enabled: false })];
+  const context = testTimeline({ V1: [named('film')], V2: [named('top', 0, 100, { frameScaling: 'fit-blur', effects })] });
+  expect(graphAt(context, 50).layers[1]!.placement).toBe('fit-blur');
+});
+
 test('a layer carries its effects in order, and its opacity and blend mode at its own time', () => {
   const fade = { animated: true, value: 100, keyframes: [0, 20].map((time) => ({ time, value: time * 5, interpolation: 'linear' as const })) };
   const context = testTimeline({
