@@ -3,7 +3,7 @@ import type { Clip } from '../../../src/core/model/clip';
 import { deepCopy } from '../../../src/core/model/copy';
 import { newId } from '../../../src/core/model/ids';
 import type { Project } from '../../../src/core/model/project';
-import type { Track } from '../../../src/core/model/sequence';
+import type { Sequence, Track } from '../../../src/core/model/sequence';
 import type { Transition } from '../../../src/core/model/transitions';
 import type { Rational } from '../../../src/core/time/rational';
 import { convertFrames } from '../../../src/core/time/rational';
@@ -18,6 +18,7 @@ import { clearRange, continuedPiece, shiftMarkers, sortClips } from '../timeline
 import type { EditContext, EditResult } from '../timeline/edit';
 import { editResult } from '../timeline/edit';
 import { containsSequence } from '../timeline/items';
+import type { FrameRange } from '../timeline/gaps';
 import { expandSelection, isBeside, relinkPieces } from '../timeline/links';
 import { allTracks, clipEnd, syncLockedTracks } from '../timeline/lookup';
 import { partLinks, rangesOf } from '../timeline/partLinks';
@@ -136,14 +137,18 @@ function lowestPlace(tracks: readonly Track[], lowest: number, lanes: Lanes): nu
   return Math.max(0, Math.min(targeted < 0 ? lowest : targeted, tracks.length - 1));
 }
 
-/** Where the copied clips of one kind go: they stay above each other. */
-function destinations(tracks: readonly Track[], indices: readonly number[], lanes: Lanes): (index: number) => Track | undefined {
-  const lowest = Math.min(...indices);
-  const first = lowestPlace(tracks, lowest, lanes);
-  return (index) => tracks[first + index - lowest];
-}
+const indicesOf = (copies: readonly CopiedFrom[], kind: Track['kind']) => copies.filter(({ trackKind }) => trackKind === kind).map(({ trackIndex }) => trackIndex);
 
-const indicesOf = (clips: readonly CopiedFrom[], kind: Track['kind']) => clips.filter(({ trackKind }) => trackKind === kind).map(({ trackIndex }) => trackIndex);
+/** The tracks that copies go to: those of one kind stay above each other. */
+function destinations({ videoTracks, audioTracks }: Sequence, copies: readonly CopiedFrom[], lanes: Lanes): (from: CopiedFrom) => Track | undefined {
+  const reached = (tracks: readonly Track[], kind: Track['kind']) => {
+    const lowest = Math.min(...indicesOf(copies, kind));
+    const first = lowestPlace(tracks, lowest, lanes);
+    return (index: number) => tracks[first + index - lowest];
+  };
+  const trackAt = { video: reached(videoTracks, 'video'), audio: reached(audioTracks, 'audio') };
+  return ({ trackKind, trackIndex }) => trackAt[trackKind](trackIndex);
+}
 
 const nestedIn = (project: Project, { itemId, nestedSequenceId }: Clip): string | undefined => nestedSequenceId ?? itemOf(project, itemId)?.sequenceId;
 
@@ -169,74 +174,91 @@ function isForeign(project: Project, { from }: ClipboardContent, { itemId }: Cli
 const canPaste = ({ project, sequence }: EditContext, copied: ClipboardContent, clip: Clip): boolean =>
   (isForeign(project, copied, clip) ? holds(copied.from, clip) : canShow(project, sequence.id, clip));
 
+/** New ids in place of those by which clips belong together. */
+const newIds = (prefix: string, ids: readonly (string | undefined)[]) => new Map(ids.flatMap((id) => (id ? [[id, newId(prefix)]] : [])));
+
+/** Makes copies of clips at a frame, linked and grouped with each other alone. What the project lacks of what they show comes along. */
+function copying({ project, sequence }: EditContext, copied: ClipboardContent, clips: readonly Clip[]): (clip: Clip, start: number) => Clip {
+  const titles = shownTitles(project);
+  const foreign = new Set(clips.filter((clip) => isForeign(project, copied, clip)));
+  const bringShown = foreign.size > 0 ? bringingShown(project, sequence, copied.from) : undefined;
+  const links = newIds('link', clips.map(({ linkId }) => linkId));
+  const groups = newIds('group', clips.map(({ groupId }) => groupId));
+  return (clip, start) => {
+    const whole = { ...clip, start };
+    const copy: Clip = start < 0 ? continuedPiece(whole, 0, clipEnd(whole)) : { ...deepCopy(whole), id: newId('clip') };
+    if (clip.linkId) copy.linkId = links.get(clip.linkId);
+    if (clip.groupId) copy.groupId = groups.get(clip.groupId);
+    const title = titleOf(copied.from, clip);
+    if (title && (foreign.has(clip) || titles.has(title.item.id))) bringTitle(project, sequence, copy, title);
+    else if (foreign.has(clip)) bringShown?.(copy);
+    return copy;
+  };
+}
+
+/** Lets the track mattes of copies name the tracks that were copied with them, wherever these went. */
+function keepCopiedMattes({ videoTracks }: Sequence, clips: Clip[], from: readonly CopiedFrom[], trackOf: (from: CopiedFrom) => Track | undefined): void {
+  const mattes: (string | undefined)[] = [];
+  for (const index of indicesOf(from, 'video')) mattes[index] = trackOf({ trackKind: 'video', trackIndex: index })?.id;
+  keepMattes([{ clips }], mattes, videoTracks.map(({ id }) => id));
+}
+
+const isEmpty = (sequence: Sequence, [from, to]: FrameRange): boolean => captionsOf(sequence, [from, to]).length === 0
+  && !sequence.videoTracks.some(({ clips }) => clips.some((clip) => clip.start < to && clipEnd(clip) > from));
+
 const pasteOntoTracks = trackEdit((
-  { project, sequence }: EditContext,
+  context: EditContext,
   copied: ClipboardContent,
   at: number,
   mode: 'overwrite' | 'insert',
   lanes: Lanes,
 ): EditResult => {
-  const result = editResult(mode === 'insert' ? t('Paste Insert') : t('Paste'));
+  const { project, sequence } = context;
+  const isInsert = mode === 'insert';
+  const result = editResult(isInsert ? t('Paste Insert') : t('Paste'));
   const content = contentAtRate(copied, sequence.settings.timebase);
-  const fitting = content.clips.filter(({ clip }) => canPaste({ project, sequence }, copied, clip));
+  const fitting = content.clips.filter(({ clip }) => canPaste(context, copied, clip));
   const left = content.clips.length - fitting.length;
   if (left > 0) {
     result.warnings = [t('{n, plural, one {# clip was left out: this project can’t show it here.} other {# clips were left out: this project can’t show them here.}}', { n: left })];
   }
-  const reached = {
-    video: destinations(sequence.videoTracks, indicesOf(content.clips, 'video'), lanes),
-    audio: destinations(sequence.audioTracks, indicesOf(content.clips, 'audio'), lanes),
-  };
-  const placed = fitting.flatMap(({ clip, trackKind, trackIndex }) => {
-    const track = reached[trackKind](trackIndex);
+  const trackOf = destinations(sequence, content.clips, lanes);
+  const placed = fitting.flatMap(({ clip, ...from }) => {
+    const track = trackOf(from);
     return track && !track.locked ? { clip, track } : [];
   });
   if (!placed.length) return result;
 
-  const titles = shownTitles(project);
-  const foreign = new Set(placed.flatMap(({ clip }) => (isForeign(project, copied, clip) ? clip : [])));
-  const bringShown = foreign.size > 0 ? bringingShown(project, sequence, copied.from) : undefined;
-  const links = new Map(placed.map(({ clip: { linkId } }) => [linkId, linkId && newId('link')]));
-  const groups = new Map(placed.map(({ clip: { groupId } }) => [groupId, groupId && newId('group')]));
-  const used = placed.map(({ track }) => track);
-  const opened = mode === 'insert' ? [...new Set([...syncLockedTracks(sequence), ...used])] : [];
-  const { baseFrame: from, endFrame: to } = mode === 'insert' ? roomFor(content.clips) : content;
-  const length = to - from;
-  const isFree = captionsOf(sequence, [at, at + length]).length === 0
-    && !sequence.videoTracks.some(({ clips }) => clips.some((clip) => clip.start < at + length && clipEnd(clip) > at));
+  const used = [...new Set(placed.map(({ track }) => track))];
+  const opened = isInsert ? [...new Set([...syncLockedTracks(sequence), ...used])] : [];
+  const { baseFrame: from, endFrame: to } = isInsert ? roomFor(content.clips) : content;
+  const [length, later] = [to - from, at - from];
+  const hasRoomForCaptions = isInsert || isEmpty(sequence, [at, at + length]);
+  const copyAt = copying(context, copied, placed.map(({ clip }) => clip));
   relinkPieces(sequence, () => keepTransitions([...new Set([...opened, ...used])], () => {
-    if (mode === 'insert') openRoom(sequence, opened, at, length);
+    if (isInsert) openRoom(sequence, opened, at, length);
     for (const { clip, track } of placed) {
-      const whole = { ...clip, start: at + clip.start - from };
-      if (clipEnd(whole) <= 0) continue;
-      const copy: Clip = whole.start < 0 ? continuedPiece(whole, 0, clipEnd(whole)) : { ...deepCopy(whole), id: newId('clip') };
-      const [linkId, groupId] = [links.get(clip.linkId), groups.get(clip.groupId)];
-      if (linkId) copy.linkId = linkId;
-      if (groupId) copy.groupId = groupId;
-      const title = titleOf(copied.from, clip);
-      if (title && (foreign.has(clip) || titles.has(title.item.id))) bringTitle(project, sequence, copy, title);
-      else if (foreign.has(clip)) bringShown?.(copy);
+      if (clipEnd(clip) + later <= 0) continue;
+      const copy = copyAt(clip, clip.start + later);
       result.removed.push(...clearRange(track, copy.start, clipEnd(copy), false));
       track.clips.push(copy);
       result.created.push(copy);
     }
-    for (const track of new Set(used)) sortClips(track);
-    const cameFrom = new Set(indicesOf(content.clips, 'video'));
-    const mattes = Array.from({ length: Math.max(0, ...cameFrom) + 1 }, (_, index) => (cameFrom.has(index) ? reached.video(index)?.id : undefined));
-    keepMattes([{ clips: result.created }], mattes, sequence.videoTracks.map(({ id }) => id));
+    used.forEach(sortClips);
+    keepCopiedMattes(sequence, result.created, content.clips, trackOf);
     if (copied.frame) bringMasks(project, sequence, result.created, copied.frame);
-    for (const { transition: { movriOut: _before, ...transition }, trackKind, trackIndex } of content.transitions ?? []) {
-      const track = reached[trackKind](trackIndex);
-      if (track && used.includes(track)) putTransitions(track, [{ ...deepCopy(transition), id: newId('tr') }], at - from);
+    for (const { transition: { movriOut: _before, ...transition }, ...place } of content.transitions ?? []) {
+      const track = trackOf(place);
+      if (track && used.includes(track)) putTransitions(track, [{ ...deepCopy(transition), id: newId('tr') }], later);
     }
     partLinks(sequence, rangesOf(result.created));
   }));
-  if (mode === 'insert') {
+  if (isInsert) {
     shiftMarkers(sequence, at, length);
     moveAlong(sequence, at, length);
   }
-  if (mode === 'insert' || isFree) {
-    putCaptions(sequence, (content.captions ?? []).map(({ track, cue }) => ({ track, cue: { ...cue, id: newId('cue') } })), at - from);
+  if (hasRoomForCaptions) {
+    putCaptions(sequence, (content.captions ?? []).map(({ track, cue }) => ({ track, cue: { ...cue, id: newId('cue') } })), later);
     if (content.captions?.length) bringCaptionStyles(project, sequence, copied.from);
   }
   return result;
