@@ -123,38 +123,56 @@ function outline({ kind, points }: Mask): Place[] {
   });
 }
 
-/** Moves masks of an effect with the picture that they lie on. They have one size, and so that of the time at which they have to cover most. */
-function carryMasks(effect: EffectInstance, before: Lying | undefined, now: Lying | undefined, masks = drawnMasks(effect)): void {
-  if (!before || !now || masks.length === 0 || !isCarried(before, now)) return;
+/** How a picture comes to lie in another way. */
+interface Move {
+  /** The passage of the time at which masks have to cover most: they have one size. */
+  bring: Passage;
+  /** The times between which a picture that moves by itself runs straight; none for one that stands. */
+  times: number[];
+  bringAt(time: number): Passage;
+}
+
+function moveOf(before: Lying, now: Lying): Move {
   const moving = [...new Set([...movementTimes(before), ...movementTimes(now)])];
   const passages = new Map((moving.length > 0 ? moving : [0]).map((time) => [time, passage(before, now, time)]));
   const all = [...passages.values()];
   const shown = all.filter((other) => growth(other) < OUT_OF_A_POINT);
   const bring = (shown.length > 0 ? shown : all).reduce((most, other) => (growth(other) > growth(most) + 1e-6 ? other : most));
-  const isMoving = all.some((other) => !isSamePassage(other, bring));
-  const bringAt = (time: number) => (isMoving ? passages.get(time) ?? passage(before, now, time) : bring);
-  const [origin, across] = [bring([0, 0]), bring([1, 0])];
-  const isUpright = minus(across, origin).some((way) => Math.abs(way) < 1e-6);
+  if (all.every((other) => isSamePassage(other, bring))) return { bring, times: [], bringAt: () => bring };
+  return { bring, times: moving, bringAt: (time) => passages.get(time) ?? passage(before, now, time) };
+}
+
+/** Moves a mask's shape, and the way that it goes by itself. */
+function carryShape(mask: Mask, { bring, times, bringAt }: Move): void {
+  const offset = freeze(deepCopy(mask.keyframes?.offset ?? []), true);
+  const middle = [0, 1].map((axis) => mask.points.reduce((sum, point) => sum + point[axis]!, 0) / mask.points.length) as [number, number];
+  const middleNow = bring(middle);
+  const isUpright = minus(bring([1, 0]), bring([0, 0])).some((way) => Math.abs(way) < 1e-6);
+  if (!isUpright && mask.kind !== 'bezier') Object.assign(mask, { kind: 'bezier', points: outline(mask) });
+  mask.points = mask.points.map(bring);
+  const carried = (time: number, [x = 0, y = 0]: readonly number[] = []) => minus(bringAt(time)([middle[0] + x, middle[1] + y]), middleNow);
+  if (times.length > 0) {
+    const all = [...new Set([...times, ...straightTimes(offset)])].sort((a, b) => a - b);
+    mask.keyframes = { offset: all.map((time) => ({ time, value: carried(time, interpolateKeyframes(offset, time)), interpolation: 'linear' })) };
+  } else if (offset.length > 0) mask.keyframes = { offset: offset.map((key) => ({ ...key, value: carried(key.time, key.value) })) };
+}
+
+/** Moves masks of an effect with the picture that they lie on. */
+function carryMasks(effect: EffectInstance, before: Lying | undefined, now: Lying | undefined, masks = drawnMasks(effect)): void {
+  if (!before || !now || masks.length === 0 || !isCarried(before, now)) return;
+  const move = moveOf(before, now);
+  const isMoving = move.times.length > 0;
   const pixels = ({ frame: { width, height } }: Lying) => width * height;
-  const enlarged = Math.sqrt(growth(bring) * pixels(now) / pixels(before));
-  if (!isMoving && isSamePassage(bring, ([x, y]) => [x, y]) && Math.abs(enlarged - 1) < 1e-6) return;
-  const isFollowing = [before, now].some(({ side }) => side.effects.some((other) => isMeasured(other)));
+  const enlarged = Math.sqrt(growth(move.bring) * pixels(now) / pixels(before));
+  if (!isMoving && isSamePassage(move.bring, ([x, y]) => [x, y]) && Math.abs(enlarged - 1) < 1e-6) return;
+  const isFollowing = isMoving && [before, now].some(({ side }) => side.effects.some((other) => isMeasured(other)));
 
   blurAsBefore(effect, enlarged, now.frame.width / before.frame.width, now.frame.height / before.frame.height);
   for (const mask of masks) {
-    const offset = freeze(deepCopy(mask.keyframes?.offset ?? []), true);
-    const middle = [0, 1].map((axis) => mask.points.reduce((sum, point) => sum + point[axis]!, 0) / mask.points.length) as [number, number];
-    const middleNow = bring(middle);
-    if (!isUpright && mask.kind !== 'bezier') Object.assign(mask, { kind: 'bezier', points: outline(mask) });
-    mask.points = mask.points.map(bring);
+    carryShape(mask, move);
     mask.feather *= enlarged;
     mask.expansion *= enlarged;
-    const carried = (time: number, [x = 0, y = 0]: readonly number[] = []) => minus(bringAt(time)([middle[0] + x, middle[1] + y]), middleNow);
-    if (isMoving) {
-      const times = [...new Set([...moving, ...straightTimes(offset)])].sort((a, b) => a - b);
-      mask.keyframes = { offset: times.map((time) => ({ time, value: carried(time, interpolateKeyframes(offset, time)), interpolation: 'linear' })) };
-      mask.tracked ||= isFollowing;
-    } else if (offset.length > 0) mask.keyframes = { offset: offset.map((key) => ({ ...key, value: carried(key.time, key.value) })) };
+    if (isFollowing) mask.tracked = true;
   }
 }
 
