@@ -1,6 +1,7 @@
 import type { Project, ProjectItem } from '../../../src/core/model/project';
 import { invokeMain } from '../../bridge/invoke';
-import { beginLater, framesLater, setItemMedia } from '../../model/editing/setItemMedia';
+import { framesLater } from '../../model/editing/sameFootage';
+import { beginLater, setItemMedia } from '../../model/editing/setItemMedia';
 import { usualLabel } from '../../model/timeline/items';
 import { setProxy } from './lostCopies';
 import type { MediaFile } from './readMediaFile';
