@@ -1,50 +1,10 @@
 import type { CaptionColor, FrameCaption } from '../../../src/core/model/frameGraph';
 
 /** What SubRip and WebVTT mark in their text: <i>, <font color="…">, <c.yellow>, <v Anna>, <00:01.500>, {\an8}. A "<3" is none. */
-const MARKS = /<\/?(?:[bius]|c|v|font|lang|ruby|rt)(?:[\s.][^<>]*)?>|<[\d:.]+>|\{\\[^{}]*\}/gi;
+export const MARKS = /<\/?(?:[bius]|c|v|font|lang|ruby|rt)(?:[\s.][^<>]*)?>|<[\d:.]+>|\{\\[^{}]*\}/gi;
 
 /** A caption's words without the marks of the file that they came from. They stay in the cue, for files that are written. */
 export const spokenText = (text: string): string => text.replace(MARKS, '');
-
-const WORD = new RegExp(`(\\s*)((?:${MARKS.source}|\\S)+)`, 'gi');
-const MARK = new RegExp(`(${MARKS.source})`, 'i');
-
-/** Scripts that write no blanks between their words. */
-const UNSPACED = /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Thai}\p{sc=Lao}\p{sc=Khmer}\p{sc=Myanmar}]/u;
-const WORDS = new Intl.Segmenter(undefined, { granularity: 'word' });
-/** What belongs to the word behind it: a mark that begins something, or an opening bracket. */
-const OPENING = /^(?:<[^/]|\{|[\p{Ps}\p{Pi}])/u;
-
-/** The words of a text without blanks, each with the marks and signs that it touches. */
-function unspacedWords(text: string): string[] {
-  if (!UNSPACED.test(text)) return [text];
-  const parts = text.split(MARK).flatMap((part) => (MARK.test(part) ? part : Array.from(WORDS.segment(part), ({ segment }) => segment)));
-  const words: string[] = [];
-  let begun = '';
-  for (const part of parts) {
-    if (OPENING.test(part)) begun += part;
-    else if (begun || words.length === 0 || (!MARK.test(part) && /[\p{L}\p{N}]/u.test(part))) {
-      words.push(begun + part);
-      begun = '';
-    } else words[words.length - 1] += part;
-  }
-  if (begun) words.push((words.pop() ?? '') + begun);
-  return words;
-}
-
-/** Signs of Japanese and Chinese, which have no blanks between sentences either. */
-const CLOSE = String.raw`[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\u3001-\u303f\uff01-\uff60]`;
-const [ENDS_CLOSE, BEGINS_CLOSE] = [new RegExp(`${CLOSE}\\s*$`, 'u'), new RegExp(`^\\s*${CLOSE}`, 'u')];
-
-/** What stands between two parts of a text that go on in one line. */
-const blankBetween = (before: string, after: string): string =>
-  (ENDS_CLOSE.test(spokenText(before)) && BEGINS_CLOSE.test(spokenText(after)) ? '' : ' ');
-
-/** A text's words, each with the marks that it touches, whose blanks part no words, and with the blank before it, if there is one. */
-export const markedWords = (text: string): string[] => Array.from(text.matchAll(WORD)).flatMap(([, blanks = '', spaced = ''], i, all) => {
-  const blank = blanks.includes('\n') ? blankBetween(all[i - 1]?.[2] ?? '', spaced) : ' ';
-  return unspacedWords(spaced).map((word, k) => (i > 0 && k === 0 ? blank + word : word));
-});
 
 /** What a text leaves open at its end: the marks with which its rest goes on, those that end them here, and where it stands. */
 export function openMarks(text: string): { begin: string; end: string; place: string } {
@@ -58,10 +18,6 @@ export function openMarks(text: string): { begin: string; end: string; place: st
   const end = open.toReversed().map((mark) => `</${/[a-z]+/i.exec(mark)![0]}>`).join('');
   return { begin: open.join(''), end, place: places.join('') };
 }
-
-/** The texts of several captions as one. WebVTT lets speakers and colours end with their caption. */
-export const joinedTexts = (texts: readonly string[]): string =>
-  texts.map((text, i) => (i > 0 ? blankBetween(texts[i - 1]!, text) : '') + text + openMarks(text).end).join('');
 
 /** The colour that a mark such as <font color="ffff00"> or <c.yellow> names. */
 export function markedColor(mark: string): string | undefined {

@@ -1,5 +1,5 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
-import { joinedTexts } from '../../../model/captions/spokenText';
+import { joinedTexts } from '../../../model/captions/captionWords';
 import { Button, TextArea } from '../../../ui';
 import { sequenceFps } from '../../core/commands/subjects';
 import { mutate } from '../../core/store/edits';

@@ -1,6 +1,7 @@
 import type { CaptionCue, CaptionTrack } from '../../../../src/core/model/captions';
 import { newId } from '../../../../src/core/model/ids';
-import { joinedTexts, markedWords, openMarks, spokenText } from '../../../model/captions/spokenText';
+import { joinedTexts, markedWords } from '../../../model/captions/captionWords';
+import { openMarks, spokenText } from '../../../model/captions/spokenText';
 import { byStart, sortByStart } from '../../../model/timeline/cutting';
 import { forReading } from '../../../model/timeline/reading';
 
@@ -19,25 +20,23 @@ export function wordTimings(cue: CaptionCue): CaptionCue {
 /** Words are timed within their cue: where it has some, they are timed anew after it changed. */
 const withWordsInTime = (cue: CaptionCue): CaptionCue => (cue.words ? wordTimings(cue) : cue);
 
-/** Gives a cue other words. */
-export function setCueText(track: CaptionTrack, cueId: string, text: string): boolean {
-  const index = forReading(track.cues).findIndex(({ id }) => id === cueId);
-  const cue = track.cues[index];
+function changeCue(track: CaptionTrack, cueId: string, change: (cue: CaptionCue) => void): boolean {
+  const cue = track.cues[forReading(track.cues).findIndex(({ id }) => id === cueId)];
   if (!cue) return false;
-  cue.text = text;
+  change(cue);
   if (cue.words) cue.words = wordTimings(cue).words;
   return true;
 }
 
+/** Gives a cue other words. */
+export const setCueText = (track: CaptionTrack, cueId: string, text: string): boolean =>
+  changeCue(track, cueId, (cue) => { cue.text = text; });
+
 /** Shows a cue word by word, or as a whole again. */
-export function toggleWords(track: CaptionTrack, cueId: string): boolean {
-  const index = forReading(track.cues).findIndex(({ id }) => id === cueId);
-  const cue = track.cues[index];
-  if (!cue) return false;
+export const toggleWords = (track: CaptionTrack, cueId: string): boolean => changeCue(track, cueId, (cue) => {
   if (cue.words) delete cue.words;
-  else cue.words = wordTimings(cue).words;
-  return true;
-}
+  else cue.words = [];
+});
 
 /** The two parts of a cue, its words shared out by time; nothing where the frame isn't inside it. */
 export function splitCue(track: CaptionTrack, cueId: string, frame: number): [first: CaptionCue, second: CaptionCue] | [] {
@@ -76,11 +75,9 @@ export function mergeCues(track: CaptionTrack, cueIds: readonly string[]): Capti
 
 /** Moves a cue and changes its length, both in frames. */
 export function nudgeCue(track: CaptionTrack, cueId: string, startDelta: number, durationDelta: number): void {
-  const index = forReading(track.cues).findIndex(({ id }) => id === cueId);
-  const cue = track.cues[index];
-  if (!cue) return;
-  cue.start = Math.max(0, cue.start + startDelta);
-  cue.duration = Math.max(1, cue.duration + durationDelta);
-  if (cue.words) cue.words = wordTimings(cue).words;
+  changeCue(track, cueId, (cue) => {
+    cue.start = Math.max(0, cue.start + startDelta);
+    cue.duration = Math.max(1, cue.duration + durationDelta);
+  });
   sortByStart(track.cues);
 }

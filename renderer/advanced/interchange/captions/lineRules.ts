@@ -1,6 +1,7 @@
 import type { CaptionCue, CaptionTrack } from '../../../../src/core/model/captions';
 import { newId } from '../../../../src/core/model/ids';
-import { markedWords, openMarks, spokenText } from '../../../model/captions/spokenText';
+import { markedWords } from '../../../model/captions/captionWords';
+import { openMarks, spokenText } from '../../../model/captions/spokenText';
 
 /** Characters that fit a line however narrow the track is set. */
 const NARROWEST = 10;
