@@ -102,8 +102,8 @@ export function toggleKeyframe(clip: Clip, effect: EffectInstance, id: string, t
   if (!isAnimatedParam(stored) || !stored.animated) return false;
   const at = keyTimeAt(effect, stored, time);
   if (!stored.keyframes?.some((key) => key.time === at)) writeParam(effect, id, valueAt(clip, effect, id, time), time);
-  else if (effect.effectId === TIME_REMAPPING && stored.keyframes.length === 1) clearTimeRemap(clip);
-  else if (effect.effectId === TIME_REMAPPING) removeKeyframe(stored, at);
-  else removeSeenKeyframe(clip, stored, at);
+  else if (effect.effectId !== TIME_REMAPPING) removeSeenKeyframe(clip, stored, at);
+  else if (stored.keyframes.length > 1) removeKeyframe(stored, at);
+  else clearTimeRemap(clip);
   return true;
 }
