@@ -228,7 +228,7 @@ test('a picture on top that is chosen with its sound moves as far as that, and a
   expect(places()).toEqual([147, 147]);
 });
 
-test('Ctrl chooses several, a locked lane keeps its clips, and an empty place lets all go', async () => {
+test('Ctrl chooses several, a click one of them, a locked lane keeps its clips, and an empty place lets all go', async () => {
   open(testFilm(100, 60, 40));
   const press = (name: string) => drag(pointOn(box(name)));
   await press('a');
@@ -242,6 +242,8 @@ test('Ctrl chooses several, a locked lane keeps its clips, and an empty place le
   }
   await userEvent.keyboard('{/Control}');
   expect(selectedNames()).toEqual(['a, 0:00 to 0:03', 'c, 0:05 to 0:06']);
+  await press('c');
+  expect(selectedNames()).toEqual(['c, 0:05 to 0:06']);
   await drag(by(pointOn(box('c')), 200));
   expect([selectedNames(), simpleStore.get().playhead]).toEqual([[], 199]);
   await page.getByRole('button', { name: 'Lock Video' }).click();

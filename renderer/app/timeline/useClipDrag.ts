@@ -73,10 +73,10 @@ function moveView({ project, lanes }: Scene, { clip, track }: PlacedClip, plan: 
   };
 }
 
-/** Lets clips be moved and trimmed by hand. The film changes once, when the hand lets go. */
+/** Lets clips be moved and trimmed by hand. The film changes once, when the hand lets go; without a drag, `click` is called instead. */
 export function useClipDrag(show: (view: DragView | null) => void) {
   const follow = useDrag();
-  return (event: PointerEvent<HTMLElement>, pressed: Clip, side?: Side) => {
+  return (event: PointerEvent<HTMLElement>, pressed: Clip, side: Side | undefined, click: () => void) => {
     const area = event.currentTarget;
     const { scrollLeft, scrollTop } = area;
     let last: Movement | undefined;
@@ -126,7 +126,7 @@ export function useClipDrag(show: (view: DragView | null) => void) {
           last = movement;
           const plan = read()?.plan;
           if (plan) carryOut(plan);
-        }
+        } else if (movement) click();
         if (side) showPlayhead();
       },
     });

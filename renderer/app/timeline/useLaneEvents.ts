@@ -41,9 +41,11 @@ export function useLaneEvents(showDrag: (view: DragView | null) => void, showMen
     const placed = project ? placedClip(seqOf(project), id) : undefined;
     if (event.button !== 0 || !placed || placed.track.locked) return;
     stopPlayback();
-    if (event.ctrlKey || event.metaKey || event.shiftKey) toggle(id);
+    const isToggling = event.ctrlKey || event.metaKey || event.shiftKey;
+    if (isToggling) toggle(id);
     else selectIfNeeded(id);
-    dragClip(event, placed.clip, around(event, '[data-side]')?.dataset.side as Side | undefined);
+    // All that are selected go along with a drag, but a click means this clip alone.
+    dragClip(event, placed.clip, around(event, '[data-side]')?.dataset.side as Side | undefined, () => { if (!isToggling) selectOnly(id); });
   };
 
   const openMenu = (event: MouseEvent | KeyboardEvent, pointer?: Point) => {
