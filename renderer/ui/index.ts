@@ -68,6 +68,7 @@ export { Spinner } from './Spinner';
 export type { SpinnerProps } from './Spinner';
 export { Tabs } from './Tabs';
 export type { Tab, TabsProps } from './Tabs';
+export { takeSecondPress } from './takeSecondPress';
 export { preferTheme, setAccent, setBrightness, setFontScale, setReducedMotion, setTheme } from './theme';
 export { Toast } from './Toast';
 export type { ToastProps } from './Toast';

@@ -7,7 +7,7 @@ const PRESS = ['pointerdown', 'mousedown', 'pointerup', 'mouseup', 'click', 'dbl
  * For what a press has closed: the second press of a double-click meant that too, and not what lies there by then. The page
  * hears nothing of it.
  */
-export function takeSecondPress(first: PointerEvent): void {
+export function takeSecondPress(first: MouseEvent): void {
   const listening = new AbortController();
   let isSecond = false;
   const take = (event: MouseEvent) => {

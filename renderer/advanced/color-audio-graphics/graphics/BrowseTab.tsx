@@ -1,9 +1,10 @@
 import { useState } from 'react';
+import type { MouseEvent } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Graphic } from '../../../../src/core/model/graphics';
 import type { GraphicTemplate } from '../../../model/titles/templates';
 import { graphicFromTemplate, graphicTemplates } from '../../../model/titles/templates';
-import { Button, SearchField, SelectField, useElementSize, VirtualList } from '../../../ui';
+import { Button, SearchField, SelectField, takeSecondPress, useElementSize, VirtualList } from '../../../ui';
 import { setDragData } from '../../core/dragData';
 import { activeSequence } from '../../core/store/edits';
 import { selectClips } from '../../core/store/selection';
@@ -36,11 +37,16 @@ export function BrowseTab({ onChosen }: { onChosen: () => void }) {
   const templates = filter === 'mine' ? [] : graphicTemplates.filter(({ name, category }) => matches(`${name} ${category}`));
   const own = filter === 'local' ? [] : Object.values(graphics).filter(({ name }) => matches(name));
   const [area, { width }] = useElementSize();
-  const add = (template: GraphicTemplate) => { if (addGraphicAtPlayhead(template)) onChosen(); };
+  // The title's controls take the place of the cards, and many double-click these.
+  const showTitle = ({ nativeEvent }: MouseEvent) => {
+    takeSecondPress(nativeEvent);
+    onChosen();
+  };
   const templateCard = (template: GraphicTemplate) => (
     <button
       key={template.id} type="button" className="gfx-card" draggable data-tip={`${template.category} · ${template.duration}s`}
-      onDragStart={(event) => setDragData(event, 'template', template.id)} onClick={() => add(template)}
+      onDragStart={(event) => setDragData(event, 'template', template.id)}
+      onClick={(event) => { if (addGraphicAtPlayhead(template)) showTitle(event); }}
     >
       <TitleThumbnail graphicOf={() => graphicFromTemplate(template, frameWidth, frameHeight)} />
       <strong className="mv-cut">{template.name}</strong>
@@ -50,7 +56,7 @@ export function BrowseTab({ onChosen }: { onChosen: () => void }) {
   const ownCard = (graphic: Graphic) => (
     <button
       key={graphic.id} type="button" className="gfx-card" data-tip={t('A graphic in this project')}
-      onClick={() => { pickGraphic(graphic); onChosen(); }}
+      onClick={(event) => { pickGraphic(graphic); showTitle(event); }}
     >
       <TitleThumbnail graphicOf={() => graphic} />
       <strong className="mv-cut" dir="auto">{graphic.name}</strong>

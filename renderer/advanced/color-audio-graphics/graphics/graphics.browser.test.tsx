@@ -8,6 +8,7 @@ import { createGraphic, createLayer } from '../../../model/titles/graphic';
 import { findLayer } from '../../../model/titles/layerTree';
 import { layoutGraphic } from '../../../model/titles/layout';
 import { placeTitle } from '../../../model/titles/placeTitle';
+import { graphicTemplates } from '../../../model/titles/templates';
 import { loadFonts } from '../../../render/overlay/fonts';
 import { itemBox } from '../../../render/overlay/itemBox';
 import { clearPage } from '../../../ui/testing';
@@ -166,6 +167,18 @@ test('titles begin with a template or a line of text, above the film, and those 
   await expect.element(button('Headline')).toBeVisible();
   clearSelection();
   expect(findClip(activeSequence()!, clip!.id)).toBeDefined();
+});
+
+test('a double-click on a template adds it, and presses nothing that comes into its place', async () => {
+  await open();
+  const templates = graphicTemplates.filter(({ category }) => category !== 'Lower Thirds').map(({ name }) => name);
+  const steps: string[] = [];
+  for (const name of templates) {
+    await page.getByRole('radio', { name: 'Browse' }).click();
+    await button(new RegExp(`^${name}`)).dblClick();
+    steps.push(label()!);
+  }
+  expect(steps).toEqual(templates.map((name) => `Add ${name}`));
 });
 
 test('of a thousand titles only those in sight are drawn', async () => {
