@@ -1,11 +1,11 @@
 import type { ParamValue } from '../../../src/core/model/animation';
 import type { Clip } from '../../../src/core/model/clip';
 import { evalNumberParam, evalPointParam, keysOf } from '../../../src/core/model/keyframes';
-import { changedParam, effectDefinition, findEffect, newEffect, paramNumber, removeEffect, setParams, valuesOf } from '../effects/effects';
+import { changedParam, findEffect, newEffect, paramNumber, removeEffect, setParams, valuesOf } from '../effects/effects';
 import { clampNumber } from './clampNumber';
 import { effect, NAMES, ownMotion, placeEffect, removeUntouched } from './effects';
 import { setClipFit } from './fit';
-import { mirrorPan } from './pan';
+import { mirrorPan, stopPan } from './pan';
 import { noteTurn } from './quarterTurn';
 
 /** How a clip's picture lies in the frame. */
@@ -58,8 +58,8 @@ export function setFrame(clip: Clip, part: Partial<FrameSettings>): void {
   const now = getFrame(clip);
   const motion = ownMotion(clip) ?? placeEffect(clip, newEffect('motion'));
   const set = (id: string, value: ParamValue, change: (value: ParamValue) => ParamValue) => {
-    const isAnimated = motion.name !== NAMES.follow && keysOf(motion.params[id]).length > 0;
-    setParams(motion, { [id]: isAnimated ? changedParam(motion.params[id]!, change) : value });
+    const stored = motion.params[id];
+    setParams(motion, { [id]: stored !== undefined && keysOf(stored).length > 0 ? changedParam(stored, change) : value });
   };
   if (rotation !== undefined) {
     set('rotation', ((rotation % 360) + 540) % 360 - 180, (angle) => Number(angle) + rotation - now.rotation);
@@ -70,8 +70,8 @@ export function setFrame(clip: Clip, part: Partial<FrameSettings>): void {
   }
   if (x !== undefined || y !== undefined) {
     const place = [clampNumber(x ?? now.x, -0.5, 1.5), clampNumber(y ?? now.y, -0.5, 1.5)] as const;
+    stopPan(motion);
     set('position', [...place], (from) => evalPointParam(from).map((at, axis) => at + place[axis]! - [now.x, now.y][axis]!));
-    if (motion.name === NAMES.follow) motion.name = effectDefinition('motion').name;
   }
   removeUntouched(clip, motion);
 }

@@ -1,5 +1,6 @@
 import type { StoredParam } from '../../../src/core/model/animation';
 import type { Clip } from '../../../src/core/model/clip';
+import type { EffectInstance } from '../../../src/core/model/effects';
 import { evalPointParam, isAnimatedParam } from '../../../src/core/model/keyframes';
 import type { Project } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
@@ -97,12 +98,18 @@ export function underPan<Result>(project: Project, clip: Clip, change: () => Res
   return result;
 }
 
+/** Lets a picture stand in the middle that followed the action. All else about its motion stays. */
+export function stopPan(motion: EffectInstance): void {
+  if (motion.name !== NAMES.follow) return;
+  motion.name = effectDefinition('motion').name;
+  setParams(motion, { position: [0.5, 0.5] });
+  delete motion.params[FULL_PAN];
+}
+
 /** Ends a pan, as for a picture that is seen whole. */
 export function endPan(clip: Clip): void {
   const motion = findEffect(clip, 'motion', NAMES.follow);
   if (!motion) return;
-  motion.name = effectDefinition('motion').name;
-  setParams(motion, { position: [0.5, 0.5] });
-  delete motion.params[FULL_PAN];
+  stopPan(motion);
   removeUntouched(clip, motion);
 }

@@ -8,6 +8,7 @@ import { getAdjust, NO_ADJUST, setAdjust } from './adjust';
 import { cropToShape, getCrop, setCrop } from './crop';
 import { setFitChoice, setShape } from './fit';
 import { getFrame, setFrame, turnPicture } from './frame';
+import { NAMES } from './effects';
 import { FX, setFx } from './fx';
 import { getGreenScreen, setGreenScreen } from './greenScreen';
 import { kenBurns } from './kenBurns';
@@ -87,6 +88,15 @@ test('a picture that was animated by hand goes on moving when it is framed, all 
   turnPicture(clip, 90);
   const at = (frame: number) => ['scale', 'position', 'rotation'].map((id) => evalParam(clip.effects[0]!.params[id], frame));
   expect([at(0), at(90)]).toEqual([[0, [expect.closeTo(0.4), 0.5], 90], [60, [expect.closeTo(0.8), expect.closeTo(0.6)], 110]]);
+});
+
+test('a zoom that was animated by hand goes on in a picture that follows the action, until somebody chooses its place', () => {
+  const clip = picture({ effects: [newEffect('motion', NAMES.follow, { scale: animated([0, 100], [90, 120]), position: animated([0, [0.3, 0.5]], [90, [0.7, 0.5]]) })] });
+  const at = (frame: number) => ['scale', 'position'].map((id) => evalParam(clip.effects[0]!.params[id], frame));
+  setFrame(clip, { zoom: 60 });
+  expect([at(0), at(90)]).toEqual([[50, [0.3, 0.5]], [60, [0.7, 0.5]]]);
+  setFrame(clip, { x: 0.4 });
+  expect([at(0), at(90)]).toEqual([[50, [0.4, 0.5]], [60, [0.4, 0.5]]]);
 });
 
 test('a picture that was animated to nothing gets the size that is asked for', () => {
