@@ -12,8 +12,8 @@ import { TEXT_STYLES } from './textPresets';
 import { fittingTextSize, marginOf } from './textSize';
 
 /**
- * Fits a graphic to a frame of another shape. Layers keep their relative places. A sticker of the simple editor, or a
- * bar behind its text, keeps its proportions and its size beside the texts, and a text that fitted the old frame gets a size that fits the new one.
+ * Fits a graphic to a frame of another shape. Layers keep their relative places. A sticker of the simple editor, or a bar behind
+ * its text, keeps its proportions and its size beside the texts, and a text that fitted the old frame gets a size that fits the new one.
  * What is pinned to the frame follows it by itself, from the one that it was made for.
  */
 export function reshapeGraphic(graphic: Graphic, width: number, height: number): void {
@@ -37,9 +37,15 @@ export function reshapeTitles(project: Project, { videoTracks, settings }: Seque
 
 function reshapeShapes(graphic: Graphic, width: number, height: number): void {
   const pixels = titleScale(width, height) / titleScale(graphic.width, graphic.height);
+  const hasText = textLayerOf(graphic) !== undefined;
+  const growth = [graphic.width * pixels / width, graphic.height * pixels / height];
   for (const layer of drawnLayers(graphic.layers)) {
     if (isTextKind(layer.kind)) continue;
-    layer.size = [(layer.size[0] * graphic.width * pixels) / width, (layer.size[1] * graphic.height * pixels) / height];
+    const { kind, scale, size } = layer;
+    // What darkens the picture behind a text reaches from edge to edge.
+    const isAcross = (axis: 0 | 1) => hasText && kind === 'rectangle' && size[axis] * scale[axis] >= 100;
+    const sideOf = (axis: 0 | 1) => (isAcross(axis) ? size[axis] : size[axis] * growth[axis]!);
+    layer.size = [sideOf(0), sideOf(1)];
   }
 }
 

@@ -375,6 +375,16 @@ test('a bar that the advanced editor put behind a name is as wide and high besid
   expect(bar.size).toEqual([expect.closeTo(0.4), expect.closeTo(0.1)]);
 });
 
+test('what darkens all of the picture behind a title does so in frames of every shape', () => {
+  const project = film();
+  const graphic = textDoc(project, addText(project, 'title-clean', 0, 120, 'Eva Smith'))!;
+  const [veil, band] = [createLayer('rectangle', { size: [0.5, 1], scale: [200, 100] }), createLayer('rectangle', { size: [1, 0.1] })];
+  graphic.layers.push(veil, band);
+  reshapeGraphic(graphic, 1080, 1920);
+  reshapeGraphic(graphic, 1080, 1080);
+  expect([veil.size, band.size]).toEqual([[0.5, 1], [1, expect.closeTo(0.1)]]);
+});
+
 test('a sticker is as wide as it is high in a film with oblong pixels, too', () => {
   const project = film();
   const { settings } = seqOf(project);
