@@ -71,7 +71,9 @@ test('layers stack from the lowest track, without what is hidden, disabled or no
 test.each<[string, EffectInstance['params'], FrameScaling | undefined]>([
   ['as a cutaway', {}, 'fit-blur'],
   ['enlarged, to show another part', { scale: 130, position: [0.5, 0.4] }, 'fit-blur'],
+  ['on its side, as large as it fits', { rotation: 90, movriAspect: 16 / 9, scale: 56.25 }, 'fit-blur'],
   ['made smaller', { scale: 40 }, undefined],
+  ['made smaller on its side', { rotation: 90, movriAspect: 16 / 9, scale: 40 }, undefined],
   ['made smaller, in an old file', { scale: { value: 40, animated: true } as never }, undefined],
   ['growing from nothing', { scale: animated([0, 0], [20, 100]) }, undefined],
   ['put in the upper half', { position: [0.5, 0.25] }, undefined],

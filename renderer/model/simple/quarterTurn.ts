@@ -23,7 +23,7 @@ export function noteTurn(clip: Clip, aspect: number | undefined): void {
 export const isTurned = (clip: Clip): boolean => ownMotion(clip)?.params[ASPECT] !== undefined;
 
 /** How many times as large as upright a picture on its side has to be to fit or fill the frame as well. */
-function sideScale({ settings }: Sequence, clip: Clip): number {
+export function sideScale({ settings }: Sequence, clip: Clip): number {
   const { [ASPECT]: aspect, scale } = ownMotion(clip)?.params ?? {};
   // One that somebody animated stays as it is.
   const isSet = !(isAnimatedParam(scale) && scale.animated);
