@@ -12,7 +12,7 @@ import { youtubeChapters } from './chapters';
 import { frames } from './clips';
 import { split } from './cut';
 import { fitChoiceOf, misfits, setFitChoice, setShape } from './fit';
-import { setFrame } from './frame';
+import { setFrame, turnPicture } from './frame';
 import { kenBurns, setKenBurns } from './kenBurns';
 import { mainTrack, musicTrack, overlayTrack, seqOf, voiceTrack } from './lanes';
 import { setSpeed, trim } from './length';
@@ -21,6 +21,7 @@ import { reorder, toOverlay } from './move';
 import { normalise } from './normalise';
 import { setPip } from './pip';
 import { newProject, shapeOf } from './project';
+import { underTurn } from './quarterTurn';
 import { lanesOf, layout, testFilm, testItem } from './testFilm';
 import { addSticker } from './titles/simpleSticker';
 import { addText } from './titles/simpleText';
@@ -263,7 +264,7 @@ test('another shape turns titles along, and says which clips don\'t fit', () => 
 test('a logo in a corner stays whole when the film\'s pictures fill another frame', () => {
   const project = testFilm(100, 100);
   const sequence = seqOf(project);
-  const logos = ['placed', 'made small in the advanced editor', 'over the whole frame'].map((name) => {
+  const logos = ['placed', 'made small in the advanced editor', 'over the whole frame', 'turned by a quarter'].map((name) => {
     const item = testItem(project, name, { length: 0 });
     const logo = createClip({ itemId: item.id, name, kind: 'video', start: 0, duration: 30 });
     overlayTrack(sequence).clips.push(logo);
@@ -271,13 +272,15 @@ test('a logo in a corner stays whole when the film\'s pictures fill another fram
   });
   setPip(sequence, logos[0]!, { corner: 'tr' });
   setFrame(logos[1]!, { zoom: 20 });
+  underTurn(sequence, [logos[3]!], () => turnPicture(logos[3]!, 90, 16 / 9));
   setFitChoice(project, 'fill');
   expect(logos.map(({ name, frameScaling }) => [name, frameScaling])).toEqual([
     ['placed', undefined], ['made small in the advanced editor', undefined], ['over the whole frame', 'fill-frame'],
+    ['turned by a quarter', 'fill-frame'],
   ]);
   logos[0]!.frameScaling = 'fill-frame';
   setFitChoice(project, 'fit');
-  expect(logos.map(({ frameScaling }) => frameScaling)).toEqual([undefined, undefined, undefined]);
+  expect(logos.map(({ frameScaling }) => frameScaling)).toEqual([undefined, undefined, undefined, undefined]);
 });
 
 test('a title that is trimmed comes and goes in the time that it has', () => {

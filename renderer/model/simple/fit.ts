@@ -14,7 +14,7 @@ import { mainTrack, overlayTrack, seqOf } from './lanes';
 import { underAllMasks } from './masks';
 import { endPan, isFollowingAction, panRoom, reshapePan } from './pan';
 import { getPip } from './pip';
-import { isTurned, underTurn } from './quarterTurn';
+import { isTurned, sideScale, underTurn } from './quarterTurn';
 import { reshapeGraphic } from './titles/reshapeGraphic';
 
 /** How clips of another shape sit in the frame: with bars, over a blurred copy of themselves, or filling it. */
@@ -41,7 +41,8 @@ export function setClipFit(clip: Clip, choice: FitChoice): void {
 
 /** A still that stands small over the film, such as a logo in a corner. */
 function isInset(project: Project, clip: Clip): boolean {
-  return isStill(itemOf(project, clip.itemId)) && (getPip(clip).corner !== 'full' || paramNumber(ownMotion(clip), 'scale', 100) < 100);
+  const size = paramNumber(ownMotion(clip), 'scale', 100) / sideScale(seqOf(project), clip);
+  return isStill(itemOf(project, clip.itemId)) && (getPip(clip).corner !== 'full' || size < 99.999);
 }
 
 /** Sets how all pictures sit in the frame, but for those that keep their own size, and for logos: they would be cut off. */
