@@ -109,6 +109,28 @@ const suits = ({ effectId }: EffectInstance, { kind }: Track): boolean => effect
 export const copiesFor = ({ track }: PlacedClip, effects: readonly EffectInstance[]): EffectInstance[] =>
   effects.filter((effect) => suits(effect, track)).map((effect) => ({ ...deepCopy(effect), id: newId('fx') }));
 
+/** Copies of effects for one clip. */
+type CopiesOf = (effects: readonly EffectInstance[]) => EffectInstance[];
+
+/** Puts copies of an effect that every clip has in the place of the clip's own. */
+function giveFixed(clip: Clip, name: FixedName, copies: readonly EffectInstance[]): void {
+  const own = FIXED[name](clip);
+  if (own) clip.effects.splice(clip.effects.findIndex(({ id }) => id === own.id), 1, ...copies);
+  else for (const copy of copies) placeEffect(clip, copy);
+}
+
+/** Adds effects to a clip's own. Where it got the motion, too, they lie before and behind that as they did. */
+function giveAdded(context: EditContext, clip: Clip, { effects, underMotion, pictures, itemId }: ClipAttributes, copiesOf: CopiesOf, gotMotion: boolean): void {
+  const added: CopiesOf = (some) => copiesOf(pictures === picturesOf(clip) ? some : unmeasured(some, mattesFor(context, clip, itemId)));
+  const motionAt = gotMotion ? clip.effects.findIndex(isOwnMotion) : -1;
+  if (motionAt < 0) {
+    addEffects(clip, added(effects));
+    return;
+  }
+  clip.effects.splice(motionAt, 0, ...added(effects.slice(0, underMotion)));
+  clip.effects.push(...added(effects.slice(underMotion)));
+}
+
 /**
  * Gives clips what was copied of another, with times that count their frames. Its added effects join theirs; what every clip has
  * takes the place of theirs.
@@ -125,38 +147,26 @@ export function pasteAttributes(
     const { clip, track } = placed;
     // The last was copied for all tracks beyond it, too.
     const attributes = [copied, ...copied.others ?? []].slice(0, (places.get(clip.id) ?? 0) + 1).at(-1)!;
-    const copiesOf = (effects: readonly EffectInstance[]) => {
+    const copiesOf: CopiesOf = (effects) => {
       const copies = copiesFor(placed, effects);
       if (options.scaleAttributeTimes) stretchKeyframes({ ...clip, effects: copies }, clip.duration / attributes.duration, () => true);
       return copies;
     };
-    const paste = (name: keyof PasteAttributeOptions & FixedName) => {
-      const given = options[name] && attributes[name];
-      if (!given) return;
-      const own = FIXED[name](clip);
-      const copies = copiesOf([given]);
-      if (own) clip.effects.splice(clip.effects.findIndex(({ id }) => id === own.id), 1, ...copies);
-      else for (const copy of copies) placeEffect(clip, copy);
-    };
     if (options.timeRemapping && attributes.timeRemapping && !bent.has(clip.id)) {
+      const ramp = attributes.timeRemapping;
       // Its sound goes through the same speeds, wherever it begins.
       for (const { id } of linkedClipsOf(sequence, clip)) bent.add(id);
       bendTogether(sequence, clip, () => {
         clearTimeRemap(clip);
-        paste('timeRemapping');
+        giveFixed(clip, 'timeRemapping', copiesOf([ramp]));
       });
     }
-    for (const name of ['motion', 'opacity', 'volume'] as const) paste(name);
+    for (const name of ['motion', 'opacity', 'volume'] as const) {
+      const given = options[name] && attributes[name];
+      if (given) giveFixed(clip, name, copiesOf([given]));
+    }
     if (options.effects) {
-      const { effects, underMotion, pictures, itemId } = attributes;
-      const added = (some: readonly EffectInstance[]) =>
-        copiesOf(pictures === picturesOf(clip) ? some : unmeasured(some, mattesFor(context, clip, itemId)));
-      const motionAt = options.motion && attributes.motion ? clip.effects.findIndex(isOwnMotion) : -1;
-      if (motionAt < 0) addEffects(clip, added(effects));
-      else {
-        clip.effects.splice(motionAt, 0, ...added(effects.slice(0, underMotion)));
-        clip.effects.push(...added(effects.slice(underMotion)));
-      }
+      giveAdded(context, clip, attributes, copiesOf, options.motion && attributes.motion !== undefined);
       if (track.kind === 'audio') clip.movriSound = attributes.movriSound ?? clip.movriSound;
     }
     if (options.blendMode) clip.blendMode = attributes.blendMode;
