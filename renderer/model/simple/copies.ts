@@ -23,7 +23,7 @@ import { bringMasks } from './masks';
 import type { SoundCut } from './soundCuts';
 import { copySoundCuts, soundCutsOf } from './soundCuts';
 import { addSound, landing } from './soundRoom';
-import type { CopiedTitles } from './titles/shareTitle';
+import type { CopiedTitles, FiledTitle } from './titles/shareTitle';
 import { bringTitle, copiedTitles, forkGraphic } from './titles/shareTitle';
 
 /** A clip on the clipboard, with the sound that belongs to a picture. */
@@ -194,36 +194,43 @@ export function pasteClips(project: Project, copied: CopiedClips, frame: number)
     const isThere = ({ clip }: CopiedClip) => itemOf(project, clip.itemId) !== undefined && canShow(project, sequence.id, clip);
     const pictures = main.locked ? [] : clips.filter((copy) => copy.lane === 'main' && !titleOf(copy) && isThere(copy));
     const shiftAt = shiftsFrom(pictures[0] ? mainStartAt(main, at, frame + pictures[0].offset) : frame, pictures);
-    return clips.flatMap((copiedClip) => {
-      const { clip, lane, trackIndex, kind, offset, linked } = copiedClip;
-      const start = Math.max(0, Math.round(offset + shiftAt(offset)));
-      const copiedTitle = titleOf(copiedClip);
-      if (copiedTitle) {
-        const title = copyAt(clip, start);
-        bringTitle(project, sequence, title, copiedTitle);
-        addInOrder(textLaneFor(sequence, start, start + clip.duration), title);
-        return title.id;
-      }
-      if (!isThere(copiedClip)) return [];
-      if (lane === 'main') {
-        if (main.locked) return [];
-        const copy = copyAt(clip, start);
-        bringMasks(project, sequence, [copy], copied.frame);
-        putClips(main, at++, copy);
-        const copiedSounds = addSounds(sequence, copy, clip, linked, homeOf(voiceTrack(sequence)));
-        for (const [i, { id }] of linked.entries()) copySoundCuts(soundCuts, id, copiedSounds[i]!, copied.soundCuts);
-        return copy.id;
-      }
+    const fitted = (clip: Clip, start: number): Clip => {
+      const copy = copyAt(clip, start);
+      bringMasks(project, sequence, [copy], copied.frame);
+      return copy;
+    };
+
+    const pasteTitle = ({ clip }: CopiedClip, start: number, title: FiledTitle): string => {
+      const copy = copyAt(clip, start);
+      bringTitle(project, sequence, copy, title);
+      addInOrder(textLaneFor(sequence, start, start + clip.duration), copy);
+      return copy.id;
+    };
+    const pastePicture = ({ clip, linked }: CopiedClip, start: number): string => {
+      const copy = fitted(clip, start);
+      putClips(main, at++, copy);
+      const copiedSounds = addSounds(sequence, copy, clip, linked, homeOf(voiceTrack(sequence)));
+      for (const [i, { id }] of linked.entries()) copySoundCuts(soundCuts, id, copiedSounds[i]!, copied.soundCuts);
+      return copy.id;
+    };
+    const pasteFree = ({ clip, kind, trackIndex, linked }: CopiedClip, start: number): string | [] => {
       const track = kind === 'audio'
         ? sequence.audioTracks[trackIndex] ?? musicTrack(sequence)
         : sequence.videoTracks[trackIndex] ?? overlayTrack(sequence);
       if (track.locked) return [];
       const place = landing(sequence, track, start, clip.duration);
-      const copy = copyAt(clip, place.start);
-      bringMasks(project, sequence, [copy], copied.frame);
+      const copy = fitted(clip, place.start);
       addInOrder(place.lane, copy);
       addSounds(sequence, copy, clip, linked, homeOf(soundTrack(sequence)));
       return copy.id;
+    };
+
+    return clips.flatMap((copy) => {
+      const start = Math.max(0, Math.round(copy.offset + shiftAt(copy.offset)));
+      const title = titleOf(copy);
+      if (title) return pasteTitle(copy, start, title);
+      if (copy.lane === 'main') return pictures.includes(copy) ? pastePicture(copy, start) : [];
+      return isThere(copy) ? pasteFree(copy, start) : [];
     });
   });
 }
