@@ -18,6 +18,7 @@ import '@fontsource/pacifico';
 import { t } from '../../../packages/app-core/i18n/translator';
 import { FONTS } from '../../../src/core/model/fonts';
 import { createStore } from '../../model/store/store';
+import './emoji.css';
 
 let loading: Promise<unknown> | undefined;
 
@@ -56,5 +57,5 @@ export const fontOptions = (families: readonly string[], chosen: string): { valu
 /** The families to set text in, for canvas and CSS alike. Those with every weight in one file are named "… Variable". */
 export function fontStack(family: string): string {
   const quoted = family.replace(/["\\]/g, '');
-  return `"${quoted} Variable", "${quoted}", sans-serif`;
+  return `"${quoted} Variable", "${quoted}", "Coloured Emoji", sans-serif`;
 }
