@@ -169,6 +169,8 @@ test('a failed save says why and leaves the project unsaved, until one succeeds'
   answers['project:save'] = () => { throw new Error('The disk is full'); };
   expect(await store.save()).toBe(false);
   expect(store.get()).toMatchObject({ dirty: true, toast: { kind: 'error', text: 'The project could not be saved: The disk is full' } });
+  await vi.advanceTimersByTimeAsync(90_000);
+  expect([named('project:autosave').length > 0, store.get().savedAt], 'only a copy was written').toEqual([true, null]);
   answers['project:save'] = () => ({});
   expect(await store.save()).toBe(true);
   expect(store.get()).toMatchObject({ dirty: false, toast: null });

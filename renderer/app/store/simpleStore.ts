@@ -210,7 +210,8 @@ export class SimpleStore implements Store<SimpleState>, SavedEditor {
   }
 
   copyKept(taken: OpenProject): void {
-    if (this.opened === taken.opening) this.set({ savedAt: Date.now() });
+    // A copy is no saved file, which may be on a drive that is gone.
+    if (this.opened === taken.opening && taken.path === null) this.set({ savedAt: Date.now() });
   }
 
   async thumbnail(): Promise<string | null> {

@@ -39,7 +39,7 @@ export interface SimpleState {
   key: string;
   /** The project has changes that are not in its file. */
   dirty: boolean;
-  /** When the file or the recovery copy was last written since the project was opened. */
+  /** When the file, or the recovery copy of a project without one, was last written since the project was opened. */
   savedAt: number | null;
   selection: string[];
   /** The selected cut of the main lane. */
