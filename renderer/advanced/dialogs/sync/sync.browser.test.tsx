@@ -1,7 +1,10 @@
 import { afterEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { createClip } from '../../../../src/core/model/clip';
 import type { Project } from '../../../../src/core/model/project';
 import type { Sequence } from '../../../../src/core/model/sequence';
+import { createSequence } from '../../../../src/core/model/sequence';
+import { addSequence } from '../../../model/timeline/items';
 import { createMulticamSequence } from '../../../model/timeline/multicamSequence';
 import { clearPage } from '../../../ui/testing';
 import { dispatch } from '../../core/registry/commands';
@@ -74,6 +77,27 @@ test('a take that is slowed down, as it was danced to a quicker song, is lined u
   await userEvent.click(page.getByRole('radio', { name: 'Audio' }));
   await confirm();
   await expect.poll(() => layout(cut().videoTracks[1])).toEqual(['100+100']);
+});
+
+test('a sequence, such as of the files into which a camera split its recording, is lined up by its sound', async () => {
+  const beeps = [10, 33, 71, 90, 142, 171, 230, 260, 301, 310, 377];
+  const heard = new Float32Array(20 * 16_000);
+  // The recorder was started two seconds earlier.
+  for (const beep of beeps) for (let i = 0; i < 5 * 640; i++) heard[(beep + 50) * 640 + i] = 0.1 * Math.sin(i * Math.PI / 8);
+  await showDialog('clip.createMulticamSource', (film) => {
+    const context = { project: film, sequence: activeOf(film) };
+    const split = createSequence('Split', { ...context.sequence.settings, timebase: { num: 25, den: 1 } });
+    film.items.tone = { id: 'tone', kind: 'bars-tone', name: 'Beep', parentId: null, createdAt: 0 };
+    split.audioTracks[0]!.clips = beeps.map((start) => createClip({ id: `beep ${start}`, itemId: 'tone', kind: 'audio', start, duration: 5 }));
+    film.items.split = { ...addSequence(context, split, 400), id: 'split' };
+  }, { 'sx:media.decodeAudio': () => [heard.slice()] });
+  await userEvent.keyboard('{Escape}');
+  setSelection({ itemIds: ['take', 'split'] });
+  openDialog('multicam-source');
+  await page.getByLabelText('Synchronize point').selectOptions('Audio');
+  await confirm();
+  await expect.poll(() => getState().toasts.at(-1)?.text).toMatch(/ Multicam is ready\.$/);
+  expect(Object.values(getState().project.sequences).at(-1)!.audioTracks.map(({ clips }) => clips[0]!.start)).toEqual([0, 50]);
 });
 
 test('a picture and its sounds become one item', async () => {

@@ -3,14 +3,17 @@ import type { Clip } from '../../../../src/core/model/clip';
 import type { Project, ProjectItem } from '../../../../src/core/model/project';
 import type { Sequence } from '../../../../src/core/model/sequence';
 import { framesToSeconds, secondsToFrames } from '../../../../src/core/time/rational';
+import { exportSound } from '../../../audio/exportSound';
+import { mixToMono } from '../../../audio/kernels/levels';
 import { baseName } from '../../../bridge/files';
 import type { SyncOffset } from '../../../media/analysis/audioSyncOffset';
 import { measure } from '../../../media/analysis/measure';
 import { fileSpeed } from '../../../model/time/itemTime';
 import { fileOf, itemOf } from '../../../model/time/shownClip';
-import { findClip } from '../../../model/timeline/lookup';
+import { findClip, sequenceDuration } from '../../../model/timeline/lookup';
 import { counted } from '../../core/commands/counted';
 import { host } from '../../core/host/hostAdapter';
+import { projectMixer } from '../../media/files';
 
 /** Hz of every sound that is compared. */
 export const SYNC_SAMPLE_RATE = 16_000;
@@ -43,22 +46,42 @@ export async function decodeSyncAudio(path: string, startSeconds: number, speed:
   return samples;
 }
 
-function soundFile({ name, item }: Recording): string {
-  const path = fileOf(item);
-  if (!path || !item?.media?.audio.length) throw new Error(t('{name} has no sound to sync by', { name }));
-  return path;
+/** The file that a recording is heard from, or the sequence of those into which a camera split it. */
+function soundSource({ name, item }: Recording, { sequences }: Project): Sequence | string {
+  const sequence = sequences[item?.sequenceId ?? ''];
+  const source = sequence ?? fileOf(item);
+  const isHeard = sequence ? sequence.audioTracks.some(({ clips }) => clips.length > 0) : item?.media?.audio.length;
+  if (!source || !isHeard) throw new Error(t('{name} has no sound to sync by', { name }));
+  return source;
 }
 
-const soundOf = (recording: Recording): Promise<Float32Array> => decodeSyncAudio(soundFile(recording), recording.from, recording.speed);
+/** One channel of what a sequence sounds like. */
+async function mixSyncAudio(project: Project, sequence: Sequence, startSeconds: number): Promise<Float32Array> {
+  const settings = { ...sequence.settings, audioSampleRate: SYNC_SAMPLE_RATE };
+  const start = secondsToFrames(startSeconds, settings.timebase);
+  const end = Math.min(sequenceDuration(sequence), start + secondsToFrames(SYNC_DECODE_SECONDS, settings.timebase));
+  const samples = new Float32Array(Math.ceil(framesToSeconds(Math.max(0, end - start), settings.timebase) * SYNC_SAMPLE_RATE) + 1);
+  let at = 0;
+  for await (const { channels } of exportSound(projectMixer, { project, sequence: { ...sequence, settings } }, start, end, { pieceSeconds: 10 })) {
+    samples.set(mixToMono(channels), at);
+    at += channels[0]!.length;
+  }
+  return samples;
+}
+
+function soundOf(recording: Recording, project: Project): Promise<Float32Array> {
+  const source = soundSource(recording, project);
+  return typeof source === 'string' ? decodeSyncAudio(source, recording.from, recording.speed) : mixSyncAudio(project, source, recording.from);
+}
 
 /** How each of the others lies to a recording. Holds two sounds at a time. */
-async function offsetsTo(reference: Recording, others: readonly Recording[]): Promise<Map<Recording, SyncOffset>> {
+async function offsetsTo(reference: Recording, others: readonly Recording[], project: Project): Promise<Map<Recording, SyncOffset>> {
   const found = new Map<Recording, SyncOffset>();
   let other: Float32Array | undefined;
   for (const recording of counted(others, (n, count) => t('Comparing sound {n} of {count}', { n, count }))) {
     // Within the count, so that a person sees that a long recording is being read.
-    other ??= await soundOf(reference);
-    found.set(recording, (await measure('offset', { other, samples: await soundOf(recording), sampleRate: SYNC_SAMPLE_RATE }))!);
+    other ??= await soundOf(reference, project);
+    found.set(recording, (await measure('offset', { other, samples: await soundOf(recording, project), sampleRate: SYNC_SAMPLE_RATE }))!);
   }
   return found;
 }
@@ -74,18 +97,18 @@ function longestOf(recordings: readonly [Recording, ...Recording[]]): Recording 
 }
 
 /** By how many frames each recording began later than the first. */
-async function compare([first, ...others]: readonly Recording[], { settings }: Sequence): Promise<AudioSyncResult> {
+async function compare(project: Project, [first, ...others]: readonly Recording[], { settings }: Sequence): Promise<AudioSyncResult> {
   const result: AudioSyncResult = { offsets: {}, weak: [] };
   if (!first) return result;
   // Nobody waits for the others to be compared, only to hear that one has no sound.
-  [first, ...others].forEach(soundFile);
+  for (const recording of [first, ...others]) soundSource(recording, project);
   result.offsets[first.id] = 0;
   const isClear = (found: SyncOffset | undefined) => found !== undefined && found.confidence >= WEAK;
   const longest = longestOf([first, ...others]);
-  const joined = longest === first ? undefined : await offsetsTo(longest, [first, ...others].filter((recording) => recording !== longest));
+  const joined = longest === first ? undefined : await offsetsTo(longest, [first, ...others].filter((recording) => recording !== longest), project);
   const lead = joined?.get(first);
   const apart = others.filter((recording) => !isClear(lead) || (recording !== longest && !isClear(joined?.get(recording))));
-  const direct = await offsetsTo(first, apart);
+  const direct = await offsetsTo(first, apart, project);
   for (const recording of others) {
     const found = direct.get(recording);
     const seconds = found?.offsetSeconds ?? (joined?.get(recording)?.offsetSeconds ?? 0) - lead!.offsetSeconds;
@@ -97,7 +120,7 @@ async function compare([first, ...others]: readonly Recording[], { settings }: S
 
 /** Where items begin on a common time line. */
 export const syncItemsByAudio = (project: Project, sequence: Sequence, itemIds: readonly string[]): Promise<AudioSyncResult> => (
-  compare(itemIds.map((id) => {
+  compare(project, itemIds.map((id) => {
     const item = itemOf(project, id);
     return { id, name: item?.name ?? id, item, from: 0, speed: item ? fileSpeed(item) : 1 };
   }), sequence)
@@ -112,7 +135,7 @@ export async function syncClipsByAudio(project: Project, sequence: Sequence, cli
     return linked.find(sounds) ?? clip;
   };
   const heard = [...new Set(clips.map(heardFor))];
-  const { offsets, weak } = await compare(heard.map(({ id, name, itemId, inPoint, speed }) => {
+  const { offsets, weak } = await compare(project, heard.map(({ id, name, itemId, inPoint, speed }) => {
     const item = itemOf(project, itemId);
     const read = item ? fileSpeed(item) : 1;
     return { id, name, item, from: framesToSeconds(inPoint, sequence.settings.timebase) * read, speed: speed.rate * read };
