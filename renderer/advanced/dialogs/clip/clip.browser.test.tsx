@@ -35,6 +35,17 @@ test.each([['00:00:39:20', 995], ['1000', 250], ['00:00:00:00', 10], ['soon', 10
     expect(speeds('V1 0', 'A1 0').map(([frames]) => frames)).toEqual([duration, duration]);
   });
 
+test('a logo can stand for as long as a talk lasts', async () => {
+  await showDialog('clip.speedDuration', (film) => {
+    onePair(1, 125)(film);
+    delete clipsOf(film)['V1 0']!.sourceDuration;
+    clipsOf(film)['V1 0']!.linkId = undefined;
+  });
+  await fillIn('Duration', '00:31:16:00');
+  await userEvent.keyboard('{Enter}');
+  expect(speeds('V1 0')[0]![0]).toBe(46_900);
+});
+
 test.each([['50', 2000], ['0', 100_000], ['-', 1000], ['1000000000', 10]])('a speed typed as "%s" makes it last %i', async (typed, duration) => {
   await showDialog('clip.speedDuration', onePair(1, 1000));
   await fillIn('Speed', typed);

@@ -1,4 +1,5 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
+import { sourceAhead } from '../../../model/timeline/handles';
 import type { ClipSpeedRequest } from '../../../model/timeline/speed';
 import { playableSpan, setClipSpeed } from '../../../model/timeline/speed';
 import { EditorIcon } from '../../../ui';
@@ -10,6 +11,8 @@ import { getState } from '../../core/store/store';
 interface Speed extends Required<Omit<ClipSpeedRequest, 'speed' | 'durationFrames' | 'keepsLength'>> {
   /** Source frames that the clip plays, at any speed. */
   span: number;
+  /** A photo, a title or a held frame lasts as long as one likes. */
+  isEndless: boolean;
   /** With all its decimals, of which the field shows none. */
   percent: number;
   /** Frames of the sequence. */
@@ -26,6 +29,12 @@ function atSpeed({ span, touched }: Speed, factor: number): Partial<Speed> {
   return { percent: speed * 100, duration: Math.max(1, Math.round(span / speed)), touched: { ...touched, speed } };
 }
 
+function lasting(values: Speed): Partial<Speed> {
+  const { span, isEndless, touched: { speed: _, ...touched } } = values;
+  const duration = Math.max(1, values.duration);
+  return isEndless ? { duration, touched: { ...touched, durationFrames: duration } } : atSpeed(values, span / duration);
+}
+
 const touches = (field: 'reverse' | 'maintainAudioPitch' | 'interpolation') =>
   (values: Speed): Partial<Speed> => ({ touched: { ...values.touched, [field]: values[field] } });
 
@@ -36,7 +45,7 @@ export default {
       const clip = focusedClip();
       if (!clip) return t('Select a clip in the timeline first.');
       const { duration, speed: { rate, ...speed } } = clip;
-      return { ...speed, span: playableSpan(clip), percent: rate * 100, duration, linkedChange: true, rippleTrailing: false, touched: {} };
+      return { ...speed, span: playableSpan(clip), isEndless: sourceAhead(clip) === Infinity, percent: rate * 100, duration, linkedChange: true, rippleTrailing: false, touched: {} };
     },
     rows: [
       {
@@ -48,7 +57,7 @@ export default {
           },
           <EditorIcon key="linked" name="link" title={t('Linked')} />,
           t('Duration'),
-          { control: 'timecode', field: 'duration', label: t('Duration'), also: (values) => atSpeed(values, values.span / Math.max(1, values.duration)) },
+          { control: 'timecode', field: 'duration', label: t('Duration'), also: lasting },
         ],
       },
       null,
