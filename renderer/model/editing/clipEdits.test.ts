@@ -102,6 +102,15 @@ test('a recorder that is synchronized too keeps its track: no camera takes the p
   expect(rows(context, 'A1', 'A2', 'A3')).toEqual([['0-100@0'], ['0-60@0'], ['0-100@0']]);
 });
 
+test.each([-1, 0, 1])('files of one recording stay joined, though by their sound the second is %i frames off', (off) => {
+  const context = testTimeline({
+    V1: [clip('a', 0, 100, { linkId: 'a' }), clip('b', 100, 150, { linkId: 'b' })],
+    A1: [clip('as', 0, 100, { linkId: 'a' }), clip('bs', 100, 150, { linkId: 'b' })], A2: [clip('recorder', 0, 200)],
+  });
+  synchronizeClips(context, ['a', 'b', 'recorder'], { point: 'audio', audioOffsets: { a: 0, b: -100 - off, recorder: 20 } });
+  expect(rows(context, 'V1', 'A1', 'A2')).toEqual([['0-100@0', '100-150@0'], ['0-100@0', '100-150@0'], ['0-180@20']]);
+});
+
 test('clips of one track that would cover each other stay', () => {
   const context = testTimeline({ V1: [clip('a', 0, 50), clip('b', 60, 90)] });
   expect(synchronizeClips(context, ['a', 'b'], { point: 'clip-start' }).warnings).toHaveLength(1);

@@ -59,10 +59,23 @@ export const synchronizeClips = trackEdit((context: EditContext, clipIds: readon
 
   /** Clips by their shift. Each goes along with the first of its link. */
   const shifts = new Map<string, number>(linkPartners(sequence, anchor.clip).map(({ id }) => [id, 0]));
+  /**
+   * Cameras that write a long recording as several files share out whole pieces of sound. By it their pictures lie up to a
+   * frame apart or over each other, though none is missing.
+   */
+  const stepToNeighbour = ({ track, clip }: PlacedClip, shift: number): number => {
+    if (options.point !== 'audio') return 0;
+    const steps = track.clips.filter(({ id }) => shifts.has(id)).flatMap((other) => {
+      const by = shifts.get(other.id)! - shift;
+      return [clipEnd(other) + by - clip.start, other.start + by - clipEnd(clip)];
+    });
+    return steps.includes(0) ? 0 : steps.find((step) => Math.abs(step) === 1) ?? 0;
+  };
   for (const placed of others) {
     if (shifts.has(placed.clip.id) || placed.track.locked) continue;
     const partners = linkPartners(sequence, placed.clip).flatMap(({ id }) => placedClip(sequence, id)!).filter(({ track }) => !track.locked);
-    const shift = target - positionOf(placed) - placed.clip.start;
+    const exact = target - positionOf(placed) - placed.clip.start;
+    const shift = exact + stepToNeighbour(placed, exact);
     if (partners.some(({ clip }) => clipEnd(clip) + shift <= 0)) {
       return { ...result, warnings: [t('{name} would lie before the sequence begins. Move the first clip to the right, then synchronize again.', { name: placed.clip.name })] };
     }
