@@ -13,6 +13,7 @@ import { removeRanges } from '../../model/simple/cut';
 import { seqOf } from '../../model/simple/lanes';
 import { audioOf } from '../../model/simple/volume';
 import type { FrameRange } from '../../model/timeline/gaps';
+import { heardClips } from '../../model/timeline/lookup';
 import { itemOf } from '../../model/time/shownClip';
 import { simpleStore } from '../store/simpleStore';
 import { framesASecond, playedFrames, usedSpan } from './sourceSpan';
@@ -23,6 +24,13 @@ import { commitResult, toolClip } from './toolClip';
 const RATE = 8000;
 /** Seconds that are read at a time. */
 const PIECE = 60;
+
+/** Where somebody speaks in a clip: a recorder's sound may be linked to it, and the camera's muted. */
+function speechOf({ sequence, clip }: ToolClip): Clip | undefined {
+  const sounds = audioOf(sequence, clip);
+  const heard = new Set(heardClips(sequence));
+  return sounds.find((sound) => sound.enabled && heard.has(sound)) ?? sounds[0];
+}
 
 /** The pauses in a clip's own sound, in frames from the clip's start. Undefined when stopped. */
 async function pausesOf(
@@ -55,7 +63,7 @@ export async function removeSilences(
   clipId: string, report?: (share: number) => void, isStopped?: () => boolean,
 ): Promise<void> {
   const found = toolClip(clipId);
-  const [sound] = found ? audioOf(found.sequence, found.clip) : [];
+  const sound = found && speechOf(found);
   const item = found && itemOf(found.project, sound?.itemId);
   // Whoever speaks into one of several microphones, or in the middle of surround sound, isn't silent.
   const { path, channels } = sound && item?.media ? soundSource(sound, item) : {};
@@ -78,7 +86,7 @@ export async function removeSilences(
   }
   let frames = 0;
   const isDone = commitResult(found, t('Remove silences'), (clip, project) => {
-    const [now] = audioOf(seqOf(project), clip);
+    const now = audioOf(seqOf(project), clip).find(({ id }) => id === sound.id);
     if (!now || !showsTheSame(now, sound) || now.start - clip.start !== sound.start - found.clip.start) return false;
     frames = alone(project, [clip.id], (film) => removeRanges(film, clip.id, pauses));
     return frames > 0;

@@ -10,7 +10,7 @@ import { addText, captionLines } from '../../model/simple/titles/simpleText';
 import { getVolume, loudestLevel } from '../../model/simple/volume';
 import { itemOf } from '../../model/time/shownClip';
 import { forReading } from '../../model/timeline/reading';
-import { heardTracks, soundsOfMutedPictures } from '../../model/timeline/lookup';
+import { heardClips } from '../../model/timeline/lookup';
 import { simpleStore } from '../store/simpleStore';
 import { runHelperJob } from './helperJob';
 import { framesASecond, heardSpan, playedFrames, usedSpan } from './sourceSpan';
@@ -101,12 +101,6 @@ interface Voice {
 }
 
 const nestedIn = (project: Project, clip: Clip): Sequence | undefined => project.sequences[nestedSequenceOf(project, clip) ?? ''];
-
-/** What a sequence lets be heard. */
-function heardClips(sequence: Sequence): Clip[] {
-  const isSilenced = soundsOfMutedPictures(sequence);
-  return heardTracks(sequence).flatMap(({ clips }) => clips.filter((clip) => !isSilenced(clip)));
-}
 
 /** Who may be heard in a clip between two frames from its start, also in the sequence that it plays. */
 function voicesIn(project: Project, sequence: Sequence, clip: Clip, from = 0, to = clip.duration): Voice[] {

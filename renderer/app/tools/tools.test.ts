@@ -285,6 +285,24 @@ test('pauses go from picture and sound together, or not at all once these went a
   expect(lanesOf(film())).toEqual({ Video: 'a 0-34, a 34-68@86, b 68-158', Voice: 'a 0-34, a 34-68@86, b 68-158' });
 });
 
+test('with a recorder linked to a muted camera, its pauses go from all three', async () => {
+  vi.spyOn(mediaReaders, 'mediaReaderFor').mockImplementation((path) => Promise.resolve({
+    facts: { channels: 1 },
+    // It is windy at the camera.
+    pcm: () => Promise.resolve([new Float32Array(32_000).fill(0.5).fill(path === '/media/recorder.wav' ? 0 : 0.5, 8000, 24_000)]),
+  } as never));
+  simpleStore.commit('Recorder', (project) => {
+    const sequence = seqOf(project);
+    const [picture] = mainTrack(sequence).clips;
+    const item = testItem(project, 'recorder', { picture: false });
+    item.media!.path = '/media/recorder.wav';
+    sequence.audioTracks.at(-1)!.clips.push(createClip({ kind: 'audio', itemId: item.id, name: 'recorder', duration: picture!.duration, linkId: picture!.linkId }));
+    muteLane(sequence, voiceTrack(sequence), true);
+  });
+  await ended(removeSilences(clipAt(0).id));
+  expect(lanesOf(film())).toEqual({ Video: 'a 0-34, a 34-68@86, b 68-158', Voice: 'a 0-34, a 34-68@86, b 68-158', Sound: 'recorder 0-34, recorder 34-68@86' });
+});
+
 test('pauses are looked for in vain in a file that is gone, which is said in words for people', async () => {
   const { movri } = globalThis as unknown as { movri: { invoke: (name: string) => Promise<unknown> } };
   movri.invoke = () => Promise.resolve(null);

@@ -37,6 +37,12 @@ export function soundsOfMutedPictures({ videoTracks }: Pick<Sequence, 'videoTrac
   return (sound) => silenced.has(ownSound(sound));
 }
 
+/** The sounds that no track keeps from being heard. */
+export function heardClips(sequence: Pick<Sequence, 'audioTracks' | 'videoTracks'>): Clip[] {
+  const isSilenced = soundsOfMutedPictures(sequence);
+  return heardTracks(sequence).flatMap(({ clips }) => clips.filter((clip) => !isSilenced(clip)));
+}
+
 /** A clip with the track that holds it. */
 export interface PlacedClip {
   clip: Clip;
