@@ -1,4 +1,5 @@
 import { t } from '../../../packages/app-core/i18n/translator';
+import { isDucked, setDuckedLevels } from '../../model/editing/duckedLevels';
 import { hasCleanup, setCleanup } from '../../model/simple/cleanup';
 import type { SimpleRole } from '../../model/simple/clips';
 import { isMain, roleOf } from '../../model/simple/clips';
@@ -29,8 +30,12 @@ function VolumeGroup({ project, clip, role }: SoundProps) {
       />
       {role === 'music' && (
         <ToggleRow
-          label={t('Lower music while someone talks')} checked={isDucking(clip)}
-          onChange={(on) => editClip(clip, t('Lower music'), (draft) => setDucking(draft, on))}
+          label={t('Lower music while someone talks')} checked={isDucking(clip) || isDucked(clip)}
+          onChange={(on) => editClip(clip, t('Lower music'), (draft, all) => {
+            // The advanced editor lowers music in its own way.
+            if (isDucked(draft)) setDuckedLevels(seqOf(all), draft, []);
+            setDucking(draft, on);
+          })}
         />
       )}
       {/* Whoever talks in the video itself is no reason: without a word, the switch would seem broken. */}

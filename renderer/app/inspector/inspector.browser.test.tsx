@@ -4,6 +4,7 @@ import { page, userEvent } from 'vitest/browser';
 import type { Clip } from '../../../src/core/model/clip';
 import { rational } from '../../../src/core/time/rational';
 import { pretendMain } from '../../bridge/testing';
+import { setDuckedLevels } from '../../model/editing/duckedLevels';
 import { newEffect } from '../../model/effects/effects';
 import { addItem } from '../../model/simple/addItem';
 import { getAdjust } from '../../model/simple/adjust';
@@ -213,6 +214,23 @@ test('a song that should go down for speech tells when nothing does that', async
   await expect.element(hint).toBeVisible();
   simpleStore.commit('Detach audio', (project) => detachAudio(seqOf(project), mainTrack(seqOf(project)).clips[0]!));
   await expect.element(hint).not.toBeInTheDocument();
+});
+
+test('a song that the advanced editor lowers for speech counts as lowered, and never goes down twice', async () => {
+  const { clips: [song] } = musicTrack(sequence());
+  simpleStore.commit('Generate Ducking Keyframes', (project) => {
+    const level = (time: number, value: number) => ({ time, value, interpolation: 'linear' as const });
+    setDuckedLevels(seqOf(project), clipById(seqOf(project), song!.id)!, [level(0, 0), level(10, -18)]);
+  });
+  pick(song);
+  await radio('Audio').click();
+  const lowers = page.getByRole('switch', { name: 'Lower music while someone talks' });
+  await expect.element(lowers).toBeChecked();
+  await lowers.click();
+  expect(now(song!).effects.map(({ params }) => params.level)).toEqual([0]);
+  await lowers.click();
+  await expect.element(lowers).toBeChecked();
+  expect(now(song!).movriDuck).toBe(true);
 });
 
 test('what is on can be switched off, also where it could not be switched on', async () => {

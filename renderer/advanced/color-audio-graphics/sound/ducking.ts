@@ -3,12 +3,8 @@ import type { Clip } from '../../../../src/core/model/clip';
 import { evalNumberParam, evalStringParam } from '../../../../src/core/model/keyframes';
 import type { Sequence } from '../../../../src/core/model/sequence';
 import { storedFixedEffect } from '../../../model/editing/clipEffects';
-import { clipLevel, setClipLevel, stillValue } from '../../../model/editing/clipLevel';
-import { removeEffect } from '../../../model/effects/effects';
-import { isDucking, setDucking } from '../../../model/simple/ducking';
-import { NAMES } from '../../../model/simple/effects';
+import { isDucked, levelUnducked } from '../../../model/editing/duckedLevels';
 import { ownVolume } from '../../../model/simple/fades';
-import { loudestLevel } from '../../../model/simple/volume';
 import type { FrameRange } from '../../../model/timeline/gaps';
 import { clipEnd, findClip } from '../../../model/timeline/lookup';
 import type { AudioType, DuckingSettings } from '../../core/state/sound';
@@ -32,9 +28,6 @@ function heardOver(
   return merged;
 }
 
-/** Whether a clip's levels come from ducking, and not from a person's hand. The effect that holds them remembers it. */
-export const isDucked = (clip: Pick<Clip, 'effects'>): boolean => ownVolume(clip)?.params.movriDucked === true;
-
 const AMOUNTS = ['sensitivity', 'duckAmount', 'fades', 'fadeDurationMs'] as const;
 const noteOf = (setting: keyof DuckingSettings) => `movriDucked_${setting}`;
 
@@ -56,16 +49,13 @@ export function noteDucking(clip: Clip, ducking: DuckingSettings): void {
   params[noteOf('duckAgainst')] = ducking.duckAgainst.join(' ');
 }
 
-/** The level that a clip has while nobody else is heard. */
-const ownLevel = (clip: Clip): number => (isDucked(clip) ? stillValue(clipLevel(clip)) : loudestLevel(clip));
-
 /** The levels of a clip that goes down under others and comes back up to its own. Times are frames from its start. */
 export function generateDuckingKeyframes(
   sequence: Sequence, clipId: string, ducking: DuckingSettings, typeOf: (clip: Clip) => AudioType | null, fps: number,
 ): Keyframe<number>[] {
   const clip = findClip(sequence, clipId);
   if (!clip) return [];
-  const own = ownLevel(clip);
+  const own = levelUnducked(clip);
   const fade = Math.max(1, Math.round(ducking.fadeDurationMs / 1000 * ducking.fades * fps));
   // What would come up in a pause shorter than a fade would do so under the others.
   const pause = Math.max(Math.round(ducking.sensitivity / 10 * fps), fade - 1);
@@ -80,15 +70,4 @@ export function generateDuckingKeyframes(
     ];
     return levels.map(([time, change]): Keyframe<number> => ({ time, value: own + change, interpolation: 'linear' }));
   });
-}
-
-/** Gives a clip these levels, under its fades, in place of any that moved before; without keyframes its own level alone. */
-export function setDuckedLevels(sequence: Sequence, clip: Clip, keyframes: Keyframe<number>[]): void {
-  const own = ownLevel(clip);
-  const isLowered = keyframes.length > 0;
-  setClipLevel(sequence, clip, isLowered ? { animated: true, value: own, keyframes } : own);
-  ownVolume(clip)!.params.movriDucked = isLowered;
-  // Music that the simple editor lowers would go down twice.
-  if (isDucking(clip)) setDucking(clip, false);
-  removeEffect(clip, 'volume', NAMES.ducking);
 }

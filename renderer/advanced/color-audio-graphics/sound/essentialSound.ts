@@ -6,6 +6,7 @@ import { createSequence } from '../../../../src/core/model/sequence';
 import { measureFilm } from '../../../audio/exportSound';
 import { loudnessNormalizeGain } from '../../../audio/loudness/meters';
 import type { LoudnessReading } from '../../../audio/types';
+import { isDucked, setDuckedLevels } from '../../../model/editing/duckedLevels';
 import { isSame } from '../../../model/effects/effects';
 import { clipEnd, clipNeighbours, findClip, openClips, placedClip } from '../../../model/timeline/lookup';
 import { setClipSpeed } from '../../../model/timeline/speed';
@@ -17,7 +18,7 @@ import { tellFailure, toast } from '../../core/store/notices';
 import { getState, set } from '../../core/store/store';
 import { projectMixer } from '../../media/files';
 import { buildEssentialSoundChain, isDescribed } from './chain';
-import { duckingOf, generateDuckingKeyframes, isDucked, noteDucking, setDuckedLevels } from './ducking';
+import { duckingOf, generateDuckingKeyframes, noteDucking } from './ducking';
 import { readSound } from './readChain';
 
 const fpsOf = ({ settings: { timebase } }: Sequence): number => timebase.num / timebase.den;

@@ -6,12 +6,13 @@ import { rational } from '../../../../src/core/time/rational';
 import { rmsLevelsDb } from '../../../audio/loudness/meters';
 import { filmOf, mixerHere, recordings } from '../../../audio/testing/films';
 import { noise } from '../../../audio/testing/signals';
+import { setDuckedLevels } from '../../../model/editing/duckedLevels';
 import { newEffect } from '../../../model/effects/effects';
 import { setOwnFades } from '../../../model/simple/fades';
 import { testClip, testTimeline } from '../../../model/timeline/testTimeline';
 import type { AudioType, DialogueSound, EssentialSoundState } from '../../core/state/sound';
 import { buildEssentialSoundChain, eqPresetParams, reverbPresetParams } from './chain';
-import { generateDuckingKeyframes, setDuckedLevels } from './ducking';
+import { generateDuckingKeyframes } from './ducking';
 import {
   ambiencePresets, dialoguePresets, musicPresets, sfxPresets, withAmbiencePreset, withDialoguePreset, withMusicPreset, withSfxPreset,
 } from './presets';
