@@ -1,8 +1,11 @@
 import { useMemo, useSyncExternalStore } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import { baseName } from '../../bridge/files';
+import { seqOf } from '../../model/simple/lanes';
 import { advancedEdited } from '../../model/simple/project';
+import { filmAround } from '../../model/timeline/items';
 import { Button, InfoBar, ProgressBar } from '../../ui';
+import { simpleStore } from '../store/simpleStore';
 import { useStore } from '../store/useStore';
 import type { FileToPrepare } from './prepareProxy';
 import { filesToPrepare, preparing, prepareProxy } from './prepareProxy';
@@ -14,6 +17,22 @@ function wordsFor({ name, reason }: FileToPrepare, n: number): string {
   return reason === 'codec'
     ? t('{name} has to be prepared once before it shows and plays properly here. The finished video uses the original.', { name })
     : t('{name} is very large. Prepare a lighter copy for smooth editing; the original is used for export.', { name });
+}
+
+/** Somebody looked into a part of the film in the advanced editor, which opens it: what they made would seem to be gone. */
+function PartOfFilm() {
+  const project = useStore((state) => state.project);
+  const film = useMemo(() => project && filmAround(project, project.activeSequenceId!), [project]);
+  if (!project || !film) return null;
+  const showFilm = () => {
+    simpleStore.commit(t('Show the whole film'), (draft) => { draft.activeSequenceId = film.id; });
+    simpleStore.set({ selection: [], cut: null });
+  };
+  return (
+    <InfoBar tone="warning" role="status" actions={<Button size="sm" onClick={showFilm}>{t('Show the whole film')}</Button>}>
+      {t('This is "{part}", a part of "{film}". Only this part plays and is exported.', { part: seqOf(project).name, film: film.name })}
+    </InfoBar>
+  );
 }
 
 /** Lines about the whole project: what the person should know or do. */
@@ -33,6 +52,7 @@ export function InfoBars({ onFindMissing }: { onFindMissing(): void }) {
     : t('Preparing {name}, {n} more to come…', { name: baseName(underWay[0]), n: underWay.length - 1 }));
   return (
     <>
+      <PartOfFilm />
       {wasAdvanced && (
         <InfoBar>
           {t('This project was edited in Advanced mode. Its tracks keep their exact places here: the main track is not magnetic.')}

@@ -3,6 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import type { Project } from '../../../src/core/model/project';
 import { FONTS } from '../../../src/core/model/fonts';
 import type { AppSettings } from '../../../src/core/model/settings';
+import { createSequence } from '../../../src/core/model/sequence';
 import { rational } from '../../../src/core/time/rational';
 import type { Answers, PretendedMain } from '../../bridge/testing';
 import { pretendMain } from '../../bridge/testing';
@@ -324,6 +325,23 @@ test('a film that another program is still writing is looked at when the window 
   expect(known()).toBe(seen);
   window.dispatchEvent(new Event('focus'));
   await expect.poll(known).not.toBe(seen);
+});
+
+test('where only a part of the film is open, as somebody looked into it in the advanced editor, one press shows the whole film', async () => {
+  const project = testFilm(100, 100);
+  const film = seqOf(project);
+  const scene = createSequence('Scene', film.settings, 1, 1);
+  const act = createSequence('Act', film.settings, 1, 1);
+  act.videoTracks[0]!.clips = [testClip(0, 50, { nestedSequenceId: scene.id })];
+  mainTrack(film).clips[0]!.nestedSequenceId = act.id;
+  Object.assign(project.sequences, { [act.id]: act, [scene.id]: scene });
+  project.activeSequenceId = scene.id;
+  open(project);
+  const hint = page.getByText('This is "Scene", a part of "Film".');
+  await expect.element(hint).toBeVisible();
+  await page.getByRole('button', { name: 'Show the whole film' }).click();
+  expect(lane()).toEqual(layout(mainTrack(film)));
+  await expect.element(hint).not.toBeInTheDocument();
 });
 
 test('a photo that has to be prepared is not called damaged before that, other files that give no picture are', async () => {
