@@ -2,10 +2,10 @@ import { t, translateValue } from '../../../packages/app-core/i18n/translator';
 import { useThumbnail } from '../../media/strips/thumbnails';
 import { pictureSeconds } from '../../model/media/media';
 import type { AdjustSliders } from '../../model/simple/adjust';
-import { getAdjust, NO_ADJUST, setAdjust } from '../../model/simple/adjust';
+import { getAdjust, setAdjust } from '../../model/simple/adjust';
 import { seconds } from '../../model/simple/clips';
 import { seqOf } from '../../model/simple/lanes';
-import { getLook, setLook } from '../../model/simple/look';
+import { getLook, resetColours, setLook } from '../../model/simple/look';
 import { LOOKS } from '../../model/simple/looks';
 import { fileOf, itemOf } from '../../model/time/shownClip';
 import { Button, ChoiceGroup, Group, SliderRow, Tile } from '../../ui';
@@ -67,7 +67,7 @@ function LookGroup({ project, clip }: TabProps) {
 
 export function ColorTab({ project, clip }: TabProps) {
   const values = getAdjust(clip);
-  const reset = () => editPicture(clip, t('Reset colour'), (draft) => setAdjust(draft, NO_ADJUST));
+  const reset = () => editPicture(clip, t('Reset colour'), resetColours);
   return (
     <>
       <LookGroup project={project} clip={clip} />

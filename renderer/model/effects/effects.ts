@@ -23,6 +23,11 @@ const TEXT_EFFECTS: ReadonlySet<string> = new Set(['timecode', 'clip-name', 'sim
 /** Whether an effect writes a line of text over what it acts on. */
 export const isTextEffect = ({ effectId }: EffectInstance): boolean => TEXT_EFFECTS.has(effectId);
 
+const GRADES: ReadonlySet<string> = new Set(['ruzudod', 'node-grade']);
+
+/** Whether an effect grades the colours. */
+export const gradesColours = ({ effectId }: EffectInstance): boolean => GRADES.has(effectId);
+
 /** The first effect of a kind; with a name only one that bears it. */
 export const findEffect = (clip: Clip, id: string, name?: string): EffectInstance | undefined =>
   clip.effects.find((effect) => effect.effectId === id && (name === undefined || effect.name === name));

@@ -1,9 +1,10 @@
 import type { StoredParam } from '../../../src/core/model/animation';
 import type { Clip } from '../../../src/core/model/clip';
 import { evalStringParam } from '../../../src/core/model/keyframes';
-import { findEffect, isUntouched, newEffect, paramNumber, removeEffect, setParams } from '../effects/effects';
+import { findEffect, gradesColours, isUntouched, newEffect, paramNumber, removeEffect, removeEffects, setParams } from '../effects/effects';
 import { clampNumber } from './clampNumber';
 import { NAMES, placeEffect } from './effects';
+import { FX } from './fx';
 import { LOOKS } from './looks';
 
 export interface LookChoice {
@@ -50,6 +51,20 @@ export function setLook(clip: Clip, id: string, strength: number = getLook(clip)
     delete grade.params.movriStrength;
     if (isUntouched(grade)) removeEffect(clip, 'ruzudod', NAMES.look);
   }
+}
+
+/**
+ * Takes back all that was set of a clip's colours, also by hand in the advanced editor, whose grades no slider shows. The look and
+ * the one-touch effects stay.
+ */
+export function resetColours(clip: Clip): void {
+  const { id, strength } = getLook(clip);
+  removeEffects(clip, (effect) => gradesColours(effect) && effect.name !== NAMES.look && !FX.some(({ name }) => name === effect.name));
+  const grade = gradeOf(clip);
+  if (!grade) return;
+  grade.params = newEffect('ruzudod').params;
+  delete grade.masks;
+  setLook(clip, id, strength);
 }
 
 /** A look comes before the person's own adjustments. */

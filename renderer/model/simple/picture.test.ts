@@ -13,7 +13,7 @@ import { FX, setFx } from './fx';
 import { getGreenScreen, setGreenScreen } from './greenScreen';
 import { kenBurns } from './kenBurns';
 import { mainTrack, seqOf } from './lanes';
-import { getLook, setLook } from './look';
+import { getLook, resetColours, setLook } from './look';
 import { LOOKS } from './looks';
 import { getPip, setPip } from './pip';
 import { newProject } from './project';
@@ -229,6 +229,22 @@ test('a look takes the place of another at its strength, and spares what was gra
   for (const { id } of LOOKS) setLook(clip, id);
   setLook(clip, 'none');
   expect(clip.effects).toEqual([]);
+});
+
+test('colours are reset as they were before somebody graded them by hand, but for looks and one-touch effects', () => {
+  const clip = picture();
+  setLook(clip, 'faded', 60);
+  setFx(clip, 'vignette', true);
+  const chosen = structuredClone(clip.effects);
+  Object.assign(findEffect(clip, 'ruzudod', 'Look')!.params, { exposure: 1.86, saturation: 120 });
+  setAdjust(clip, { tint: 5 });
+  clip.effects.push(newEffect('ruzudod', undefined, { shadows: 25 }), newEffect('node-grade'));
+  resetColours(clip);
+  expect(clip.effects).toEqual(chosen);
+  findEffect(clip, 'ruzudod', 'Look')!.params.exposure = 1;
+  setLook(clip, 'none');
+  resetColours(clip);
+  expect(clip.effects).toEqual(chosen.slice(1));
 });
 
 test('one-touch effects go on, change and come off', () => {

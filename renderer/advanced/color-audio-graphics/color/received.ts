@@ -5,6 +5,7 @@ import type { Clip } from '../../../../src/core/model/clip';
 import type { EffectInstance } from '../../../../src/core/model/effects';
 import { defaultParamValues } from '../../../../src/core/model/params';
 import type { Project } from '../../../../src/core/model/project';
+import { gradesColours } from '../../../model/effects/effects';
 import { isAdjustmentLayer } from '../../../model/frameGraph/effects';
 import { forReading } from '../../../model/timeline/reading';
 import type { RuzudodTarget } from '../../core/state/color';
@@ -21,8 +22,6 @@ const from = (section: GradeSection): readonly string[] => SECTIONS.slice(SECTIO
 const TONE = [...RUZUDOD_TONE_PARAMS, 'hdrEnabled', ...from('curves')];
 /** Each with all that comes after it. */
 const FOLLOWING: Record<Measuring, readonly string[]> = { balance: ['temperature', 'tint', ...TONE], tone: TONE, curves: from('curves'), key: from('hsl') };
-
-const GRADES: ReadonlySet<string> = new Set(['ruzudod', 'node-grade']);
 
 /** Sets settings of a grade back to how the catalogue has them. */
 export function resetSettings(grade: EffectInstance, ids: readonly string[]): void {
@@ -61,6 +60,6 @@ export const receivedBy = (target: RuzudodTarget, measuring: Measuring): Project
   }
   const chain = [...item.masterEffects ?? [], ...clip.effects];
   const own = effect ? chain.indexOf(effect) : target.scope === 'master' ? (item.masterEffects?.length ?? 0) - 1 : chain.length;
-  for (const later of [...chain.slice(own + 1), ...effectsOver(project, target)]) if (GRADES.has(later.effectId)) later.enabled = false;
+  for (const later of [...chain.slice(own + 1), ...effectsOver(project, target)]) if (gradesColours(later)) later.enabled = false;
   return true;
 };
