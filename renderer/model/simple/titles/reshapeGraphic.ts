@@ -5,6 +5,7 @@ import { titleScale } from '../../../../src/core/model/titleScale';
 import { squareSize } from '../../frameGraph/frameShape';
 import { isTextKind } from '../../titles/graphic';
 import { drawnLayers, flattenLayers } from '../../titles/layerTree';
+import { placeLayer } from './placeLayer';
 import { textDoc, textLayerOf } from './simpleGraphic';
 import { styledLines } from './styledLines';
 import { textPropsOf } from './textProps';
@@ -12,14 +13,15 @@ import { TEXT_STYLES } from './textPresets';
 import { fittingTextSize, marginOf } from './textSize';
 
 /**
- * Fits a graphic to a frame of another shape. Layers keep their relative places. A sticker of the simple editor, or a bar behind
- * its text, keeps its proportions and its size beside the texts, and a text that fitted the old frame gets a size that fits the new one.
- * What is pinned to the frame follows it by itself, from the one that it was made for.
+ * Fits a graphic to a frame of another shape. Layers keep their relative places, and what stands beside a title's text its distance
+ * from that. A sticker of the simple editor, or a bar behind its text, keeps its proportions and its size beside the texts, and a text
+ * that fitted the old frame gets a size that fits the new one. What is pinned to the frame follows it by itself, from the one that it
+ * was made for.
  */
 export function reshapeGraphic(graphic: Graphic, width: number, height: number): void {
   if (flattenLayers(graphic.layers).some(({ responsive }) => responsive.pinTo === 'frame')) return;
   if (graphic.movri) {
-    reshapeShapes(graphic, width, height);
+    reshapeLayers(graphic, width, height);
     reshapeText(graphic, width, height);
   }
   graphic.width = width;
@@ -35,17 +37,24 @@ export function reshapeTitles(project: Project, { videoTracks, settings }: Seque
   }
 }
 
-function reshapeShapes(graphic: Graphic, width: number, height: number): void {
-  const pixels = titleScale(width, height) / titleScale(graphic.width, graphic.height);
-  const hasText = textLayerOf(graphic) !== undefined;
-  const growth = [graphic.width * pixels / width, graphic.height * pixels / height];
+/** Pixels of a 1080-line frame above or below a text in which something belongs to it. */
+const BESIDE = 200;
+
+/** Keeps the proportions of shapes, and the distance of what stands beside a text: a logo before a name would lie on it in a narrower frame. */
+function reshapeLayers(graphic: Graphic, width: number, height: number): void {
+  const [scaleBefore, scaleNow] = [titleScale(graphic.width, graphic.height), titleScale(width, height)];
+  const growth = [graphic.width / scaleBefore * scaleNow / width, graphic.height / scaleBefore * scaleNow / height] as const;
+  const text = textLayerOf(graphic);
   for (const layer of drawnLayers(graphic.layers)) {
-    if (isTextKind(layer.kind)) continue;
-    const { kind, scale, size } = layer;
+    const { kind, position, scale, size } = layer;
     // What darkens the picture behind a text reaches from edge to edge.
-    const isAcross = (axis: 0 | 1) => hasText && kind === 'rectangle' && size[axis] * scale[axis] >= 100;
-    const sideOf = (axis: 0 | 1) => (isAcross(axis) ? size[axis] : size[axis] * growth[axis]!);
-    layer.size = [sideOf(0), sideOf(1)];
+    const isAcross = (axis: 0 | 1) => text !== undefined && kind === 'rectangle' && size[axis] * scale[axis] >= 100;
+    const growthOn = (axis: 0 | 1) => (isAcross(axis) ? 1 : growth[axis]);
+    if (!isTextKind(kind)) layer.size = [size[0] * growthOn(0), size[1] * growthOn(1)];
+    if (!text || Math.abs(position[1] - text.position[1]) * graphic.height >= BESIDE * scaleBefore) continue;
+    const placeOn = (axis: 0 | 1) => text.position[axis] + (position[axis] - text.position[axis]) * growthOn(axis);
+    const place = [placeOn(0), placeOn(1)] as const;
+    if (place.every((at) => at >= 0 && at <= 1)) placeLayer(layer, place);
   }
 }
 

@@ -375,12 +375,26 @@ test('a bar that the advanced editor put behind a name is as wide and high besid
   expect(bar.size).toEqual([expect.closeTo(0.4), expect.closeTo(0.1)]);
 });
 
+test('a logo beside a name stays beside it in an upright film, and one in a corner in its corner', () => {
+  const project = film();
+  const graphic = textDoc(project, addText(project, 'title-clean', 0, 120, 'Eva Smith'))!;
+  const [[x, y]] = graphic.layers.map(({ position }) => position) as [[number, number]];
+  const [logo, corner] = [createLayer('rectangle', { position: [x - 0.15, y] }), createLayer('rectangle', { position: [0.95, 0.05] })];
+  graphic.layers.push(logo, corner);
+  reshapeGraphic(graphic, 1080, 1920);
+  expect([logo.position, corner.position]).toEqual([[expect.closeTo(x - 0.15 * 1920 / 1080), y], [0.95, 0.05]]);
+  reshapeGraphic(graphic, 1920, 1080);
+  expect(logo.position).toEqual([expect.closeTo(x - 0.15), y]);
+});
+
 test('what darkens all of the picture behind a title does so in frames of every shape', () => {
   const project = film();
   const graphic = textDoc(project, addText(project, 'title-clean', 0, 120, 'Eva Smith'))!;
   const [veil, band] = [createLayer('rectangle', { size: [0.5, 1], scale: [200, 100] }), createLayer('rectangle', { size: [1, 0.1] })];
   graphic.layers.push(veil, band);
+  setText(project, seqOf(project).videoTracks.flatMap(({ clips }) => clips).at(-1)!, { y: 0.6 });
   reshapeGraphic(graphic, 1080, 1920);
+  expect(veil).toMatchObject({ position: [0.5, 0.5], size: [0.5, 1] });
   reshapeGraphic(graphic, 1080, 1080);
   expect([veil.size, band.size]).toEqual([[0.5, 1], [1, expect.closeTo(0.1)]]);
 });
