@@ -167,8 +167,8 @@ test('texts run as their own letters do, whatever the language of the window', (
   expect(texts.filter((_, i) => before[i] !== after[i])).toEqual([]);
 });
 
-test('faces are yellow in white text, also where a plain font has them', () => {
-  const { data } = drawn(graphicOf({ kind: 'text', text: '😀' }), 640, 360).getImageData(0, 0, 640, 360);
+test.each(['😀', '⚡'])('%s is yellow in white text, also where a plain font has it', (text) => {
+  const { data } = drawn(graphicOf({ kind: 'text', text }), 640, 360).getImageData(0, 0, 640, 360);
   expect(data.some((red, at) => at % 4 === 0 && red > 200 && data[at + 2]! < 100 && data[at + 3] === 255)).toBe(true);
 });
 
