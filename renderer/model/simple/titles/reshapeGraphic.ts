@@ -1,11 +1,12 @@
-import type { Graphic } from '../../../../src/core/model/graphics';
+import type { Graphic, GraphicLayer } from '../../../../src/core/model/graphics';
 import type { Project } from '../../../../src/core/model/project';
 import type { Sequence } from '../../../../src/core/model/sequence';
 import { titleScale } from '../../../../src/core/model/titleScale';
 import { squareSize } from '../../frameGraph/frameShape';
 import { isTextKind } from '../../titles/graphic';
+import { layerBounds, unionOf } from '../../titles/layerBounds';
 import { drawnLayers, flattenLayers } from '../../titles/layerTree';
-import { placeLayer } from './placeLayer';
+import { growLayers, placeLayer } from './placeLayer';
 import { textDoc, textLayerOf } from './simpleGraphic';
 import { styledLines } from './styledLines';
 import { textPropsOf } from './textProps';
@@ -13,17 +14,14 @@ import { TEXT_STYLES } from './textPresets';
 import { fittingTextSize, marginOf } from './textSize';
 
 /**
- * Fits a graphic to a frame of another shape. Layers keep their relative places, and what stands beside a title's text its distance
- * from that. A sticker of the simple editor, or a bar behind its text, keeps its proportions and its size beside the texts, and a text
+ * Fits a graphic to a frame of another shape. Layers keep their relative places, and what belongs to a title's text its place beside
+ * that. A sticker of the simple editor, or a bar behind its text, keeps its proportions and its size beside the texts, and a text
  * that fitted the old frame gets a size that fits the new one. What is pinned to the frame follows it by itself, from the one that it
  * was made for.
  */
 export function reshapeGraphic(graphic: Graphic, width: number, height: number): void {
   if (flattenLayers(graphic.layers).some(({ responsive }) => responsive.pinTo === 'frame')) return;
-  if (graphic.movri) {
-    reshapeLayers(graphic, width, height);
-    reshapeText(graphic, width, height);
-  }
+  if (graphic.movri) reshapeLayers(graphic, width, height);
   graphic.width = width;
   graphic.height = height;
 }
@@ -37,25 +35,40 @@ export function reshapeTitles(project: Project, { videoTracks, settings }: Seque
   }
 }
 
-/** Pixels of a 1080-line frame above or below a text in which something belongs to it. */
-const BESIDE = 200;
+/** What darkens the picture behind a text reaches from edge to edge, in frames of every shape. */
+const isAcross = ({ kind, scale, size }: GraphicLayer, axis: 0 | 1): boolean => kind === 'rectangle' && size[axis] * scale[axis] >= 100;
 
-/** Keeps the proportions of shapes, and the distance of what stands beside a text: a logo before a name would lie on it in a narrower frame. */
+/** Pixels of a 1080-line frame that may lie between a text and what belongs to it. */
+const BESIDE = 80;
+
+/** The layers that belong to a title's text, such as a logo before a name. */
+function layersBeside(graphic: Graphic, text: GraphicLayer): GraphicLayer[] {
+  const own = layerBounds(text, graphic);
+  const most = BESIDE * titleScale(graphic.width, graphic.height);
+  return drawnLayers(graphic.layers).filter((layer) => {
+    if (layer === text || isAcross(layer, 0) || isAcross(layer, 1)) return false;
+    const box = layerBounds(layer, graphic);
+    const both = unionOf([own, box]);
+    return (both.width - own.width - box.width) * graphic.width < most && (both.height - own.height - box.height) * graphic.height < most;
+  });
+}
+
+/** Keeps the proportions of shapes, and lets what belongs to a text lie around it as before: in a narrower frame it would lie on the words. */
 function reshapeLayers(graphic: Graphic, width: number, height: number): void {
-  const [scaleBefore, scaleNow] = [titleScale(graphic.width, graphic.height), titleScale(width, height)];
-  const growth = [graphic.width / scaleBefore * scaleNow / width, graphic.height / scaleBefore * scaleNow / height] as const;
+  const pixels = titleScale(width, height) / titleScale(graphic.width, graphic.height);
+  const growth = [graphic.width * pixels / width, graphic.height * pixels / height] as const;
   const text = textLayerOf(graphic);
+  const beside = text ? layersBeside(graphic, text) : [];
   for (const layer of drawnLayers(graphic.layers)) {
-    const { kind, position, scale, size } = layer;
-    // What darkens the picture behind a text reaches from edge to edge.
-    const isAcross = (axis: 0 | 1) => text !== undefined && kind === 'rectangle' && size[axis] * scale[axis] >= 100;
-    const growthOn = (axis: 0 | 1) => (isAcross(axis) ? 1 : growth[axis]);
-    if (!isTextKind(kind)) layer.size = [size[0] * growthOn(0), size[1] * growthOn(1)];
-    if (!text || Math.abs(position[1] - text.position[1]) * graphic.height >= BESIDE * scaleBefore) continue;
-    const placeOn = (axis: 0 | 1) => text.position[axis] + (position[axis] - text.position[axis]) * growthOn(axis);
-    const place = [placeOn(0), placeOn(1)] as const;
-    if (place.every((at) => at >= 0 && at <= 1)) placeLayer(layer, place);
+    const sideOf = (axis: 0 | 1) => layer.size[axis] * (text && isAcross(layer, axis) ? 1 : growth[axis]);
+    if (!isTextKind(layer.kind)) layer.size = [sideOf(0), sideOf(1)];
   }
+  const size = text?.textStyle?.fontSize;
+  reshapeText(graphic, width, height);
+  if (!text?.textStyle || !size) return;
+  const [x, y] = text.position;
+  for (const layer of beside) placeLayer(layer, [x + (layer.position[0] - x) * growth[0], y + (layer.position[1] - y) * growth[1]]);
+  growLayers(beside, text.position, text.textStyle.fontSize / size);
 }
 
 function reshapeText(graphic: Graphic, width: number, height: number): void {
