@@ -35,8 +35,8 @@ export function reshapeTitles(project: Project, { videoTracks, settings }: Seque
   }
 }
 
-/** What darkens the picture behind a text reaches from edge to edge, in frames of every shape. */
-const isAcross = ({ kind, scale, size }: GraphicLayer, axis: 0 | 1): boolean => kind === 'rectangle' && size[axis] * scale[axis] >= 100;
+/** Whether a shape reaches from edge to edge, as what darkens the picture or half of it behind a text. It does so in every frame. */
+const partsFrame = ({ kind, scale, size }: GraphicLayer): boolean => kind === 'rectangle' && size.some((side, axis) => side * scale[axis]! >= 100);
 
 /** Pixels of a 1080-line frame that may lie between a text and what belongs to it. */
 const BESIDE = 80;
@@ -46,7 +46,7 @@ function layersBeside(graphic: Graphic, text: GraphicLayer): GraphicLayer[] {
   const own = layerBounds(text, graphic);
   const most = BESIDE * titleScale(graphic.width, graphic.height);
   return drawnLayers(graphic.layers).filter((layer) => {
-    if (layer === text || isAcross(layer, 0) || isAcross(layer, 1)) return false;
+    if (layer === text || partsFrame(layer)) return false;
     const box = layerBounds(layer, graphic);
     const both = unionOf([own, box]);
     return (both.width - own.width - box.width) * graphic.width < most && (both.height - own.height - box.height) * graphic.height < most;
@@ -60,8 +60,8 @@ function reshapeLayers(graphic: Graphic, width: number, height: number): void {
   const text = textLayerOf(graphic);
   const beside = text ? layersBeside(graphic, text) : [];
   for (const layer of drawnLayers(graphic.layers)) {
-    const sideOf = (axis: 0 | 1) => layer.size[axis] * (text && isAcross(layer, axis) ? 1 : growth[axis]);
-    if (!isTextKind(layer.kind)) layer.size = [sideOf(0), sideOf(1)];
+    const keepsShare = isTextKind(layer.kind) || (text && partsFrame(layer));
+    if (!keepsShare) layer.size = [layer.size[0] * growth[0], layer.size[1] * growth[1]];
   }
   const size = text?.textStyle?.fontSize;
   reshapeText(graphic, width, height);

@@ -407,16 +407,15 @@ test('what belongs to a long name becomes smaller with it in an upright film, an
   expect([line.scale[0], line.position[1]]).toEqual([expect.closeTo(100), expect.closeTo(name.position[1] + 0.08)]);
 });
 
-test('what darkens all of the picture behind a title does so in frames of every shape', () => {
+test('what darkens the picture or half of it behind a title does so in frames of every shape', () => {
   const project = film();
   const graphic = textDoc(project, addText(project, 'title-clean', 0, 120, 'Eva Smith'))!;
-  const [veil, band] = [createLayer('rectangle', { size: [0.5, 1], scale: [200, 100] }), createLayer('rectangle', { size: [1, 0.1] })];
-  graphic.layers.push(veil, band);
+  const [veil, half] = [createLayer('rectangle', { size: [0.5, 1], scale: [200, 100] }), createLayer('rectangle', { size: [0.5, 1], position: [0.25, 0.5] })];
+  graphic.layers.push(veil, half);
   setText(project, seqOf(project).videoTracks.flatMap(({ clips }) => clips).at(-1)!, { y: 0.6 });
   reshapeGraphic(graphic, 1080, 1920);
   expect(veil).toMatchObject({ position: [0.5, 0.5], size: [0.5, 1] });
-  reshapeGraphic(graphic, 1080, 1080);
-  expect([veil.size, band.size]).toEqual([[0.5, 1], [1, expect.closeTo(0.1)]]);
+  expect(half).toMatchObject({ position: [0.25, 0.5], size: [0.5, 1] });
 });
 
 test('a sticker is as wide as it is high in a film with oblong pixels, too', () => {
