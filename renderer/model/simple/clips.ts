@@ -8,6 +8,7 @@ import { sourceMoment } from '../time/sourceMoment';
 import { allTracks, clipEnd, findClip, trackOfClip } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
 import { LANES, mainTrack } from './lanes';
+import { textLayerOf } from './titles/simpleGraphic';
 
 export { clipEnd } from '../timeline/lookup';
 
@@ -60,8 +61,8 @@ export const isHeld = (sequence: Sequence, clip: Clip): boolean =>
 export function roleOnTrack(project: Pick<Project, 'items' | 'graphics'>, track: Pick<Track, 'kind' | 'index'> | undefined, clip: Clip): SimpleRole {
   const item = project.items[clip.itemId ?? ''];
   if (item?.kind === 'graphic') {
-    const layer = project.graphics[item.graphicId ?? '']?.layers[0];
-    return layer && layer.kind !== 'text' ? 'sticker' : 'text';
+    const graphic = project.graphics[item.graphicId ?? ''];
+    return !graphic?.layers.length || textLayerOf(graphic) ? 'text' : 'sticker';
   }
   if (track?.kind === 'audio') {
     if (track.index === LANES.music) return 'music';

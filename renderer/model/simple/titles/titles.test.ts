@@ -18,7 +18,7 @@ import { createLayer } from '../../titles/graphic';
 import { layoutGraphic } from '../../titles/layout';
 import { roughTextWidth } from '../../titles/textWidth';
 import { noteLength, titleMoment } from '../../titles/titleMoment';
-import { clipById } from '../clips';
+import { clipById, roleOf } from '../clips';
 import { copyClips, pasteClips } from '../copies';
 import { split } from '../cut';
 import { setShape } from '../fit';
@@ -157,6 +157,14 @@ test('a title keeps its words and comes and goes with its clip, also behind a li
   expect(line).toMatchObject({ text: 'Managing director' });
   graphic.layers.pop();
   expect(getText(project, clip)).toMatchObject({ text: 'Managing director' });
+});
+
+test('a title is one also behind a shape, so that its words can be changed', () => {
+  const project = film();
+  const clip = addText(project, 'title-clean', 0, 120);
+  insertLayer(textDoc(project, clip)!, createLayer('ellipse'));
+  const [sticker] = STICKERS;
+  expect([clip, addSticker(project, sticker!.id, 0)].map((each) => roleOf(project, seqOf(project), each))).toEqual(['text', 'sticker']);
 });
 
 test('a title that has an outro from the advanced editor stays until its clip ends, however short that is made', () => {
