@@ -221,6 +221,17 @@ test('a menu that is too long for the window scrolls, and leaves the menu bar in
   expect(document.activeElement!.getBoundingClientRect().bottom).toBeLessThanOrEqual(menu.bottom);
 });
 
+test('keys that are hit by chance say in the status bar what they did', async () => {
+  const status = page.getByRole('status').first();
+  set({ focusedPanel: 'timeline', playhead: 40 });
+  const keys = [['w', t('Trim Next Edit to Playhead')], ['z', t('Zoom the timeline in; Alt-click to zoom out.')], ['s', t('Snap off')], ['s', t('Snap on')]] as const;
+  for (const [key, told] of keys) {
+    await userEvent.keyboard(key);
+    await expect.element(status).toHaveTextContent(told);
+  }
+  set({ tool: 'selection' });
+});
+
 test('the appearance follows the preferences, and leaves with the editor', () => {
   const { style, dataset } = document.documentElement;
   const dress = (appearance: Partial<Preferences['appearance']>) => flushSync(() => set(({ prefs }) => ({ prefs: { ...prefs, appearance: { ...prefs.appearance, ...appearance } } })));

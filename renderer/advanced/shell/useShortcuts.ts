@@ -5,7 +5,7 @@ import { commandById } from '../core/commands/catalogue/catalogue';
 import { keysFromEvent } from '../core/keys/chords';
 import { commandForKeys } from '../core/keys/keyboardLayout';
 import { followKeyboard } from '../core/keys/keyNames';
-import { commandEnabled, commandExists, dispatch } from '../core/registry/commands';
+import { commandChecked, commandEnabled, commandExists, dispatch } from '../core/registry/commands';
 import { setStatus } from '../core/store/notices';
 import { getState } from '../core/store/store';
 import { walkToFrame } from '../core/workspace/walkToFrame';
@@ -25,6 +25,13 @@ function walkAbout({ key, shiftKey }: KeyboardEvent): boolean {
   return true;
 }
 
+/** Says which tool a key took, and what that does: it may have been hit by chance, beside a field. */
+function tellSwitch(commandId: string): void {
+  const { label, description } = commandById(commandId)!;
+  if (commandId.startsWith('tool.')) setStatus(`${label}: ${description}`);
+  else if (commandId === 'sequence.snap') setStatus(commandChecked(commandId) ? t('Snap on') : t('Snap off'));
+}
+
 /** Runs commands by their keys: those of the focused panel first. */
 export function useShortcuts(): void {
   useEffect(followKeyboard, []);
@@ -40,6 +47,7 @@ export function useShortcuts(): void {
       return false;
     }
     void dispatch(commandId);
+    tellSwitch(commandId);
     return true;
   });
 }

@@ -89,8 +89,8 @@ export function mutate(label: string, edit: ProjectEdit): boolean {
   const isSameSequence = project.activeSequenceId === edited.before.activeSequenceId;
   set(({ busy, statusText, monitor, selection: { itemIds } }) => ({
     ...opened(project), tried: null, dirty: true,
-    // What the status bar said of another step is over.
-    statusText: busy ? statusText : t('Ready'),
+    // Whoever hit a key by chance reads here what it did, and so what undo takes back.
+    statusText: busy ? statusText : label,
     // What was selected, trimmed or compared in another sequence isn't here.
     ...!isSameSequence && { selection: { ...emptySelection(), itemIds }, trimMode: null, monitor: { ...monitor, referenceFrame: null } },
   }));
