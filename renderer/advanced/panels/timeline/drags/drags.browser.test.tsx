@@ -211,6 +211,14 @@ test('what the source monitor marks lands as far as it takes it, and only where 
   expect(getState().selection.clipIds.length).toBe(2);
 });
 
+test('a picture that is let go on a track for sound is told where it goes', () => {
+  const opened = testCut(100);
+  addTestItem(opened, { id: 'slide', kind: 'color-matte' });
+  openTimeline(opened);
+  drop('item', 'slide', at(100, 'A1'));
+  expect([getState().history.depth, getState().toasts.at(-1)?.text]).toEqual([0, 'This has no sound. Pictures go on the tracks marked “V”.']);
+});
+
 test('what is put above a picture leaves the sound of that alone', () => {
   const opened = testCut(100);
   testItem(opened.project, 'take', { length: 60, fps: 25 });

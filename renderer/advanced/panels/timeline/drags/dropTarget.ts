@@ -44,7 +44,7 @@ function offerFor({ dataTransfer, currentTarget, clientX, clientY, ctrlKey, meta
 
 /** Lets things from other panels, and files from outside, be dropped on the tracks, and shows what would come of it. */
 export function dropTarget() {
-  let shown: { key: string; on: unknown; canLand: boolean } | undefined;
+  let shown: { key: string; on: unknown } | undefined;
   let edge: EdgeScroll | undefined;
 
   const clear = () => {
@@ -65,12 +65,12 @@ export function dropTarget() {
       if (shown) stage.set({ drag: null });
       shown = undefined;
     } else if (shown?.key !== offer.plan.key || shown.on !== project) {
-      const { view, placed } = preview(offer.scene, offer.plan);
-      shown = { key: offer.plan.key, on: project, canLand: !offer.plan.puts || placed.length > 0 };
-      stage.set({ drag: view });
+      shown = { key: offer.plan.key, on: project };
+      stage.set({ drag: preview(offer.scene, offer.plan).view });
     }
     showSnap(offer?.plan.snapped ?? null);
-    event.dataTransfer.dropEffect = shown?.canLand || isFromOutside(event.dataTransfer) ? 'copy' : 'none';
+    // What can't land here is let go of all the same: only then it can be told why.
+    event.dataTransfer.dropEffect = offer || isFromOutside(event.dataTransfer) ? 'copy' : 'none';
   };
 
   return {

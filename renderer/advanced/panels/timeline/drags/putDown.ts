@@ -4,6 +4,7 @@ import type { SourcePlacement, SourceRequest } from '../../../../model/editing/s
 import { clipSourceRange, dragToTimeline } from '../../../../model/editing/sourceEdit';
 import { itemHasAudio } from '../../../../model/editing/sourceItem';
 import type { EditContext, EditResult } from '../../../../model/timeline/edit';
+import { editResult } from '../../../../model/timeline/edit';
 import { clipEnd, isFree, targetedAudioTracks } from '../../../../model/timeline/lookup';
 import { trackEdit } from '../../../../model/timeline/plainTracks';
 import { addTracks } from '../../../../model/timeline/tracks';
@@ -61,5 +62,8 @@ const putEach = trackEdit((context: EditContext, sources: readonly SourceRequest
 /** Puts items down one after the other. On a track for sound they bring their sound alone. */
 export function putInOrder(context: EditContext, sources: readonly SourceRequest[], landing: Landing): EditResult {
   const { id, kind } = landing.track;
+  if (kind === 'audio' && sources.every(({ itemId }) => !itemHasAudio(context.project.items[itemId]!))) {
+    return { ...editResult(t('Drag to Timeline')), warnings: [t('This has no sound. Pictures go on the tracks marked “V”.')] };
+  }
   return putEach(context, sources, landing, kind === 'audio' ? { audioTrackIds: [id] } : { videoTrackId: id, ...soundBeside(context, sources, landing) });
 }
