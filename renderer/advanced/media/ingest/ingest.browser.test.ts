@@ -80,9 +80,11 @@ test('files come in as what they are, one step each; those that can\'t be read a
   ]);
 });
 
-test('a logo that was drawn is told where it goes', async () => {
-  expect(await importMedia(['/a/Logo.SVG'])).toEqual([]);
-  expect(told().join()).toContain('Logo.SVG: This is a drawing. It goes into a title');
+test.each([
+  ['Logo.SVG', 'This is a drawing. It goes into a title'], ['Lesson.pdf', 'These are pages. Save them as PNG pictures'], ['Lesson.PPTX', 'These are pages.'],
+])('%s, which holds no media, is told how it comes in', async (name, hint) => {
+  expect(await importMedia([`/a/${name}`])).toEqual([]);
+  expect(told().join()).toContain(`${name}: ${hint}`);
 });
 
 test('a web page that was saved in place of a photo is no photo', async () => {
