@@ -1,7 +1,7 @@
 import { t } from '../../../../../packages/app-core/i18n/translator';
 
 const STRENGTH = t('volume louder quieter');
-const HIDING = t('hide face censor pixelate');
+const HIDING = t('hide face number license licence plate censor pixelate');
 const CROSS_FADE = t('crossfade cross fade in out blend');
 
 /** What people look for who don't know an effect's name, by its id. The order of the words doesn't matter. */
@@ -23,7 +23,7 @@ export const everydayWords: Readonly<Record<string, string>> = {
   'noise': t('old film grain'),
   'ruzudod': t('warmer colder brighter darker saturation'),
   'tint': t('old film sepia'),
-  'transform': t('move fly size zoom turn rotate'),
+  'transform': t('move fly size zoom enlarge magnify turn rotate'),
   'ultra-key': t('green blue screen remove background'),
   'warp-stabilizer': t('shaky shake steady'),
 };
