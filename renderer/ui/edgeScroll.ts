@@ -3,13 +3,17 @@ export const SCROLL_ZONE = 28;
 /** Pixels a second at a depth of one pixel in the zone or beyond it; grows with the square of the depth. */
 const SPEED = 1.2;
 const FASTEST = 3000;
+/** Pixels that a hand strays on its way along an edge. */
+const STRAYS = 10;
 
 /**
  * Signed speed, in pixels a second, for a pointer between two edges. It counts only as deep as it has moved towards the edge: a hand
  * that pressed close to one and goes along it, or away, wants to see what it holds.
  */
 function speedAt(at: number, from: number, to: number, moved = at < from + SCROLL_ZONE ? -Infinity : Infinity): number {
-  const depth = at < from + SCROLL_ZONE ? Math.min(0, Math.max(at - from - SCROLL_ZONE, moved)) : Math.max(0, Math.min(at - to + SCROLL_ZONE, moved));
+  const depth = at < from + SCROLL_ZONE
+    ? Math.min(0, Math.max(at - from - SCROLL_ZONE, moved + STRAYS))
+    : Math.max(0, Math.min(at - to + SCROLL_ZONE, moved - STRAYS));
   return Math.max(-FASTEST, Math.min(FASTEST, depth * Math.abs(depth) * SPEED));
 }
 
