@@ -2,10 +2,11 @@ import { fixed, t } from '../../../../packages/app-core/i18n/translator';
 import { formatById, hasPicture } from '../../../../src/core/export/exportFormats';
 import type { ExportSettings } from '../../../../src/core/export/exportSettings';
 import { estimateFileSize } from '../../../../src/core/export/fileSize';
-import type { SequenceSettings } from '../../../../src/core/model/sequence';
+import type { Sequence } from '../../../../src/core/model/sequence';
 import { framesToSeconds } from '../../../../src/core/time/rational';
 import { formatFramesAs } from '../../../../src/core/time/timecode';
 import { numberText } from '../../../ui';
+import { seenCaptions } from '../../media/export/captionFile';
 import { addedToPicture } from './addedToPicture';
 
 const GIGABYTE = 1e9;
@@ -25,16 +26,17 @@ function loudnessText({ exportAudio, effects: { loudnessNormalization } }: Expor
 
 export interface ExportSummaryProps {
   settings: ExportSettings;
-  sequence: SequenceSettings;
+  sequence: Sequence;
   range: readonly [start: number, end: number];
 }
 
 /** What the film will be. */
 export function ExportSummary({ settings, sequence, range: [start, end] }: ExportSummaryProps) {
-  const { timebase, displayFormat, audioSampleRate } = sequence;
+  const { timebase, displayFormat, audioSampleRate } = sequence.settings;
   const seconds = framesToSeconds(Math.max(0, end - start), timebase);
   const added = addedToPicture(settings);
   const loudness = loudnessText(settings);
+  const isWithoutCaptions = hasPicture(settings) && settings.captions.mode === 'none' && seenCaptions(sequence).length > 0;
   const timeOf = (frame: number) => <time>{formatFramesAs(frame, timebase, displayFormat, audioSampleRate)}</time>;
   return (
     <aside className="export-summary">
@@ -50,6 +52,7 @@ export function ExportSummary({ settings, sequence, range: [start, end] }: Expor
       {loudness && <p>{loudness}</p>}
       {added.length > 0 && <h3>{t('Effects')}</h3>}
       {added.map((name) => <p key={name}>{name}</p>)}
+      {isWithoutCaptions && <p>{t('Without the captions that the monitor shows. “Captions” puts them in.')}</p>}
       <h3>{t('Range')}</h3>
       <p>{timeOf(start)} → {timeOf(end)}</p>
       <p>{t('{durationSeconds} s · {value} frames', { durationSeconds: fixed(seconds, 2), value: String(end - start) })}</p>

@@ -271,7 +271,10 @@ test('captions that are burnt in are those that are seen, however many, until on
   const track = () => (field('Caption track').element() as HTMLSelectElement).selectedOptions[0]!.label;
   await page.getByRole('radio', { name: 'Captions' }).click();
   expect(track()).toBe(first!.name);
+  const lack = page.getByText('Without the captions that the monitor shows.');
+  await expect.element(lack).toBeVisible();
   await choose('Caption export', 'Burn Captions Into Video');
+  await expect.element(lack).not.toBeInTheDocument();
   expect(track()).toBe('All that are visible');
   await press('Queue');
   await choose('Caption track', 'Second language');

@@ -100,7 +100,7 @@ function ExportMediaForm({ sequence, onClose }: { sequence: Sequence; onClose: (
             {tab === 'Metadata' && <MetadataTab settings={settings} onChange={change} />}
           </div>
         </div>
-        <ExportSummary settings={settings} sequence={sequence.settings} range={exportSourceRange(settings, facts)} />
+        <ExportSummary settings={settings} sequence={sequence} range={exportSourceRange(settings, facts)} />
       </div>
     </EditorDialog>
   );
