@@ -8,8 +8,11 @@ import { formatFramesAs } from '../../../../src/core/time/timecode';
 import { numberText } from '../../../ui';
 import { seenCaptions } from '../../media/export/captionFile';
 import { addedToPicture } from './addedToPicture';
+import { blackRanges } from './exportRange';
 
 const GIGABYTE = 1e9;
+/** Stretches without a picture that are told by their times. */
+const MOST_TOLD = 3;
 
 const sizeText = (bytes: number): string => (bytes > GIGABYTE
   ? t('{value} GB', { value: fixed(bytes / GIGABYTE, 2) }) : t('{value} MB', { value: fixed(bytes / 1e6, 1) }));
@@ -37,6 +40,7 @@ export function ExportSummary({ settings, sequence, range: [start, end] }: Expor
   const added = addedToPicture(settings);
   const loudness = loudnessText(settings);
   const isWithoutCaptions = hasPicture(settings) && settings.captions.mode === 'none' && seenCaptions(sequence).length > 0;
+  const black = hasPicture(settings) ? blackRanges(sequence, [start, end]) : [];
   const timeOf = (frame: number) => <time>{formatFramesAs(frame, timebase, displayFormat, audioSampleRate)}</time>;
   return (
     <aside className="export-summary">
@@ -56,6 +60,9 @@ export function ExportSummary({ settings, sequence, range: [start, end] }: Expor
       <h3>{t('Range')}</h3>
       <p>{timeOf(start)} → {timeOf(end)}</p>
       <p>{t('{durationSeconds} s · {value} frames', { durationSeconds: fixed(seconds, 2), value: String(end - start) })}</p>
+      {black.length > 0 && <h3>{t('Black, without a picture')}</h3>}
+      {black.slice(0, MOST_TOLD).map(([from, to]) => <p key={from}>{timeOf(from)} → {timeOf(to)}</p>)}
+      {black.length > MOST_TOLD && <p>…</p>}
       <h3>{t('Estimated file size')}</h3>
       <p className="export-size">{sizeText(estimateFileSize(settings, seconds))}</p>
       <p className="export-note">{t('The engine renders each frame and pipes it to ffmpeg; the queue shows live progress in the Progress panel.')}</p>

@@ -1,5 +1,7 @@
 import type { ExportSettings } from '../../../../src/core/export/exportSettings';
 import type { Sequence } from '../../../../src/core/model/sequence';
+import type { FrameRange } from '../../../model/timeline/gaps';
+import { sequenceGaps } from '../../../model/timeline/gaps';
 import { sequenceDuration } from '../../../model/timeline/lookup';
 
 /** What a sequence says of its ranges, in frames. */
@@ -24,4 +26,12 @@ export function exportSourceRange({ sourceRange, customStartFrame, customEndFram
     case 'custom': return [customStartFrame ?? 0, customEndFrame ?? duration];
     default: return [0, duration];
   }
+}
+
+/** The stretches of a range in which no track shows anything: a gap that was left between clips is easily overlooked. */
+export function blackRanges(sequence: Sequence, [start, end]: FrameRange): FrameRange[] {
+  const pictures = { ...sequence, videoTracks: sequence.videoTracks.filter(({ hidden }) => !hidden), audioTracks: [] };
+  return [...sequenceGaps(pictures), [sequenceDuration(pictures), end] as const]
+    .map(([from, to]): FrameRange => [Math.max(from, start), Math.min(to, end)])
+    .filter(([from, to]) => from < to);
 }
