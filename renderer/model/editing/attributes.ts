@@ -55,6 +55,8 @@ export interface ClipAttributes extends Partial<Record<Exclude<FixedName, 'pan'>
   /** What it shows, and of which item. */
   pictures: string;
   itemId?: string;
+  /** What is heard of it. */
+  soundItemId?: string;
   /** The same with each further sound, such as that of a second microphone. */
   others?: ClipAttributes[];
 }
@@ -68,7 +70,7 @@ export function attributesOf(picture: Clip, [sound = picture, ...others]: readon
     underMotion: addedEffects(picture).filter((effect) => picture.effects.indexOf(effect) < motionAt).length,
     motion: motion(picture), opacity: opacity(picture), timeRemapping: timeRemapping(picture), volume: volume(sound),
     effects: [picture, ...sound === picture ? [] : [sound]].flatMap(addedEffects), movriSound: sound.movriSound, gainDb: sound.gainDb,
-    speed, blendMode, duration, pictures: picturesOf(picture), itemId,
+    speed, blendMode, duration, pictures: picturesOf(picture), itemId, soundItemId: sound.itemId,
     others: others.map((other) => attributesOf(picture.kind === 'audio' ? other : picture, [other])),
   });
 }
@@ -145,8 +147,10 @@ export function pasteAttributes(
   const places = soundPlaces(sequence);
   for (const placed of openClips(sequence, clipIds)) {
     const { clip, track } = placed;
-    // The last was copied for all tracks beyond it, too.
-    const attributes = [copied, ...copied.others ?? []].slice(0, (places.get(clip.id) ?? 0) + 1).at(-1)!;
+    const all = [copied, ...copied.others ?? []];
+    // A recorder is told by its file where a shot has lost the camera's sound. The last was copied for all tracks beyond it, too.
+    const [same, ...more] = all.filter(({ soundItemId }) => track.kind === 'audio' && clip.itemId && soundItemId === clip.itemId);
+    const attributes = same && more.length === 0 ? same : all.slice(0, (places.get(clip.id) ?? 0) + 1).at(-1)!;
     const copiesOf: CopiesOf = (effects) => {
       const copies = copiesFor(placed, effects);
       if (options.scaleAttributeTimes) stretchKeyframes({ ...clip, effects: copies }, clip.duration / attributes.duration, () => true);

@@ -354,6 +354,18 @@ test('a stabiliser on other pictures than those it measured has to measure again
   expect(keys).toEqual([[70, 0], [70, 0], [70, 2], [70, 0]]);
 });
 
+test('a recorder gets what was copied of it, also in a shot that has lost its camera sound', () => {
+  const shot = (start: number, linkId: string) => clip(linkId, start, start + 50, { linkId, itemId: 'camera' });
+  const recorder = (start: number, linkId: string, fields = {}) => clip(`${linkId} recorder`, start, start + 50, { linkId, itemId: 'recorder', ...fields });
+  const context = testTimeline({
+    V1: [shot(0, 'a'), shot(50, 'b'), shot(100, 'c')], A1: [{ ...shot(0, 'a'), id: 'as' }, { ...shot(50, 'b'), id: 'bs' }],
+    A2: [recorder(0, 'a', { movriSound: 'dialogue', gainDb: 6 }), recorder(50, 'b'), recorder(100, 'c')],
+  });
+  pasteAttributes(context, clipboardFromSelection(context, ['a']).attributes!, ['b', 'bs', 'b recorder', 'c', 'c recorder']);
+  const sounds = context.sequence.audioTracks.map(({ clips }) => clips.map(({ movriSound, gainDb }) => [movriSound, gainDb]));
+  expect(sounds.slice(0, 2)).toEqual([[[undefined, 0], [undefined, 0]], Array(3).fill(['dialogue', 6])]);
+});
+
 test('a removed background stays removed on what shows the same moments of the file; elsewhere it would be cut out along another outline', () => {
   const matte = { file: '/m.mvmt', rate: 6, start: 1, count: 12, width: 2, height: 1 };
   const person: Mask = { id: 'm', name: '', kind: 'matte', points: [], feather: 0, opacity: 100, expansion: 0, inverted: true, matte };
