@@ -128,6 +128,23 @@ test('what nobody changed by hand fits its clip again', () => {
   expect([keysOf(a, 'opacity'), keysOf(b, 'scale'), getFades(a)]).toEqual(['0:0 30:100 50:100 80:0', '0:112 100:100', { fadeIn: 1, fadeOut: 1 }]);
 });
 
+test.each(['in', 'out'] as const)('a slow move lasts as long as its picture at once, whatever the advanced editor trims at its %s point, unless somebody changed it', (side) => {
+  const { project, b } = handedFilm();
+  delete b.sourceDuration;
+  const trimmed = (film: Project) => refitClips(film, applyEdit(film, (draft) => {
+    trimClip({ project: draft, sequence: seqOf(draft) }, { clipId: b.id, side, delta: side === 'in' ? 40 : -40, kind: 'normal' });
+  })!);
+  const moveIn = (film: Project) => keysOf(mainTrack(seqOf(film)).clips[1]!, 'scale');
+  const shown = trimmed(project);
+  expect(moveIn(shown)).toBe('0:112 80:100');
+  const opened = deepCopy(shown);
+  open(opened);
+  expect(moveIn(opened)).toBe('0:112 80:100');
+
+  const byHand = applyEdit(project, (film) => { curveOf(mainTrack(seqOf(film)).clips[1]!, 'scale').keyframes![1]!.value = 150; })!;
+  expect(moveIn(trimmed(byHand))).toBe('0:112 120:150');
+});
+
 test('a song goes down where a voice was moved to in the advanced editor, unless somebody lowered it by hand', () => {
   const { project } = handedFilm();
   const levels = (film: Project) => {

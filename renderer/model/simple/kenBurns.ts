@@ -60,13 +60,11 @@ function movesInWhole({ whole }: Clip, move: EffectInstance): boolean {
   return index !== undefined && isMove(move, slowMove(index, whole!.duration, whole!.before));
 }
 
-/**
- * Fits every slow move to its shot's length and place, or to its length alone: then each goes on as it went, also what was cut out
- * of a shot. Pieces that go on from each other move as one shot. `now` is the sequence as it reads.
- */
-export function fitKenBurns(sequence: Sequence, now: Sequence, byPlace = true): void {
+/** The slow moves that don't fit their shots, by the clips' places on the main lane, with those that would. */
+function unfitMoves(now: Sequence, byPlace: boolean): Map<number, SlowMove> {
+  const unfit = new Map<number, SlowMove>();
   const { clips } = mainTrack(now);
-  if (!clips.some(hasKenBurns)) return;
+  if (!clips.some(hasKenBurns)) return unfit;
   let at = 0;
   for (const [place, shot] of shotsOf(clips).entries()) {
     const index = byPlace ? place : placeOfMove(slowMoveOf(shot[0]!)) ?? place;
@@ -75,11 +73,30 @@ export function fitKenBurns(sequence: Sequence, now: Sequence, byPlace = true): 
     for (const clip of shot) {
       const present = slowMoveOf(clip);
       const due = slowMove(index, length, passed);
-      if (present && !isMove(present, due) && (byPlace || !movesInWhole(clip, present))) {
-        setParams(slowMoveOf(mainTrack(sequence).clips[at]!)!, due);
-      }
+      if (present && !isMove(present, due) && (byPlace || !movesInWhole(clip, present))) unfit.set(at, due);
       passed += clip.duration;
       at++;
     }
+  }
+  return unfit;
+}
+
+/**
+ * Fits every slow move to its shot's length and place, or to its length alone: then each goes on as it went, also what was cut out
+ * of a shot. Pieces that go on from each other move as one shot. `now` is the sequence as it reads.
+ */
+export function fitKenBurns(sequence: Sequence, now: Sequence, byPlace = true): void {
+  for (const [at, due] of unfitMoves(now, byPlace)) setParams(slowMoveOf(mainTrack(sequence).clips[at]!)!, due);
+}
+
+/** Fits those to their length that an edit of the advanced editor left behind, but none that it changed itself. Both sequences as they read. */
+export function followLengths(sequence: Sequence, was: Sequence, is: Sequence): void {
+  const unfit = was.videoTracks === is.videoTracks ? [] : [...unfitMoves(is, false)];
+  if (unfit.length === 0) return;
+  const before = unfitMoves(was, false);
+  const fitted = new Map(mainTrack(was).clips.flatMap((clip, at) => (before.has(at) ? [] : [[clip.id, slowMoveOf(clip)]])));
+  for (const [at, due] of unfit) {
+    const clip = mainTrack(is).clips[at]!;
+    if (isSame(fitted.get(clip.id)?.params, slowMoveOf(clip)!.params)) setParams(slowMoveOf(mainTrack(sequence).clips[at]!)!, due);
   }
 }

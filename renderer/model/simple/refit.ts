@@ -6,6 +6,7 @@ import { SLACK } from '../time/moment';
 import { allTracks } from '../timeline/lookup';
 import { followSpeech } from './ducking';
 import { fadeKeyframes, fitFades, getFades, isFaded, presentFades } from './fades';
+import { followLengths } from './kenBurns';
 import { seqOf } from './lanes';
 import { animateTitles } from './titles/animateText';
 import { separateHalves } from './titles/shareTitle';
@@ -19,7 +20,8 @@ function isStretched(was: Clip, is: Clip): boolean {
 /**
  * The project after an edit of the advanced editor. What the simple one lets come and go at the ends of clips, titles and fades, does
  * so still where the edit made them longer or shorter: the rest of a longer clip would stay black or silent. What was changed by hand
- * stays, as does what a cut left. Songs go down where someone talks now. Pieces of a title have words of their own.
+ * stays, as does what a cut left. Slow moves last as long as their pictures. Songs go down where someone talks now. Pieces of a title
+ * have words of their own.
  */
 export function refitClips(before: Project, after: Project): Project {
   const [was, is] = [before, after].map(({ sequences, activeSequenceId }) => sequences[activeSequenceId ?? '']);
@@ -32,7 +34,10 @@ export function refitClips(before: Project, after: Project): Project {
   }
   return applyEdit(after, (draft) => { separateHalves(draft, is); }, (draft) => {
     animateTitles(draft);
-    if (was) followSpeech(seqOf(draft), was, is);
+    if (was) {
+      followSpeech(seqOf(draft), was, is);
+      followLengths(seqOf(draft), was, is);
+    }
     if (faded.size === 0) return;
     tracks.forEach((track, lane) => tracksBefore.includes(track) || track.clips.forEach((clip, at) => {
       const earlier = faded.get(clip.id);
