@@ -21,7 +21,7 @@ import { fittingTextSize, marginOf } from './textSize';
  */
 export function reshapeGraphic(graphic: Graphic, width: number, height: number): void {
   if (flattenLayers(graphic.layers).some(({ responsive }) => responsive.pinTo === 'frame')) return;
-  if (graphic.movri) reshapeLayers(graphic, width, height);
+  reshapeLayers(graphic, width, height);
   graphic.width = width;
   graphic.height = height;
 }
@@ -35,8 +35,8 @@ export function reshapeTitles(project: Project, { videoTracks, settings }: Seque
   }
 }
 
-/** Whether a shape reaches from edge to edge, as what darkens the picture or half of it behind a text. It does so in every frame. */
-const partsFrame = ({ kind, scale, size }: GraphicLayer): boolean => kind === 'rectangle' && size.some((side, axis) => side * scale[axis]! >= 100);
+/** Whether something reaches from edge to edge of the frame, as what darkens the picture or half of it behind a text. */
+const reachesAcross = ({ scale, size }: GraphicLayer): boolean => size.some((side, axis) => side * scale[axis]! >= 100);
 
 /** Pixels of a 1080-line frame that may lie between a text and what belongs to it. */
 const BESIDE = 80;
@@ -46,7 +46,7 @@ function layersBeside(graphic: Graphic, text: GraphicLayer): GraphicLayer[] {
   const own = layerBounds(text, graphic);
   const most = BESIDE * titleScale(graphic.width, graphic.height);
   return drawnLayers(graphic.layers).filter((layer) => {
-    if (layer === text || partsFrame(layer)) return false;
+    if (layer === text || reachesAcross(layer)) return false;
     const box = layerBounds(layer, graphic);
     const both = unionOf([own, box]);
     return (both.width - own.width - box.width) * graphic.width < most && (both.height - own.height - box.height) * graphic.height < most;
@@ -55,13 +55,15 @@ function layersBeside(graphic: Graphic, text: GraphicLayer): GraphicLayer[] {
 
 /** Keeps the proportions of shapes, and lets what belongs to a text lie around it as before: in a narrower frame it would lie on the words. */
 function reshapeLayers(graphic: Graphic, width: number, height: number): void {
+  const text = textLayerOf(graphic);
+  if (!text && !graphic.movri) return;
   const pixels = titleScale(width, height) / titleScale(graphic.width, graphic.height);
   const growth = [graphic.width * pixels / width, graphic.height * pixels / height] as const;
-  const text = textLayerOf(graphic);
   const beside = text ? layersBeside(graphic, text) : [];
   for (const layer of drawnLayers(graphic.layers)) {
-    const keepsShare = isTextKind(layer.kind) || (text && partsFrame(layer));
-    if (!keepsShare) layer.size = [layer.size[0] * growth[0], layer.size[1] * growth[1]];
+    // Panels that belong to no text divide the frame.
+    const isPanel = text !== undefined && !beside.includes(layer) && (layer.kind === 'rectangle' || reachesAcross(layer));
+    if (!isPanel && !isTextKind(layer.kind)) layer.size = [layer.size[0] * growth[0], layer.size[1] * growth[1]];
   }
   const size = text?.textStyle?.fontSize;
   reshapeText(graphic, width, height);

@@ -16,6 +16,7 @@ import { layerBounds } from '../../titles/layerBounds';
 import { groupLayers, insertLayer } from '../../titles/layerTree';
 import { createLayer } from '../../titles/graphic';
 import { layoutGraphic } from '../../titles/layout';
+import { graphicFromTemplate, graphicTemplates } from '../../titles/templates';
 import { roughTextWidth } from '../../titles/textWidth';
 import { noteLength, titleMoment } from '../../titles/titleMoment';
 import { clipById, roleOf } from '../clips';
@@ -413,6 +414,19 @@ test('what belongs to a long name becomes smaller with it in an upright film, an
   expect(line.scale[0]).toBeCloseTo(100 * name.textStyle!.fontSize / fontSize);
   reshapeGraphic(graphic, 1920, 1080);
   expect([line.scale[0], line.position[1]]).toEqual([expect.closeTo(100), expect.closeTo(name.position[1] + 0.08)]);
+});
+
+test('a name stays on its bar in an upright film, also in a title of the advanced editor', () => {
+  const graphic = graphicFromTemplate(graphicTemplates.find(({ id }) => id === 'lower-third-bar')!, 1920, 1080);
+  const [name, , bar] = graphic.layers as [GraphicLayer, GraphicLayer, GraphicLayer];
+  name.text = 'Alexandra Papadopoulos';
+  const room = () => {
+    const [words, around] = [layerBounds(name, graphic), layerBounds(bar, graphic)];
+    return [words.x - around.x, around.x + around.width - words.x - words.width].map((share) => Math.round(share * graphic.width));
+  };
+  const before = room();
+  reshapeGraphic(graphic, 1080, 1920);
+  expect(room()).toEqual(before);
 });
 
 test('what darkens the picture or half of it behind a title does so in frames of every shape', () => {
