@@ -61,6 +61,15 @@ test('a press selects a picture with its sound; a rectangle selects what it cros
   expect(getState().statusText).toContain('Hold Shift');
 });
 
+test('the razor says that it cuts a picture without its sound, which goes on when that piece is deleted', async () => {
+  openTimeline(testCut(100, 100));
+  set({ tool: 'razor' });
+  await drag(at(50, 'V1'));
+  expect([film().videoTracks[0]!.clips.length, film().audioTracks[0]!.clips.length, getState().statusText])
+    .toEqual([3, 2, expect.stringContaining('Hold Shift to cut all tracks.')]);
+  set({ tool: 'selection' });
+});
+
 test('who comes by keyboard selects a picture with its sound, too, and gathers several with Shift', async () => {
   openTimeline(testCut(100, 60, 40));
   await expect.poll(() => document.querySelector('[data-thing="b video"]')).toBeTruthy();

@@ -117,7 +117,10 @@ export function useLaneEvents() {
 
     switch (tool) {
       case 'razor':
-        mutate(t('Razor'), (project, sequence) => sequence && addEditAt({ project, sequence }, frame, track.id, event.shiftKey));
+        if (mutate(t('Razor'), (project, sequence) => sequence && addEditAt({ project, sequence }, frame, track.id, event.shiftKey))
+          && !event.shiftKey && withPartners(clip.id).length > 1) {
+          setStatus(t('Only this track was cut, not the picture or sound linked to the clip. Hold Shift to cut all tracks.'));
+        }
         break;
       case 'track-select-forward': selectFrom(thing, true, event.shiftKey); break;
       case 'track-select-backward': selectFrom(thing, false, event.shiftKey); break;
