@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react';
+import { useLayoutEffect, useRef, useState } from 'react';
 import type { KeyboardEvent, PointerEvent } from 'react';
 import { flushSync } from 'react-dom';
 import { classes } from './classes';
@@ -48,6 +48,10 @@ export function NumberInput({
 }: NumberInputProps) {
   const [typed, setTyped] = useState<string | null>(null);
   const drag = useRef<{ x: number; value: number; moving: boolean } | null>(null);
+  const text = typed ?? format(live.shown);
+  const field = useRef<HTMLInputElement>(null);
+  // A time that runs on while a film plays stays selected, so that what is typed takes its place.
+  useLayoutEffect(() => { if (typed === null && document.activeElement === field.current) field.current?.select(); }, [text, typed]);
   const within = (number: number) => Math.min(max, Math.max(min, number));
 
   const press = (event: PointerEvent<HTMLInputElement>) => {
@@ -97,10 +101,10 @@ export function NumberInput({
 
   return (
     <input
-      className={classes('mv-number', disabled && 'mv-off')} style={{ width: `calc(${width}rem / 13)` }} inputMode="decimal" spellCheck={false}
+      ref={field} className={classes('mv-number', disabled && 'mv-off')} style={{ width: `calc(${width}rem / 13)` }} inputMode="decimal" spellCheck={false}
       role="spinbutton" aria-label={label} aria-valuenow={live.shown} aria-valuetext={format(live.shown)}
       aria-valuemin={Number.isFinite(min) ? min : undefined} aria-valuemax={Number.isFinite(max) ? max : undefined}
-      value={typed ?? format(live.shown)} data-typing={typed === null ? undefined : ''} disabled={disabled}
+      value={text} data-typing={typed === null ? undefined : ''} disabled={disabled}
       onChange={(event) => setTyped(event.target.value)} onKeyDown={key} onBlur={enterTyped}
       // The press itself would place the cursor; only a click without a drag does.
       onMouseDown={(event) => { if (document.activeElement !== event.currentTarget) event.preventDefault(); }}

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import type { PointerEvent } from 'react';
+import { flushSync } from 'react-dom';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { Button, ColorField, NumberField, ProgressBar, SegmentedControl, SliderRow, TextArea, TextField, useDrag } from './index';
@@ -161,6 +162,23 @@ test('a number is dragged sideways, or clicked and typed', async () => {
   await userEvent.keyboard('9{Escape}');
   field.blur();
   expect(seen).toHaveLength(before);
+});
+
+test('what is typed into a number that runs on takes its place', async () => {
+  const entered: number[] = [];
+  let run: (value: number) => void = () => undefined;
+  function Clock() {
+    const [value, setValue] = useState(120);
+    run = setValue;
+    return <NumberField label="Time" value={value} onCommit={(next) => entered.push(next)} />;
+  }
+  show(<Clock />);
+  await userEvent.click(find('input')!);
+  flushSync(() => run(121));
+  await userEvent.keyboard('4');
+  flushSync(() => run(122));
+  await userEvent.keyboard('5{Enter}');
+  expect(entered).toEqual([45]);
 });
 
 test.each([
