@@ -180,6 +180,12 @@ test.each<[string, string, (context: EditContext) => void]>([
   expect(context.sequence.videoTracks[0]!.clips).toMatchObject([{ itemId: 'scene', duration: 40, speed: { rate: 1 } }]);
 });
 
+test.each([['before another clip', 100, 1], ['before another clip, as long as it was', 60, 0], ['at the end', 1000, 0]])('a shorter film that takes the place of a clip %s tells of its gap', (_, frames, told) => {
+  const context = testTimeline({ V1: [clip('a', 0, frames, { itemId: 'old' }), ...frames < 1000 ? [clip('b', frames, 200)] : []] });
+  addFilm(context, 'scene', 60);
+  expect(replaceClips(context, ['a'], 'scene').warnings ?? []).toHaveLength(told);
+});
+
 test('a replaced clip goes from its item\'s colour to the new one\'s, and keeps one of its own', () => {
   const context = testTimeline({ V1: [clip('a', 0, 50, { itemId: 'old', label: 'forest' }), clip('b', 50, 100, { itemId: 'old', label: 'rose' })] });
   addFilm(context, 'old', 100, 25, { label: 'forest' });

@@ -69,7 +69,7 @@ export const replaceClips = trackEdit((context: EditContext, clipIds: readonly s
   const placed = openClips(context.sequence, clipIds).filter(({ track }) => fits(track));
   const offsets = sourceOffsets(placed.map(({ clip }) => clip));
   for (const { clip, track } of placed) {
-    const [before, itemBefore] = [picturesOf(clip), clip.itemId];
+    const [before, itemBefore, endBefore] = [picturesOf(clip), clip.itemId, clipEnd(clip)];
     const shown = itemOf(project, itemBefore);
     // What stands still got its speed by its length alone, such as a colour that keeps a scene's place.
     if (shown && itemSourceFrames(project, shown, sequenceTimebase(context)) === undefined) clip.speed = { ...clip.speed, rate: 1 };
@@ -81,6 +81,9 @@ export const replaceClips = trackEdit((context: EditContext, clipIds: readonly s
     if (channels) clip.channelMap = channels;
     setSourceStart(clip, Math.max(start, offsets.get(clip)!.needed) + offsets.get(clip)!.offset);
     if (!hasSpeedRamp(clip)) trimToSource(clip);
+    if (clipEnd(clip) < endBefore && track.clips.some((other) => other.start >= endBefore)) {
+      result.warnings = [t('{name} is shorter: a gap stays after it.', { name: item.name })];
+    }
     if (picturesOf(clip) !== before) clip.effects = unmeasured(clip.effects, mattesFor(context, clip, itemBefore));
     reconcileTransitions(track);
   }
