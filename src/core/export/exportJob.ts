@@ -9,6 +9,13 @@ export interface FilePicture {
   frame: number;
 }
 
+/** Seconds of the film in which the tone of "Bars and Tone" sounds. */
+export interface ToneStretch {
+  from: number;
+  /** Exclusive. */
+  to: number;
+}
+
 /** What the window asks for to start an export. */
 export interface ExportJobRequest {
   id: string;
@@ -28,6 +35,7 @@ export interface ExportJobRequest {
   reads: readonly string[];
   /** The picture of a file that the film begins with, if any: it is opened there while the window prepares. */
   begins?: FilePicture;
+  tones?: readonly ToneStretch[];
 }
 
 /** One export in the render queue of the main process; the window holds copies. */

@@ -1,8 +1,9 @@
-import type { ExportJob, FilePicture } from '../../../../src/core/export/exportJob';
+import type { ExportJob, FilePicture, ToneStretch } from '../../../../src/core/export/exportJob';
 import type { ExportSettings } from '../../../../src/core/export/exportSettings';
 import { sentPixels, sentSize } from '../../../../src/core/export/pictures';
 import type { Project } from '../../../../src/core/model/project';
 import type { Sequence } from '../../../../src/core/model/sequence';
+import { framesToSeconds } from '../../../../src/core/time/rational';
 import type { Film } from '../../../audio/soundMixer';
 import { faultIn } from '../../../bridge/faults';
 import { placeInFile } from '../../../media/export/copyingCamera';
@@ -10,6 +11,7 @@ import { withCopies } from '../../../media/export/editingCopies';
 import type { FrameRange } from '../../../media/export/filmedFrames';
 import type { Shot } from '../../../media/frames/shot';
 import { graphOfShot } from '../../../media/frames/shot';
+import { clipEnd, heardTracks } from '../../../model/timeline/lookup';
 import { loadFonts } from '../../../render/overlay/fonts';
 import { otherFilesOf } from '../../../render/files/projectFiles';
 import { host } from '../../core/host/hostAdapter';
@@ -37,6 +39,12 @@ function firstPlace(shot: Shot, start: number): FilePicture | undefined {
   return first && placeInFile(shot, first);
 }
 
+function tonesIn({ project, sequence, start, end }: Film & FrameRange): ToneStretch[] {
+  const seconds = (frame: number) => framesToSeconds(Math.min(Math.max(frame, start), end) - start, sequence.settings.timebase);
+  const tones = heardTracks(sequence).flatMap(({ clips }) => clips.filter(({ enabled, itemId }) => enabled && project.items[itemId ?? '']?.kind === 'bars-tone'));
+  return tones.map((clip) => ({ from: seconds(clip.start), to: seconds(clipEnd(clip)) }));
+}
+
 /** While a person still chooses how a film is made, its letters are read, and the main process looks into its first file. */
 export function expectExport(project: Project, sequence: Sequence, start: number): void {
   void loadFonts();
@@ -60,7 +68,7 @@ export async function queueExport({ id, settings, ...range }: WantedExport): Pro
     await host.exports.start({
       id, sequenceId: sequence.id, settings, startFrame: start, endFrame: end, renderWidth: size.width, renderHeight: size.height,
       pixels, timebase: sequence.settings.timebase, reads: filesOf(project, settings),
-      begins: firstPlace({ project: drawn, sequence, ...size }, start),
+      begins: firstPlace({ project: drawn, sequence, ...size }, start), tones: tonesIn(range),
     });
   } catch (error) {
     dropFilm(id);

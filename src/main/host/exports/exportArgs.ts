@@ -1,6 +1,7 @@
 import { inputArgs } from '../../../../packages/app-core/media/inputArgs';
 import type { ExportFormat } from '../../../core/export/exportFormats';
 import { formatById, hasPicture, hasSound } from '../../../core/export/exportFormats';
+import type { ToneStretch } from '../../../core/export/exportJob';
 import type { ExportEffects, ExportSettings } from '../../../core/export/exportSettings';
 import type { SentPixels } from '../../../core/export/pictures';
 import { outputSize } from '../../../core/export/pictures';
@@ -22,6 +23,7 @@ export interface ExportInputs extends SentPictures {
   audioPath?: string;
   /** Of that sound, as it will be heard, where it is to be brought to a loudness. */
   loudness?: Loudness;
+  tones?: readonly ToneStretch[];
   /** Captions to embed. */
   captionPath?: string;
   overlayImagePath?: string;
@@ -53,8 +55,12 @@ function languageIn(settings: ExportSettings): string {
 
 const mixdown = ({ audioChannels }: ExportSettings): string[] => (audioChannels === 1 ? ['pan=mono|c0=0.5*c0+0.5*c1'] : []);
 
+/** Holds where no line-up tone sounds: that has a level of its own, and is no part of the programme. */
+const besideTones = (tones: readonly ToneStretch[]): string => `'not(${tones.map(({ from, to }) => `gte(t,${from})*lt(t,${to})`).join('+')})'`;
+
 /** The filters by which a sound is measured as it will be heard. */
-export const meterFilters = (settings: ExportSettings): string => [...mixdown(settings), LOUDNESS_METER].join();
+export const meterFilters = (settings: ExportSettings, tones: readonly ToneStretch[] = []): string =>
+  [...tones.length > 0 ? [`aselect=${besideTones(tones)}`] : [], ...mixdown(settings), LOUDNESS_METER].join();
 
 /** What FFmpeg's levelling takes at most. LUFS, and dBTP. */
 const LEVELLED = { loudest: -5, leastPeak: -9 };
@@ -63,11 +69,12 @@ const LEVELLED = { loudest: -5, leastPeak: -9 };
  * A sound of known loudness becomes louder or quieter as a whole, which meets the target exactly. One whose peaks are in the way
  * is levelled as it goes.
  */
-export function buildAudioFilters(settings: ExportSettings, measured?: Loudness): string[] {
+export function buildAudioFilters(settings: ExportSettings, measured?: Loudness, tones: readonly ToneStretch[] = []): string[] {
   const { enabled, targetLufs = 0, truePeakDb = 0 } = settings.effects.loudnessNormalization ?? {};
   const gain = measured && targetLufs - measured.lufs;
   const isEven = gain !== undefined && measured!.truePeak + gain <= truePeakDb;
-  const levelling = isEven ? `volume=${gain.toFixed(2)}dB` : `loudnorm=I=${Math.min(LEVELLED.loudest, targetLufs)}:TP=${Math.max(LEVELLED.leastPeak, truePeakDb)}:LRA=11:print_format=summary`;
+  const where = tones.length > 0 ? `:enable=${besideTones(tones)}` : '';
+  const levelling = isEven ? `volume=${gain.toFixed(2)}dB${where}` : `loudnorm=I=${Math.min(LEVELLED.loudest, targetLufs)}:TP=${Math.max(LEVELLED.leastPeak, truePeakDb)}:LRA=11:print_format=summary`;
   return [...enabled ? [levelling] : [], ...mixdown(settings)];
 }
 
@@ -119,7 +126,7 @@ export function buildFfmpegArgs(settings: ExportSettings, inputs: ExportInputs):
   const captionCodec = settings.captions.mode === 'embed' && captionPath !== undefined ? captionCodecOf(settings) : undefined;
   const captions = captionCodec && captionPath !== undefined ? addInput('-i', captionPath) : undefined;
 
-  const audioFilters = isHeard ? buildAudioFilters(settings, inputs.loudness) : [];
+  const audioFilters = isHeard ? buildAudioFilters(settings, inputs.loudness, inputs.tones) : [];
   const args = [
     '-hide_banner', '-y', '-stats_period', '0.2', ...sources.flat(),
     ...usesStdin ? pictureRoad(settings, inputs, format, image) : [],

@@ -1,5 +1,5 @@
 import type { Readable } from 'node:stream';
-import type { ExportJob, FilePicture } from '../../../core/export/exportJob';
+import type { ExportJob, FilePicture, ToneStretch } from '../../../core/export/exportJob';
 import type { PixelSize, SentPixels } from '../../../core/export/pictures';
 import type { FileStretch } from '../../../core/host/renderRequest';
 import type { Rational } from '../../../core/time/rational';
@@ -28,4 +28,5 @@ export interface DrawnFilm extends PixelSize {
   timebase: Rational;
   /** Where a file most likely has the first ones. */
   begins?: FilePicture;
+  tones?: readonly ToneStretch[];
 }

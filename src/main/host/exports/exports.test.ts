@@ -8,7 +8,7 @@ import type { TestContext as Running } from 'vitest';
 import { expect, test } from 'vitest';
 import { wavHeader, wavSamples } from '../../../../renderer/audio/wav';
 import { applyFormat, EXPORT_FORMATS, formatById } from '../../../core/export/exportFormats';
-import type { ExportJob, ExportJobRequest, FilePicture } from '../../../core/export/exportJob';
+import type { ExportJob, ExportJobRequest, FilePicture, ToneStretch } from '../../../core/export/exportJob';
 import type { ExportSettings } from '../../../core/export/exportSettings';
 import { applyPreset, EXPORT_PRESETS } from '../../../core/export/exportPresets';
 import { defaultExportSettings } from '../../../core/export/exportSettings';
@@ -46,11 +46,11 @@ function draw(frame: number, width: number, height: number, pixels: 'rgba' | 'yu
 }
 
 /** A steady tone as a WAV file, second by second. */
-function* soundOf(seconds: number): Generator<Uint8Array, undefined> {
+function* soundOf(seconds: number, peak: (second: number) => number = () => 0.25): Generator<Uint8Array, undefined> {
   const length = Math.round(seconds * 48_000);
   yield wavHeader(length, 48_000);
   for (let done = 0; done < length; done += 48_000) {
-    const samples = Float32Array.from({ length: Math.min(48_000, length - done) }, (_, at) => Math.sin((done + at) / 10) / 4);
+    const samples = Float32Array.from({ length: Math.min(48_000, length - done) }, (_, at) => Math.sin((done + at) / 10) * peak(done / 48_000));
     yield wavSamples([samples, samples]);
   }
   return undefined;
@@ -65,6 +65,7 @@ interface Film {
   size?: readonly [width: number, height: number];
   reads?: string[];
   begins?: FilePicture;
+  tones?: ToneStretch[];
   /** Answers in place of the window's usual ones. */
   answer?(request: HostRequest): unknown;
 }
@@ -116,7 +117,7 @@ class Studio {
   }
 
   /** Asks for an export and answers its id. */
-  async start(given: Partial<ExportSettings>, { length = 10, start = 0, timebase = rational(25), size = SIZE, reads = [], begins, answer }: Film = {}): Promise<string> {
+  async start(given: Partial<ExportSettings>, { length = 10, start = 0, timebase = rational(25), size = SIZE, reads = [], begins, tones, answer }: Film = {}): Promise<string> {
     const settings = defaultExportSettings({ width: size[0], height: size[1], ...given });
     settings.outputPath ||= this.at(`film${formatById(settings.format).extension}`);
     const { width, height } = sentSize({ frameWidth: size[0], frameHeight: size[1] }, settings);
@@ -129,7 +130,7 @@ class Studio {
     };
     const id = `exp_${this.jobs.length}`;
     await this.call('exports.start', {
-      id, sequenceId: 'film', settings, startFrame: start, endFrame: start + length, renderWidth: width, renderHeight: height, timebase, reads, begins, pixels: sentPixels(settings),
+      id, sequenceId: 'film', settings, startFrame: start, endFrame: start + length, renderWidth: width, renderHeight: height, timebase, reads, begins, tones, pixels: sentPixels(settings),
     } satisfies ExportJobRequest);
     return id;
   }
@@ -223,6 +224,22 @@ test.concurrent.for([2, 1])('a sound of %i channels gets just the loudness that 
   };
   expect(Math.abs((await loudnessAt(-23)).lufs + 23)).toBeLessThan(0.15);
   expect((await loudnessAt(-3)).truePeak).toBeLessThan(-5.5);
+});
+
+test.concurrent('a line-up tone keeps its level, and the film behind it gets the loudness that is asked for', async (running) => {
+  const studio = new Studio(running);
+  const sound = soundOf(8, (second) => (second < 3 ? 0.1 : 0.25));
+  const loudnessNormalization = { enabled: true, targetLufs: -23, truePeakDb: -1 };
+  const job = await studio.exported({ ...applyFormat(defaultExportSettings(), 'wav'), effects: { loudnessNormalization } }, {
+    length: 200, tones: [{ from: 0, to: 3 }], answer: ({ kind }) => (kind === 'audio' ? sound.next().value ?? null : undefined),
+  });
+  expect(job.error).toBe(undefined);
+  const part = async (...range: string[]) => {
+    const { stderr } = await execute('ffmpeg', ['-hide_banner', '-nostats', ...range, '-i', studio.at('film.wav'), '-af', LOUDNESS_METER, '-f', 'null', '-']);
+    return measuredLoudness(stderr.split('\n'))!;
+  };
+  expect((await part('-t', '3')).truePeak).toBeCloseTo(-20, 0);
+  expect(Math.abs((await part('-ss', '3.1')).lufs + 23)).toBeLessThan(0.15);
 });
 
 test.concurrent.for(['wav', 'h264'])('%s: a long sound that is mixed before its loudness is known moves the progress on', async (format, running) => {

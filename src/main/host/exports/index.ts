@@ -65,8 +65,9 @@ export class Exports {
       const { id, sequenceId, settings, startFrame, endFrame, renderWidth: width, renderHeight: height, pixels, timebase } = request;
       const { path: file, frame } = fieldsOf(request.begins);
       const begins = isAbsolutePath(file) && isWhole(frame) ? { path: file, frame } : undefined;
+      const tones = request.tones?.map(({ from, to }) => ({ from: Number(from), to: Number(to) }));
       const label = path.basename(settings.outputPath);
-      this.queue.add({ id, label, sequenceId, settings, startFrame, endFrame, status: 'queued', progress: 0, queuedAt: Date.now() }, { width, height, pixels, timebase, begins });
+      this.queue.add({ id, label, sequenceId, settings, startFrame, endFrame, status: 'queued', progress: 0, queuedAt: Date.now() }, { width, height, pixels, timebase, begins, tones });
     },
     'exports.cancel': (id) => this.queue.cancel(textOf(id)),
     'exports.list': () => this.queue.list(),

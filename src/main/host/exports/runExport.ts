@@ -87,7 +87,7 @@ class ExportRun {
     // Those that are burnt in stand in the pictures.
     const captionFile = captions.mode === 'sidecar' || captions.mode === 'embed' ? await hooks.writeCaptions(at('captions')) : undefined;
     return {
-      rawWidth: film.width, rawHeight: film.height, frameRate: film.timebase, pixels: film.pixels, pictures: this.pictures, audioPath,
+      rawWidth: film.width, rawHeight: film.height, frameRate: film.timebase, pixels: film.pixels, pictures: this.pictures, audioPath, tones: film.tones,
       loudness: isLevelled ? await this.measure(at('audio.wav')) : undefined,
       lutPath: effects.ruzudodLook?.enabled ? await hooks.writeLut(at('look.cube')) : undefined,
       overlayImagePath: effects.imageOverlay?.enabled ? effects.imageOverlay.path || undefined : undefined,
@@ -98,7 +98,7 @@ class ExportRun {
   private async measure(sound: string): Promise<Loudness | undefined> {
     const said: string[] = [];
     this.signal.throwIfAborted();
-    const meter = this.spawn(['-hide_banner', '-nostats', '-i', sound, '-af', meterFilters(this.settings), '-f', 'null', '-']);
+    const meter = this.spawn(['-hide_banner', '-nostats', '-i', sound, '-af', meterFilters(this.settings, this.film.tones), '-f', 'null', '-']);
     this.signal.addEventListener('abort', meter.kill);
     meter.onStderr((line) => said.push(line));
     meter.pictures.end();
