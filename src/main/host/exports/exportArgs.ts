@@ -67,7 +67,7 @@ const LEVELLED = { loudest: -5, leastPeak: -9 };
 
 /**
  * A sound of known loudness becomes louder or quieter as a whole, which meets the target exactly. One whose peaks are in the way
- * is levelled as it goes.
+ * is levelled as it goes, its tones with it: FFmpeg can't leave them out there.
  */
 export function buildAudioFilters(settings: ExportSettings, measured?: Loudness, tones: readonly ToneStretch[] = []): string[] {
   const { enabled, targetLufs = 0, truePeakDb = 0 } = settings.effects.loudnessNormalization ?? {};
