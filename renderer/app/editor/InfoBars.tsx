@@ -1,9 +1,11 @@
 import { useMemo, useSyncExternalStore } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
+import type { Project } from '../../../src/core/model/project';
 import { baseName } from '../../bridge/files';
+import { filmsOf } from '../../model/housekeeping/firstFilm';
 import { seqOf } from '../../model/simple/lanes';
 import { advancedEdited } from '../../model/simple/project';
-import { filmAround } from '../../model/timeline/items';
+import { containsSequence } from '../../model/timeline/items';
 import { Button, InfoBar, ProgressBar } from '../../ui';
 import { simpleStore } from '../store/simpleStore';
 import { useStore } from '../store/useStore';
@@ -19,26 +21,33 @@ function wordsFor({ name, reason }: FileToPrepare, n: number): string {
     : t('{name} is very large. Prepare a lighter copy for smooth editing; the original is used for export.', { name });
 }
 
-/** Somebody looked into a part of the film in the advanced editor, which opens it: what they made would seem to be gone. */
-function PartOfFilm() {
-  const project = useStore((state) => state.project);
-  const film = useMemo(() => project && filmAround(project, project.activeSequenceId!), [project]);
-  if (!project || !film) return null;
+/** Which film is open, where the advanced editor made several or looked into a part of one: all else would seem to be gone. */
+function FilmBar({ project }: { project: Project }) {
+  const films = useMemo(() => filmsOf(project), [project]);
+  const { id: openId, name } = seqOf(project);
+  const film = films.find(({ id }) => id !== openId && containsSequence(project, id, openId));
   const showFilm = () => {
-    simpleStore.commit(t('Show the whole film'), (draft) => { draft.activeSequenceId = film.id; });
+    simpleStore.commit(t('Show the whole film'), (draft) => { draft.activeSequenceId = film!.id; });
     simpleStore.set({ selection: [], cut: null });
   };
-  return (
-    <InfoBar tone="warning" role="status" actions={<Button size="sm" onClick={showFilm}>{t('Show the whole film')}</Button>}>
-      {t('This is "{part}", a part of "{film}". Only this part plays and is exported.', { part: seqOf(project).name, film: film.name })}
+  if (film) {
+    return (
+      <InfoBar tone="warning" role="status" actions={<Button size="sm" onClick={showFilm}>{t('Show the whole film')}</Button>}>
+        {t('This is "{part}", a part of "{film}". Only this part plays and is exported.', { part: name, film: film.name })}
+      </InfoBar>
+    );
+  }
+  return films.length > 1 && (
+    <InfoBar>
+      {t('This is "{name}", one of {n} films in this project. Choose another one in Advanced mode.', { name, n: films.length })}
     </InfoBar>
   );
 }
 
 /** Lines about the whole project: what the person should know or do. */
 export function InfoBars({ onFindMissing }: { onFindMissing(): void }) {
-  const items = useStore((state) => state.project?.items);
-  const wasAdvanced = useStore((state) => state.project !== null && advancedEdited(state.project));
+  const project = useStore((state) => state.project);
+  const items = project?.items;
   const missing = useStore((state) => state.missing);
   const { paths: [damaged] } = useSyncExternalStore(damagedFiles.subscribe, damagedFiles.get);
   const { paths: underWay, done } = useSyncExternalStore(preparing.subscribe, preparing.get);
@@ -52,8 +61,8 @@ export function InfoBars({ onFindMissing }: { onFindMissing(): void }) {
     : t('Preparing {name}, {n} more to come…', { name: baseName(underWay[0]), n: underWay.length - 1 }));
   return (
     <>
-      <PartOfFilm />
-      {wasAdvanced && (
+      {project && <FilmBar project={project} />}
+      {project && advancedEdited(project) && (
         <InfoBar>
           {t('This project was edited in Advanced mode. Its tracks keep their exact places here: the main track is not magnetic.')}
         </InfoBar>

@@ -19,6 +19,7 @@ import type { ProjectManagerOptions } from './projectManager';
 import { defaultProjectManagerOptions, planProjectManager, writtenPath } from './projectManager';
 import { prependRecent } from './recentProjects';
 import { effectiveRenderer } from './renderer';
+import { filmsOf } from './firstFilm';
 import { withClipsBetween, withOnlyShown } from './usedItems';
 
 function mediaAt(path: string, fields: Partial<MediaInfo> = {}): MediaInfo {
@@ -225,4 +226,22 @@ test.each([
   [undefined, { graphics: null }, 'gpu'],
 ] as const)('project %s, preferences %j: %s draws', (rendererOverride, stored, renderer) => {
   expect(effectiveRenderer({ ...createProject().settings, rendererOverride }, mergePreferences(stored))).toBe(renderer);
+});
+
+test('films of a project are what is shown by no other one', () => {
+  const project = createProject('Wedding', '');
+  const add = (name: string, clips: Partial<Clip>[], fields: Partial<Sequence> = {}) => {
+    const sequence = Object.assign(createSequence(name, defaultSequenceSettings()), fields);
+    sequence.videoTracks[0]!.clips = clips.map((clip) => createClip({ kind: 'video', duration: 10, ...clip }));
+    project.sequences[sequence.id] = sequence;
+    return sequence.id;
+  };
+  const scene = add('Scene', [{}]);
+  add('Wedding', [{ nestedSequenceId: scene }]);
+  add('For the parents', [{}]);
+  add('Empty', []);
+  add('Cameras', [{}], { multicamSourceId: 'cameras' });
+  const merged = add('Merged', [{}]);
+  project.items.merged = { id: 'merged', kind: 'merged', name: 'Merged', parentId: null, sequenceId: merged, createdAt: 0 };
+  expect(filmsOf(project).map(({ name }) => name)).toEqual(['Wedding', 'For the parents']);
 });

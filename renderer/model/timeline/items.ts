@@ -106,10 +106,3 @@ export function shownSequences(project: Project, sequenceId: string): Set<string
 /** Whether a sequence shows another, directly or through others. Such a one must not be put into it. */
 export const containsSequence = (project: Project, sequenceId: string, soughtId: string): boolean =>
   shownSequences(project, sequenceId).has(soughtId);
-
-/** The film that a sequence is a part of; nothing when no other shows it. */
-export function filmAround(project: Project, sequenceId: string): Sequence | undefined {
-  const holds = (soughtId: string) => ({ id }: Sequence) => id !== soughtId && containsSequence(project, id, soughtId);
-  const around = Object.values(project.sequences).filter(holds(sequenceId));
-  return around.find(({ id }) => !around.some(holds(id)));
-}
