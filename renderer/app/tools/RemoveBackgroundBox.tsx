@@ -1,5 +1,6 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
+import { mainTrack, seqOf } from '../../model/simple/lanes';
 import { Group, ToggleRow } from '../../ui';
 import { areLocked } from '../editing/commands';
 import { showClip } from '../editing/showInPlayer';
@@ -11,8 +12,10 @@ import { ToolStatus } from './ToolStatus';
 function start(name: string, clipId: string): void {
   void runTool(name, async ({ report, isStopped }) => {
     if (!await removeBackground(clipId, report, isStopped)) return;
-    const done = t('The background is removed. Put the clip on top of another one to see what is behind.');
-    simpleStore.toast('info', done);
+    const isOnTop = !mainTrack(seqOf(simpleStore.get().project!)).clips.some(({ id }) => id === clipId);
+    simpleStore.toast('info', isOnTop
+      ? t('The background is removed.')
+      : t('The background is removed. Put the clip on top of another one to see what is behind.'));
   }, (reason) => t('The background could not be removed: {reason}', { reason }));
 }
 
