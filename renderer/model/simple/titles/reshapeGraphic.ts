@@ -41,9 +41,15 @@ const reachesAcross = ({ scale, size }: GraphicLayer): boolean => size.some((sid
 /** Pixels of a 1080-line frame that may lie between a text and what belongs to it. */
 const BESIDE = 80;
 
+/** The most that a shape behind a text takes of a frame's width: beyond its edges one wouldn't see that it ends. */
+const WIDEST = 0.95;
+
 /** The layers that belong to a title's text, such as a logo before a name. */
 function layersBeside(graphic: Graphic, text: GraphicLayer): GraphicLayer[] {
-  const own = layerBounds(text, graphic);
+  const { width, ...place } = layerBounds(text, graphic);
+  const align = text.textStyle?.align;
+  // Text begins or ends at its place, wherever its anchor is.
+  const own = { ...place, width, x: text.position[0] - width * (align === 'left' ? 0 : align === 'right' ? 1 : 0.5) };
   const most = BESIDE * titleScale(graphic.width, graphic.height);
   return drawnLayers(graphic.layers).filter((layer) => {
     if (layer === text || reachesAcross(layer)) return false;
@@ -71,6 +77,10 @@ function reshapeLayers(graphic: Graphic, width: number, height: number): void {
   const [x, y] = text.position;
   for (const layer of beside) placeLayer(layer, [x + (layer.position[0] - x) * growth[0], y + (layer.position[1] - y) * growth[1]]);
   growLayers(beside, text.position, text.textStyle.fontSize / size);
+  for (const layer of beside) {
+    const share = layer.size[0] * layer.scale[0] / 100;
+    if (!isTextKind(layer.kind) && share > 1) layer.size = [layer.size[0] * WIDEST / share, layer.size[1]];
+  }
 }
 
 function reshapeText(graphic: Graphic, width: number, height: number): void {
