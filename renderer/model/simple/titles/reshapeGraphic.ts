@@ -26,12 +26,12 @@ export function reshapeGraphic(graphic: Graphic, width: number, height: number):
   graphic.height = height;
 }
 
-/** Fits the simple editor's titles and stickers to a sequence that has got a frame of another shape. */
+/** Fits titles and stickers to their sequence once that has got a frame of another shape. */
 export function reshapeTitles(project: Project, { videoTracks, settings }: Sequence): void {
   const { width, height } = squareSize(settings);
   for (const clip of videoTracks.flatMap((track) => track.clips)) {
     const graphic = textDoc(project, clip);
-    if (graphic?.movri && graphic.width * height !== graphic.height * width) reshapeGraphic(graphic, width, height);
+    if (graphic && graphic.width * height !== graphic.height * width) reshapeGraphic(graphic, width, height);
   }
 }
 

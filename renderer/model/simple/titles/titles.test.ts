@@ -469,8 +469,12 @@ test('titles of another sequence keep their size when the film gets another shap
   expect(getText(project, title)!.size).toBe(before);
 });
 
-test('stickers keep their proportions when the advanced editor changes the frame, unless they are pinned to it', () => {
+test('stickers and bars behind names keep their proportions when the advanced editor changes the frame, unless they are pinned to it', () => {
   const project = film();
+  const own = textDoc(project, addText(project, 'title-clean', 0))!;
+  delete own.movri;
+  const bar = createLayer('rectangle', { size: [0.4, 0.1] });
+  own.layers.push(bar);
   const [star, pinned] = [addSticker(project, 'star', 0), addSticker(project, 'star', 0)];
   layerOf(project, pinned).responsive.pinTo = 'frame';
   Object.assign(seqOf(project).settings, { frameWidth: 1080, frameHeight: 1920 });
@@ -478,6 +482,7 @@ test('stickers keep their proportions when the advanced editor changes the frame
   reshapeTitles(project, seqOf(project));
   const [width, height] = layerOf(project, star).size;
   expect([width * 1080 / (height * 1920), layerOf(project, pinned).size]).toEqual([expect.closeTo(1), before]);
+  expect(bar.size[0] * 1080 / (bar.size[1] * 1920)).toBeCloseTo(0.4 * 1920 / (0.1 * 1080));
 });
 
 test('what is pinned to the frame keeps its distance from the sides when the film gets another shape, and where it is pasted there', () => {
