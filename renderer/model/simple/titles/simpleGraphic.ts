@@ -2,6 +2,7 @@ import type { Clip } from '../../../../src/core/model/clip';
 import { createClip } from '../../../../src/core/model/clip';
 import type { Graphic, GraphicLayer } from '../../../../src/core/model/graphics';
 import type { Project } from '../../../../src/core/model/project';
+import { drawnLayers } from '../../titles/layerTree';
 import { addTitleItem } from '../../titles/placeTitle';
 import { addInOrder, seqOf, textLaneFor } from '../lanes';
 
@@ -12,7 +13,7 @@ export function textDoc(project: Project, clip: Clip): Graphic | null {
 }
 
 export function textLayerOf({ layers, movriText }: Graphic): GraphicLayer | undefined {
-  const texts = layers.filter(({ kind }) => kind === 'text');
+  const texts = drawnLayers(layers).filter(({ kind }) => kind === 'text');
   return texts.find(({ id }) => id === movriText) ?? texts[0];
 }
 

@@ -40,7 +40,9 @@ export function placeTitle(project: Project, clip: Clip, part: Partial<TitlePlac
   setTitle(project, clip, part);
   const [across, down] = layerPace(project, graphic, main);
   const [dx, dy] = [(main.position[0] - fromX) * across, (main.position[1] - fromY) * down];
-  const others = drawnLayers(graphic.layers.filter(({ id }) => id !== main.id));
+  const isOther = ({ id }: GraphicLayer) => id !== main.id;
+  // It may be a group, or lie in one.
+  const others = drawnLayers(graphic.layers.filter(isOther)).filter(isOther);
   for (const layer of others) {
     const [ownAcross, ownDown] = layerPace(project, graphic, layer);
     placeLayer(layer, [layer.position[0] + dx / ownAcross, layer.position[1] + dy / ownDown]);

@@ -533,6 +533,20 @@ test('what was animated by hand is moved, resized and turned as a whole, and a g
   expect(layoutGraphic(graphic, 0, 100)[0]).toMatchObject({ sx: 2, ay: 0.75 });
 });
 
+test('a name that was grouped with its bar in the advanced editor has its words, its place and its way of coming here, too', () => {
+  const project = film();
+  const clip = addText(project, 'title-clean', 0, 120, 'Eva Smith');
+  const graphic = textDoc(project, clip)!;
+  const [name] = graphic.layers as [GraphicLayer];
+  const bar = insertLayer(graphic, createLayer('rectangle'));
+  groupLayers(graphic, [name.id, bar.id]);
+  setText(project, clip, { text: 'Eva Smyth', animIn: 'fade' });
+  const from = name.position[1];
+  placeTitle(project, clip, { y: from + 0.25 });
+  expect([roleOf(project, seqOf(project), clip), name.text, name.position[1] - from, bar.position[1]]).toEqual(['text', 'Eva Smyth', 0.25, 0.75]);
+  expect(name.keyframes).toHaveProperty('opacity');
+});
+
 test('a name that is moved or resized takes the bar behind it along', () => {
   const project = film();
   const clip = addText(project, 'title-clean', 0);
