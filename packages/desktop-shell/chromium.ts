@@ -106,8 +106,13 @@ export function launchChromium(options: ChromiumOptions): ChildProcess {
   });
 }
 
-/** Opens one more app window in the browser that already runs with this profile. */
-export function openAppWindow(profile: string, startPage: string): void {
-  spawn(findChromium(), [`--user-data-dir=${profile}`, `--app=${startPage}`, ...QUIETLY], { stdio: 'ignore' })
-    .on('error', () => undefined).unref();
+/**
+ * Opens one more app window in the browser that already runs with this profile. Should that end meanwhile, this would start another
+ * one, which shows nothing and keeps the profile from the program's next start.
+ */
+export function openAppWindow(browser: ChildProcess, profile: string, startPage: string): void {
+  const opener = spawn(findChromium(), [`--user-data-dir=${profile}`, `--app=${startPage}`, ...QUIETLY], { stdio: 'ignore' });
+  const stop = () => { opener.kill(); };
+  browser.once('exit', stop);
+  opener.on('error', () => undefined).once('exit', () => browser.off('exit', stop)).unref();
 }

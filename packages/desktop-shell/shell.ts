@@ -206,7 +206,7 @@ export class DesktopShell {
   private async openTarget({ background, size }: WindowOptions, startPage: string): Promise<Target> {
     const opened = new Promise<Target>((resolve) => { this.expected = resolve; });
     if (this.browser) {
-      openAppWindow(this.options.profile, startPage);
+      openAppWindow(this.browser, this.options.profile, startPage);
       return opened;
     }
     const { profile, className, environment, devtools, graphicsCard, scale, origin, permissions } = this.options;
