@@ -55,6 +55,14 @@ const text = () => getText(project(), findClip(seqOf(project()), title.id)!)!;
 /** The film runs at 30 frames a second, the file at 25. */
 const shows = (frame: number) => expect.poll(() => numberOn(picture())).toBe(Math.round(frame * 25 / 30));
 
+test.each([640, 430, 350, 260])('all controls that a player of %i pixels has are in sight', (width) => {
+  const place = document.querySelector<HTMLElement>('.player')!.parentElement!;
+  place.style.width = `${width}px`;
+  const bar = document.querySelector('.player-transport')!;
+  expect(bar.scrollWidth).toBeLessThanOrEqual(bar.clientWidth);
+  expect([button('Play').offsetWidth, button('Full screen').offsetWidth].every((wide) => wide > 0)).toBe(true);
+});
+
 test('the picture follows the playhead, steps, and plays to the end', async () => {
   await shows(0);
   button('Next frame').click();
