@@ -83,6 +83,13 @@ test('a sequence whose menu asks for its export is the one that is exported', as
   openSequence(first.id);
   await dispatch('file.export.media', { itemId: `item_${second.id}` });
   expect([activeSequence()!.name, getState().dialogs.map(({ id }) => id)]).toEqual(['Teaser', ['export']]);
+  // By its key, with the Project panel in use.
+  setSelection({ itemIds: [`item_${first.id}`] });
+  await dispatch('file.export.media');
+  expect(activeSequence()!.name).toBe('Teaser');
+  set({ focusedPanel: 'project' });
+  await dispatch('file.export.media');
+  expect(activeSequence()!.name).toBe(first.name);
 });
 
 test('a clip is replaced from the bin by what is selected there, whatever the source monitor shows', async () => {

@@ -2,6 +2,7 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import { host } from '../core/host/hostAdapter';
 import type { Commands } from '../core/registry/commands';
 import { opensDialog } from '../core/registry/commands';
+import { focusedItems } from '../core/commands/subjects';
 import { openSequence } from '../core/project/openSequence';
 import { activeSequence } from '../core/store/edits';
 import { toast } from '../core/store/notices';
@@ -9,9 +10,9 @@ import { getState } from '../core/store/store';
 import { openDialog } from '../core/store/windows';
 import { activeTransportTarget, transportTarget } from '../media/transport';
 
-/** A sequence whose menu asks for it is shown first: what is shown is what is exported. */
+/** A sequence whose menu asks for it, or that is selected in the panel in use, is shown first: what is shown is what is exported. */
 function exportMedia(args?: unknown): void {
-  const { itemId = '' } = (args ?? {}) as { itemId?: string };
+  const { itemId = focusedItems()?.[0] ?? '' } = (args ?? {}) as { itemId?: string };
   const clicked = getState().project.items[itemId]?.sequenceId;
   if (clicked !== undefined) openSequence(clicked);
   if (activeSequence()) openDialog('export');
