@@ -289,6 +289,9 @@ test('a custom range and a name are those of their own film: another one begins 
   await choose('Source range', 'Custom');
   await type('Custom start', '00:00:02:00');
   await type('Custom end', '00:00:50:00');
+  await page.getByRole('radio', { name: 'Metadata' }).click();
+  await type('Title', 'Day 1');
+  await type('Copyright', 'Coast Films');
   const { activeSequenceId: id } = getState().project;
   const ranges = () => started.map(({ startFrame, endFrame }) => [startFrame, endFrame]);
   await press('Export');
@@ -304,6 +307,7 @@ test('a custom range and a name are those of their own film: another one begins 
   expect(output()).toBe('/films/Second_cut.mp4');
   await press('Export');
   await expect.poll(ranges).toEqual([[50, 1250], [50, 1250], [0, 300]]);
+  expect(started.map(({ settings }) => settings.metadata)).toEqual([...Array(2).fill({ title: 'Day 1', copyright: 'Coast Films' }), { copyright: 'Coast Films' }]);
 });
 
 test('a film that gets none of the captions that it should is told of', async () => {

@@ -29,11 +29,12 @@ export const exportTabs = [markMessage('Video'), markMessage('Audio'), markMessa
 /** What the dialog begins with: the last export's choices, in the shape of the sequence. */
 function firstSettings({ id, name, settings }: Sequence): ExportSettings {
   const { lastExportSettings, lastExported } = getState();
-  const { customStartFrame: _start, customEndFrame: _end, ...others } = lastExportSettings;
-  // What was chosen of another film's frames says nothing of this one's, and under its name this one would replace it.
+  const { customStartFrame: _start, customEndFrame: _end, setStartTimecode: _timecode, metadata, ...others } = lastExportSettings;
+  const { title: _title, comment: _comment, description: _description, ...makers } = metadata;
+  // What was chosen of another film's frames and written about it says nothing of this one, and under its name this one would replace it.
   const last = id === lastExported?.id && name === lastExported.name
     ? lastExportSettings
-    : { ...others, outputPath: besideLast(lastExportSettings, name) };
+    : { ...others, metadata: makers, outputPath: besideLast(lastExportSettings, name) };
   const { frameWidth: width, frameHeight: height, timebase: frameRate, pixelAspect, fieldOrder, audioSampleRate, workingColorSpace: colorSpace } = settings;
   return { ...last, width, height, frameRate, pixelAspect, fieldOrder, audioSampleRate, colorSpace };
 }
