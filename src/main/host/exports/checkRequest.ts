@@ -57,7 +57,8 @@ export async function checkRequest(request: ExportJobRequest): Promise<void> {
   checkPicture(settings);
   checkTimecode(settings);
   checkCrop(settings, request);
-  if (settings.captions.mode === 'embed' && !captionCodecOf(settings)) {
+  // Of a sound nobody expects any: such as a podcast that follows its film.
+  if (settings.captions.mode === 'embed' && hasPicture(settings) && !captionCodecOf(settings)) {
     throw new Error(t('This format can’t hold captions. Create a sidecar file, or choose MP4, QuickTime or WebM.'));
   }
   await checkTarget(request);

@@ -653,6 +653,9 @@ test('captions lie in the film or beside it', async (running) => {
   }
   await studio.exported({ outputPath: studio.at('Take 1.2.mp4'), captions: { mode: 'sidecar' } }, { answer });
   expect(studio.files).toContain('Take 1.2.srt');
+  // The podcast of the same film is only heard.
+  expect(await studio.exported({ ...applyFormat(defaultExportSettings(), 'mp3'), captions: { mode: 'embed' } }, { answer })).toMatchObject({ status: 'done' });
+  expect((await probed(studio.at('film.mp3'))).subtitle).toBe(undefined);
 });
 
 test.concurrent.for(['h264', 'prores', 'avi', 'wav', 'webm', 'mp3', 'aac'])('%s: the description comes along with the other texts', async (format, running) => {
