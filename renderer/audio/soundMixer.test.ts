@@ -21,10 +21,13 @@ import { difference, noise } from './testing/signals';
 const tone = (hz: number) => (sample: number, _channel = 0, rate = 48_000): number =>
   0.4 * Math.sin(2 * Math.PI * hz * sample / rate);
 const hiss = noise(2 ** 20, 0.3);
+/** Gets louder and quieter as people do. */
+const voice = (sample: number): number => tone(220)(sample) * (1 + Math.sin(sample / 5000)) / 2 + tone(331)(sample) * (1 + Math.cos(sample / 7000)) / 2;
 
 const mixer = mixerHere(recordings({
   tone: tone(440),
   bass: tone(110),
+  voice: (sample) => voice(sample),
   sides: (sample, channel, rate) => tone(channel ? 880 : 440)(sample, channel, rate),
   click: (sample) => sample === 2400 ? 1 : 0,
   'loud, then quiet': (sample) => tone(440)(sample) * (sample < 96_000 ? 2 : 0.1),
@@ -485,6 +488,12 @@ describe('sources', () => {
     const [sound] = (await mixer.render(filmOf([[{ duration: 60, effects: [room] }]]), 0, 60, { hardEdges: true }))!.channels;
     // The click is 50 ms late, and so is what is heard in its room.
     expect(difference(sound!.subarray(2400), sound!.subarray(2400).map((_, i) => tone(440)(i)))).toBeLessThan(1e-4);
+  });
+
+  test('a recorder whose clock ran fast is set right without a scar', async () => {
+    const film = filmOf([[{ itemId: 'voice', duration: 300, speed: running({ rate: 1.00004 }) }]]);
+    const [sound] = (await mixer.render(film, 100, 100))!.channels;
+    expect(difference(sound!, sound!.map((_, i) => voice(1.00004 * (160_000 + i))))).toBeLessThan(0.001);
   });
 
   test('a speed ramp bends the sound as it bends the picture', async () => {

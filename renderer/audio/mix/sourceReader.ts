@@ -15,9 +15,15 @@ const WINDOW_REACH = 0.05;
 
 const isNormalSpeed = (speed: number): boolean => Math.abs(speed - 1) < 1e-6;
 
+/**
+ * Speeds that set a recorder's clock right change the pitch by less than anybody hears, 4 hundredths of a semitone. Windows would
+ * make voices rough.
+ */
+const KEEPS_PITCH_FROM = 0.002;
+
 /** Whether the clip is put together from windows, each of which depends on the one before. */
 export const keepsPitch = ({ maintainPitch, speed, clip }: MixSource): boolean =>
-  maintainPitch && (clip.ramp !== undefined || !isNormalSpeed(speed));
+  maintainPitch && (clip.ramp !== undefined || Math.abs(speed - 1) > KEEPS_PITCH_FROM);
 
 /** The most source seconds that pass in a second of the clip. */
 export function highestSpeed({ speed, clip: { ramp } }: MixSource, { sampleRate, samplesPerFrame }: MixClock): number {
