@@ -13,7 +13,7 @@ import { SCROLL_ZONE, walkTo } from '../../../ui';
 import { layoutFaults } from '../../../ui/layoutFaults';
 import type { Point } from '../../../ui/testing';
 import { clearPage, drag, HELD, mouse, WHOLE_PAGE } from '../../../ui/testing';
-import { editTitle } from '../../core/commands/addTitle';
+import { editTitle, typing } from '../../core/commands/addTitle';
 import { commandEnabled, dispatch } from '../../core/registry/commands';
 import { replaceProject, setPlayhead, touchProject } from '../../core/store/edits';
 import { selectClips, setSelection } from '../../core/store/selection';
@@ -301,6 +301,16 @@ test('a double-click opens a clip between its own marks, and the marker that was
   await doubleClick({ ...at(60, 'V1'), y: lanes().top - 18 });
   expect([getState().playhead, getState().dialogs.at(-1)]).toMatchObject([60, { id: 'edit-marker', props: { markerId: 'second' } }]);
   closeDialog();
+});
+
+test('a double-click on a title leads to its words', async () => {
+  const opened = testCut(100);
+  const words = createLayer('text');
+  const title = placeTitle(opened, { ...createGraphic('Hello'), layers: [createLayer('rectangle'), words] }, { at: 0, trackId: opened.sequence.videoTracks[1]!.id })!;
+  openTimeline(opened);
+  await doubleClick(at(20, 'V2'));
+  expect([getState().source.itemId, typing.get().layerId, getState().selection.layerIds]).toEqual([title.itemId, words.id, [words.id]]);
+  typing.set({ layerId: null });
 });
 
 test('the menu of a marker is for that marker, wherever the playhead was', () => {

@@ -6,6 +6,7 @@ import { marksOfClip } from '../../../model/editing/sourceMarks';
 import { addEditAt } from '../../../model/timeline/addEdit';
 import { expandSelection } from '../../../model/timeline/links';
 import { allTracks } from '../../../model/timeline/lookup';
+import { editTitle, typeInto } from '../../core/commands/addTitle';
 import { editedTitleClip } from '../../core/commands/subjects';
 import { openInSource } from '../../core/project/openInSource';
 import { dispatch } from '../../core/registry/commands';
@@ -63,10 +64,17 @@ function selectFrom({ clip, track }: ClipThing, isForward: boolean, everywhere: 
     : t('Clips of this track are selected. Hold Shift to take those of all tracks.'));
 }
 
-/** Shows what a clip plays of its item in the source monitor. */
+/** Shows what a clip plays of its item in the source monitor. The words of a title can be typed anew at once. */
 function openSourceOf(clip: Clip): void {
   const scene = presentScene();
-  if (scene?.project.items[clip.itemId ?? '']) openInSource(clip.itemId!, marksOfClip(scene, clip));
+  const item = scene?.project.items[clip.itemId ?? ''];
+  if (!item) return;
+  openInSource(item.id, marksOfClip(scene!, clip));
+  const graphic = scene!.project.graphics[item.graphicId ?? ''];
+  const words = graphic?.layers.find(({ text }) => text !== undefined);
+  if (!words) return;
+  editTitle(clip.id, graphic!.id, words.id);
+  typeInto(words.id);
 }
 
 /** Layers stay selected as long as the clip of their title is: the picture shows no frames of what isn't meant, and Delete leaves it alone. */
