@@ -313,6 +313,16 @@ test('a double-click on a title leads to its words', async () => {
   typing.set({ layerId: null });
 });
 
+test('a double-click on a caption leads to its text, among those of its track', async () => {
+  const opened = testCut(100);
+  const tracks = ['English', 'French'].map((name) => createCaptionTrack({ name, cues: [{ id: name, start: 0, duration: 60, text: name }] }));
+  opened.sequence.captionTracks.push(...tracks);
+  openTimeline(opened, 1000);
+  set({ transcriptView: 'transcript' });
+  await doubleClick(at(20, 'French'));
+  expect(getState()).toMatchObject({ captionTrackId: tracks[1]!.id, transcriptView: 'captions', focusedPanel: 'captions', selection: { cueIds: ['French'] } });
+});
+
 test('the menu of a marker is for that marker, wherever the playhead was', () => {
   const opened = testCut(100);
   opened.sequence.markers.push(createMarker({ id: 'first', start: 10 }), createMarker({ id: 'second', start: 60 }), createMarker({ id: 'same place', start: 60 }));

@@ -17,6 +17,7 @@ import { setStatus } from '../../core/store/notices';
 import { selectClips, selectCue, setSelection } from '../../core/store/selection';
 import { getState, set } from '../../core/store/store';
 import { openContextMenu, openDialog } from '../../core/store/windows';
+import { revealPanel } from '../../core/workspace/revealPanel';
 import { seek } from '../../media/transport';
 import { cursorFor } from './cursor';
 import { planSlide, planSlip, planStretch, planTransitionLength, planTrim } from './drags/clipPlans';
@@ -202,6 +203,10 @@ export function useLaneEvents() {
       if (BY_PRESS.has(getState().tool)) return;
       const thing = around({ target }, '.tracks-lanes') ? thingUnder(event) : undefined;
       if (thing?.kind === 'clip') openSourceOf(thing.clip);
+      if (thing?.kind === 'cue') {
+        set({ captionTrackId: thing.trackId, transcriptView: 'captions' });
+        revealPanel('captions');
+      }
       if (thing?.kind === 'transition' && dialogRegistry.get('transition-duration')) openDialog('transition-duration', { transitionId: thing.transition.id });
     },
 
