@@ -211,12 +211,17 @@ test('what the source monitor marks lands as far as it takes it, and only where 
   expect(getState().selection.clipIds.length).toBe(2);
 });
 
-test('a picture that is let go on a track for sound is told where it goes', () => {
+test('who lets a picture go on a track for sound is told where it goes', () => {
   const opened = testCut(100);
   addTestItem(opened, { id: 'slide', kind: 'color-matte' });
+  testItem(opened.project, 'take', { length: 60, fps: 25 });
   openTimeline(opened);
+  const told = () => [getState().history.depth, getState().toasts.at(-1)?.text];
   drop('item', 'slide', at(100, 'A1'));
-  expect([getState().history.depth, getState().toasts.at(-1)?.text]).toEqual([0, 'This has no sound. Pictures go on the tracks marked “V”.']);
+  expect(told()).toEqual([0, 'This has no sound. Pictures go on the tracks marked “V”.']);
+  drop('item', 'take', at(100, 'A1'));
+  expect(told()).toEqual([1, 'Only the sound was put down. Pictures go on the tracks marked “V”.']);
+  expect(film().videoTracks[0]!.clips.length).toBe(1);
 });
 
 test('what is put above a picture leaves the sound of that alone', () => {

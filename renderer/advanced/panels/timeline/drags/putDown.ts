@@ -2,7 +2,7 @@ import { t } from '../../../../../packages/app-core/i18n/translator';
 import type { Track } from '../../../../../src/core/model/sequence';
 import type { SourcePlacement, SourceRequest } from '../../../../model/editing/sourceEdit';
 import { clipSourceRange, dragToTimeline } from '../../../../model/editing/sourceEdit';
-import { itemHasAudio } from '../../../../model/editing/sourceItem';
+import { itemHasAudio, itemHasVideo } from '../../../../model/editing/sourceItem';
 import type { EditContext, EditResult } from '../../../../model/timeline/edit';
 import { editResult } from '../../../../model/timeline/edit';
 import { clipEnd, isFree, targetedAudioTracks } from '../../../../model/timeline/lookup';
@@ -59,11 +59,15 @@ const putEach = trackEdit((context: EditContext, sources: readonly SourceRequest
   };
 });
 
-/** Puts items down one after the other. On a track for sound they bring their sound alone. */
+/** Puts items down one after the other. On a track for sound they bring their sound alone, and the person is told. */
 export function putInOrder(context: EditContext, sources: readonly SourceRequest[], landing: Landing): EditResult {
   const { id, kind } = landing.track;
-  if (kind === 'audio' && sources.every(({ itemId }) => !itemHasAudio(context.project.items[itemId]!))) {
+  if (kind === 'video') return putEach(context, sources, landing, { videoTrackId: id, ...soundBeside(context, sources, landing) });
+  const { items } = context.project;
+  if (sources.every(({ itemId }) => !itemHasAudio(items[itemId]!))) {
     return { ...editResult(t('Drag to Timeline')), warnings: [t('This has no sound. Pictures go on the tracks marked “V”.')] };
   }
-  return putEach(context, sources, landing, kind === 'audio' ? { audioTrackIds: [id] } : { videoTrackId: id, ...soundBeside(context, sources, landing) });
+  const result = putEach(context, sources, landing, { audioTrackIds: [id] });
+  const lacksPicture = result.created.length > 0 && sources.some(({ itemId, takeVideo }) => takeVideo && itemHasVideo(items[itemId]!));
+  return lacksPicture ? { ...result, warnings: [t('Only the sound was put down. Pictures go on the tracks marked “V”.')] } : result;
 }
