@@ -6,6 +6,7 @@ import { Button } from '../../../ui';
 import type { FormRow } from '../../controls';
 import { formDialog } from '../../controls';
 import { workOn } from '../../core/commands/laterWork';
+import { selectedClips } from '../../core/commands/subjects';
 import type { DialogViews } from '../../core/registry/dialogs';
 import { activeSequence } from '../../core/store/edits';
 import { setStatus, tellFailure, toast } from '../../core/store/notices';
@@ -64,7 +65,7 @@ const applyGain = (gain: Gain) => workOn('audio-gain', async (place) => {
   const decibels = isNormalizing(gain) ? measuredGain(gain) ?? await measure(gain) : gain.value;
   if (decibels === null) return;
   const isStep = place.mutate(t('Audio Gain'), (_, sequence) => sequence !== null && setGain(sequence, clipIds, decibels, gain.mode !== 'set'));
-  if (!isStep) setStatus(t('Nothing was changed.'));
+  if (!isStep) setStatus(selectedClips().some(({ kind }) => kind === 'audio') ? t('Nothing was changed.') : t('This clip has no sound.'));
 });
 
 export default {

@@ -258,6 +258,10 @@ test('gain is set or added, to what sounds alone', async () => {
   await dispatch('clip.audio.audioGain');
   await userEvent.keyboard('-8{Enter}');
   expect(gains()).toEqual([0, 0, 0, -8, -8, 0]);
+  setSelection({ clipIds: ['V1 0'] });
+  await dispatch('clip.audio.audioGain');
+  await userEvent.keyboard('6{Enter}');
+  await expect.poll(() => getState().statusText).toBe('This clip has no sound.');
 });
 
 test('peaks are measured when that is asked for or needed, and the gain that they lack is added', async () => {
