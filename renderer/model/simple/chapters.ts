@@ -20,8 +20,11 @@ const FEWEST = 3;
 
 const CAPTION_STYLES = new Set(TEXT_STYLES.filter(({ group }) => group === 'caption').map(({ name }) => name));
 
+/** Where there are chapter markers, the others are notes of whoever cut the film. */
 function markerChapters(project: Project): Chapter[] {
-  return seqOf(project).markers.flatMap(({ name, comment, start }) => {
+  const { markers } = seqOf(project);
+  const meant = markers.filter(({ kind }) => kind === 'chapter');
+  return (meant.length >= 2 ? meant : markers).flatMap(({ name, comment, start }) => {
     const text = (name || comment).trim();
     return text ? { frame: start, name: text } : [];
   });

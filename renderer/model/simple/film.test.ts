@@ -241,6 +241,9 @@ test('chapters need titles or markers; stickers and captions are none', () => {
   expect(youtubeChapters(project)).toEqual({ error: 'YouTube needs at least three chapters of ten seconds or more.' });
   seqOf(project).markers.push(createMarker({ start: 1800, name: 'C' }));
   expect(youtubeChapters(project)).toEqual({ text: '0:00 A\n0:30 B\n1:00 C', count: 3 });
+  for (const marker of seqOf(project).markers) marker.kind = 'chapter';
+  seqOf(project).markers.push(createMarker({ start: 1300, name: 'Marker 4' }));
+  expect(youtubeChapters(project)).toEqual({ text: '0:00 A\n0:30 B\n1:00 C', count: 3 });
 });
 
 test('another shape turns titles along, and says which clips don\'t fit', () => {
