@@ -5,7 +5,7 @@ import type { EffectDef, EffectInstance } from '../../../../src/core/model/effec
 import { evalBoolParam, isAnimatedParam } from '../../../../src/core/model/keyframes';
 import type { ParamDef } from '../../../../src/core/model/params';
 import { definitionOf, effectName, resetEffect } from '../../../model/editing/clipEffects';
-import { TIME_REMAPPING } from '../../../model/time/speedRamp';
+import { hasSpeedRamp, remappedDuration, TIME_REMAPPING } from '../../../model/time/speedRamp';
 import { shownSpeed } from '../../../model/timeline/timeRemapping';
 import { IconButton, Section } from '../../../ui';
 import { mutate } from '../../core/store/edits';
@@ -54,6 +54,9 @@ function Parameters({ definition, place, clip, effect }: { definition: EffectDef
   ));
 }
 
+/** Whether a clip is longer than its speed ramp. Rounding alone may leave a frame. */
+const outlastsRamp = (clip: Clip): boolean => hasSpeedRamp(clip) && clip.duration - remappedDuration(clip) > 1;
+
 /** One effect of a clip. Nothing for one that the catalogue lacks. */
 export function EffectSection({ clip, effectId, effect, isFixed = false }: EffectSectionProps) {
   const definition = definitionOf(effect ?? { effectId, params: {} });
@@ -75,6 +78,9 @@ export function EffectSection({ clip, effectId, effect, isFixed = false }: Effec
       >
         {effectId === 'warp-stabilizer' && <StabilizerNotice clip={clip} />}
         {definition.note && <p className="fx-note">{definition.note}</p>}
+        {effectId === TIME_REMAPPING && outlastsRamp(clip) && (
+          <p className="fx-note is-warning">{t('The clip stands still at its end. “Apply Time Remapping” in its menu (Video Options) shortens it.')}</p>
+        )}
         <Parameters definition={definition} place={place} clip={clip} effect={effect} />
         {effect && !isFixed && definition.kind === 'video' && effectId !== 'motion' && <MaskList clipId={clip.id} effect={effect} />}
       </Section>

@@ -7,6 +7,7 @@ import { evalParam } from '../../../../src/core/model/keyframes';
 import { newEffect } from '../../../model/effects/effects';
 import { testItem } from '../../../model/simple/testFilm';
 import { findClip } from '../../../model/timeline/lookup';
+import { applyTimeRemapDuration, setSpeedKeyframe } from '../../../model/timeline/timeRemapping';
 import { applyTransition } from '../../../model/timeline/transitions';
 import { createMask } from '../../../render/masks/mask';
 import { layoutFaults } from '../../../ui/layoutFaults';
@@ -129,6 +130,15 @@ test('the first edit of what every clip has stores it, before what was added', a
   await button('Rotation: go to next keyframe').click();
   await button('Rotation: add or remove keyframe').click();
   await expect.element(button('Animate Rotation')).toHaveAttribute('aria-pressed', 'false');
+});
+
+test('a clip that stands still after its faster speeds says so, until it has their length', async () => {
+  open();
+  const notes = () => document.querySelector('[data-effect="time-remapping"] .is-warning')?.textContent ?? '';
+  flushSync(() => mutate('Faster', (_, sequence) => setSpeedKeyframe(findClip(sequence!, 'a video')!, 0, 400)));
+  expect(notes()).toContain('stands still');
+  flushSync(() => mutate('Shorten', (project, sequence) => { applyTimeRemapDuration({ project, sequence: sequence! }, 'a video'); }));
+  expect(notes()).toBe('');
 });
 
 test('an effect that the clip gets is in sight', async () => {
