@@ -20,9 +20,9 @@ import { clipsAtCut, transitionAt } from '../timeline/transitions';
 import { cameraEffects } from './cameraEffects';
 import type { Adjustment } from './effects';
 import { adjustmentsAt, blendingAt, enabledEffects, isAdjustmentLayer, shownEffects, stepBack } from './effects';
-import type { NestedGraph } from './frameSource';
 import { clipFrameSource } from './frameSource';
 import { sidesOf } from './sides';
+import { zoomOf } from './zoom';
 
 export interface FrameGraphOptions {
   /** Of the sequence's frame size. Absent: 1. */
@@ -31,6 +31,9 @@ export interface FrameGraphOptions {
   includeMasterEffects?: boolean;
   resolveMattes?: boolean;
 }
+
+/** Describes the frame of a sequence inside another. `scale`: of its frame size. */
+type NestedGraph = (sequence: Sequence, frame: number, scale: number) => FrameGraph | undefined;
 
 /** What every layer of one frame is made from. */
 interface Scene {
@@ -63,8 +66,8 @@ function describeFrame(
   const { scale = 1 } = options;
   const { frameWidth, frameHeight, pixelAspect } = sequence.settings;
   const around = [...inside, sequence.id];
-  const nestedGraph: NestedGraph = (nested, nestedFrame) =>
-    (around.includes(nested.id) ? undefined : describeFrame(project, nested, nestedFrame, options, around));
+  const nestedGraph: NestedGraph = (nested, nestedFrame, nestedScale) =>
+    (around.includes(nested.id) ? undefined : describeFrame(project, nested, nestedFrame, { ...options, scale: nestedScale }, around));
   const scene = { project, sequence, frame, options, nestedGraph, adjustments: adjustmentsAt(project, sequence, frame) };
 
   const layers = shownTracks(sequence)
@@ -151,7 +154,7 @@ function placementOf({ project, sequence }: Scene, clip: Clip, frame: number): F
 function sideOf(scene: Scene, clip: Clip): LayerSide | undefined {
   const { project, sequence, frame, options, nestedGraph } = scene;
   const at = Math.max(clip.start, Math.min(clipEnd(clip) - 1, frame));
-  const source = clipFrameSource(project, sequence, clip, at, nestedGraph);
+  const source = clipFrameSource(project, sequence, clip, at);
   if (!source) return undefined;
   const clipTime = at - clip.start;
   const masterEffects = options.includeMasterEffects === false ? [] : itemOf(project, source.itemId)?.masterEffects;
@@ -164,7 +167,16 @@ function sideOf(scene: Scene, clip: Clip): LayerSide | undefined {
   };
   const placement = placementOf(scene, clip, at);
   if (placement) side.placement = placement;
+  const nested = project.sequences[source.nestedSequenceId ?? ''];
+  if (nested) source.nested = nestedGraph(nested, source.sourceFrame, nestedScale(scene, side));
   return side;
+}
+
+/** A sequence that is enlarged in the frame is drawn with the pixels that are seen of it, as far as it has them. */
+function nestedScale({ sequence: { settings }, options: { scale = 1 } }: Scene, { source, effects }: LayerSide): number {
+  const { width = settings.frameWidth, height = settings.frameHeight } = source;
+  const fitted = Math.min(settings.frameWidth / width, settings.frameHeight / height);
+  return Math.max(scale, Math.min(1, scale * fitted * zoomOf(effects)));
 }
 
 /** A clip's own picture at a frame of its sequence, whatever lies over it. */

@@ -223,6 +223,17 @@ test('captions on screen are listed, those of hidden tracks never', () => {
   expect(graphAt(context, 120).captions).toEqual([]);
 });
 
+test.each([
+  ['as it is', 1920, 1080, 100, 0.25, 480], ['enlarged', 1920, 1080, 200, 0.25, 960], ['enlarged beyond its pixels', 1920, 1080, 500, 0.25, 1920],
+  ['made smaller', 1920, 1080, 50, 0.25, 480], ['that fills an upright frame', 1080, 1920, 316, 0.25, 853], ['in a larger frame', 3840, 2160, 100, 0.25, 960],
+  ['in a film that grows', 1920, 1080, 100, 2, 3840],
+])('a nested sequence %s is drawn with the pixels that are seen of it', (_name, frameWidth, frameHeight, zoom, scale, width) => {
+  const context = testTimeline({ V1: [named('nest', 0, 100, { effects: [effect('motion', { scale: zoom })] })] });
+  context.sequence.videoTracks[0]!.clips[0]!.itemId = addSequence(context, testTimeline({ V1: [named('shot')] }).sequence, 200).id;
+  Object.assign(context.sequence.settings, { frameWidth, frameHeight });
+  expect(graphAt(context, 30, { scale }).layers[0]!.source.nested!.width).toBe(width);
+});
+
 test('a nested sequence is a graph in the graph, and one inside itself has no picture', () => {
   const inner = testTimeline({ V1: [named('shot', 0, 200)] });
   inner.sequence.settings.timebase = rational(50);

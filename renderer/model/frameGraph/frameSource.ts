@@ -1,5 +1,5 @@
 import type { Clip } from '../../../src/core/model/clip';
-import type { FrameGraph, FrameSource, GeneratorKind } from '../../../src/core/model/frameGraph';
+import type { FrameSource, GeneratorKind } from '../../../src/core/model/frameGraph';
 import { evalNumberParam } from '../../../src/core/model/keyframes';
 import type { ItemKind, Project, ProjectItem } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
@@ -57,9 +57,6 @@ function atRate(source: SourceMoment, from: Rational, to: Rational): SourceMomen
 /** The last of a film's frames: it stays for as long as a clip goes on behind the film's end. Endless where the length isn't known. */
 const lastFrame = ({ media }: ProjectItem): number => (media?.video?.durationSeconds ? framesOf(media)! - 1 : Infinity);
 
-/** Describes the frame of a sequence inside another. */
-export type NestedGraph = (sequence: Sequence, frame: number) => FrameGraph | undefined;
-
 /**
  * Which picture a clip shows at a frame of its sequence: the item, and the frame to fetch of it. Everything that asks
  * for a clip's source asks here. Nothing where a multi-camera clip's active camera did not run.
@@ -69,7 +66,6 @@ export function clipFrameSource(
   sequence: Sequence,
   clip: Clip,
   frame: number,
-  nestedGraph?: NestedGraph,
 ): FrameSource | undefined {
   const shown = shownClip(project, sequence, clip, momentOf(frame));
   if (!shown) return undefined;
@@ -98,7 +94,7 @@ export function clipFrameSource(
   if (nested) {
     const { frameWidth, frameHeight: height, pixelAspect } = nested.settings;
     const width = Math.round(frameWidth * ratioOf(pixelAspect) / ratioOf(sequence.settings.pixelAspect));
-    Object.assign(source, { nestedSequenceId: nested.id, nested: nestedGraph?.(nested, found.frame), rate, width, height });
+    Object.assign(source, { nestedSequenceId: nested.id, rate, width, height });
   }
   if (item.media) {
     const sourceSeconds = fileSeconds(item, sourceFrame, timebase);
