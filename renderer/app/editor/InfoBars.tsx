@@ -9,6 +9,7 @@ import { containsSequence } from '../../model/timeline/items';
 import { Button, InfoBar, ProgressBar } from '../../ui';
 import { simpleStore } from '../store/simpleStore';
 import { useStore } from '../store/useStore';
+import { OutgrownBackgroundBar } from '../tools/RemoveBackgroundBox';
 import type { FileToPrepare } from './prepareProxy';
 import { filesToPrepare, preparing, prepareProxy } from './prepareProxy';
 import { damagedFiles } from './useMissingFiles';
@@ -78,6 +79,7 @@ export function InfoBars({ onFindMissing }: { onFindMissing(): void }) {
       {damaged !== undefined && (
         <InfoBar tone="danger" role="alert">{t('{file} gives no picture. Replace it, or take it out of the film.', { file: baseName(damaged) })}</InfoBar>
       )}
+      {project && <OutgrownBackgroundBar project={project} />}
       {making && (
         <InfoBar role="status" actions={<div className="editor-preparing"><ProgressBar label={making} value={done} /></div>}>{making}</InfoBar>
       )}

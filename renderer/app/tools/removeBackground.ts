@@ -1,9 +1,12 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import type { Mask } from '../../../src/core/model/effects';
+import type { Project } from '../../../src/core/model/project';
 import { invokeMain } from '../../bridge/invoke';
 import { newEffect, removeEffects } from '../../model/effects/effects';
+import { isStill } from '../../model/media/media';
 import { NAMES, placeEffect } from '../../model/simple/effects';
+import { itemOf } from '../../model/time/shownClip';
 import { forgetMattePictures } from '../../render/files/mattes';
 import { commitOnClip } from '../editing/clipSteps';
 import { simpleStore } from '../store/simpleStore';
@@ -16,6 +19,17 @@ import { commitResult, toolClip } from './toolClip';
 const RATE = 6;
 
 export const hasRemovedBackground = (clip: Clip): boolean => clip.effects.some(({ name }) => name === NAMES.background);
+
+/** Seconds by which a film's pictures may end before it does. */
+const SLACK = 1;
+
+/** Whether a clip shows more than what its background was removed from, as after it was made longer: the last outline stands still there. */
+export function outgrewMatte(project: Project, clip: Clip): boolean {
+  const matte = clip.effects.find(({ name }) => name === NAMES.background)?.masks?.[0]?.matte;
+  if (!matte || isStill(itemOf(project, clip.itemId))) return false;
+  const { start, seconds } = usedSpan(clip, framesASecond(project, clip));
+  return start < matte.start - SLACK || start + seconds > matte.start + matte.count / matte.rate + SLACK;
+}
 
 const dropEffect = (clip: Clip): void => removeEffects(clip, ({ name }) => name === NAMES.background);
 

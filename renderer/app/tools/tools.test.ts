@@ -21,7 +21,7 @@ import { tellLost } from '../editor/tellLost';
 import { simpleStore } from '../store/simpleStore';
 import { followAction } from './followAction';
 import { matteFrameAt, matteReady, openMatte } from '../../render/files/mattes';
-import { hasRemovedBackground, keepBackground, removeBackground } from './removeBackground';
+import { hasRemovedBackground, keepBackground, outgrewMatte, removeBackground } from './removeBackground';
 import { removeSilences } from './removeSilences';
 import { framesASecond, playedFrames, usedSpan } from './sourceSpan';
 import { captionsFromSpeech, mergeCaptionSegments, withoutOverheard } from './speechCaptions';
@@ -135,6 +135,21 @@ test('a background is taken out of what the clip shows, and put back', async () 
   expect(effects).toMatchObject([{ effectId: 'alpha-adjust', params: { opacity: 0 }, masks: [{ kind: 'matte', inverted: true, matte: MATTE }] }]);
   keepBackground(id);
   expect(hasRemovedBackground(clipAt(1))).toBe(false);
+});
+
+test('a clip outgrows its removed background at either end, until that is removed anew', async () => {
+  const { id } = clipAt(1);
+  const outgrew = (inPoint: number, duration: number) => {
+    simpleStore.commit('Trim', (project) => { Object.assign(mainTrack(seqOf(project)).clips[1]!, { inPoint, duration }); });
+    return outgrewMatte(simpleStore.get().project!, clipAt(1));
+  };
+  outgrew(60, 60);
+  statuses.push({ state: 'done', progress: 1, result: { ...MATTE, rate: 6, start: 2, count: 12 } });
+  await ended(removeBackground(id));
+  expect([outgrew(60, 60), outgrew(75, 30), outgrew(60, 120), outgrew(0, 60)]).toEqual([false, false, true, true]);
+  statuses.push({ state: 'done', progress: 1, result: { ...MATTE, rate: 6, start: 0, count: 12 } });
+  await ended(removeBackground(id));
+  expect(outgrewMatte(simpleStore.get().project!, clipAt(1))).toBe(false);
 });
 
 test('a background that is removed anew has its new outline at once, under the same name as the old one', async () => {
