@@ -22,27 +22,28 @@ function wordsFor({ name, reason }: FileToPrepare, n: number): string {
     : t('{name} is very large. Prepare a lighter copy for smooth editing; the original is used for export.', { name });
 }
 
-/** Which film is open, where the advanced editor made several or looked into a part of one: all else would seem to be gone. */
-function FilmBar({ project }: { project: Project }) {
+/** What the advanced editor has changed for this one. It may have made more films, or looked into a part of one: all else would seem to be gone. */
+function AdvancedBar({ project }: { project: Project }) {
   const films = useMemo(() => filmsOf(project), [project]);
   const { id: openId, name } = seqOf(project);
   const film = films.find(({ id }) => id !== openId && containsSequence(project, id, openId));
-  const showFilm = () => {
-    simpleStore.commit(t('Show the whole film'), (draft) => { draft.activeSequenceId = film!.id; });
-    simpleStore.set({ selection: [], cut: null });
-  };
   if (film) {
+    const showFilm = () => {
+      simpleStore.commit(t('Show the whole film'), (draft) => { draft.activeSequenceId = film.id; });
+      simpleStore.set({ selection: [], cut: null });
+    };
     return (
       <InfoBar tone="warning" role="status" actions={<Button size="sm" onClick={showFilm}>{t('Show the whole film')}</Button>}>
         {t('This is "{part}", a part of "{film}". Only this part plays and is exported.', { part: name, film: film.name })}
       </InfoBar>
     );
   }
-  return films.length > 1 && (
-    <InfoBar>
-      {t('This is "{name}", one of {n} films in this project. Choose another one in Advanced mode.', { name, n: films.length })}
-    </InfoBar>
-  );
+  const notes = [
+    ...advancedEdited(project)
+      ? [t('This project was edited in Advanced mode. Its tracks keep their exact places here: the main track is not magnetic.')] : [],
+    ...films.length > 1 ? [t('This is "{name}", one of {n} films in this project. Choose another one in Advanced mode.', { name, n: films.length })] : [],
+  ];
+  return notes.length > 0 && <InfoBar>{notes.join(' ')}</InfoBar>;
 }
 
 /** Lines about the whole project: what the person should know or do. */
@@ -62,12 +63,7 @@ export function InfoBars({ onFindMissing }: { onFindMissing(): void }) {
     : t('Preparing {name}, {n} more to come…', { name: baseName(underWay[0]), n: underWay.length - 1 }));
   return (
     <>
-      {project && <FilmBar project={project} />}
-      {project && advancedEdited(project) && (
-        <InfoBar>
-          {t('This project was edited in Advanced mode. Its tracks keep their exact places here: the main track is not magnetic.')}
-        </InfoBar>
-      )}
+      {project && <AdvancedBar project={project} />}
       {missing.length > 0 && (
         <InfoBar tone="danger" role="alert" actions={<Button size="sm" onClick={onFindMissing}>{t('Find files…')}</Button>}>
           {t(
