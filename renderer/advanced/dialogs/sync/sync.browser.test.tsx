@@ -98,6 +98,21 @@ test('a sequence, such as of the files into which a camera split its recording, 
   await confirm();
   await expect.poll(() => getState().toasts.at(-1)?.text).toMatch(/ Multicam is ready\.$/);
   expect(Object.values(getState().project.sequences).at(-1)!.audioTracks.map(({ clips }) => clips[0]!.start)).toEqual([0, 50]);
+
+  // So is its clip on the timeline, with its sound.
+  mutate('Setup', (_, sequence) => {
+    for (const [i, id] of ['take', 'split'].entries()) {
+      const place = { itemId: id, linkId: id, start: 100, duration: 200, inPoint: 0 };
+      sequence!.videoTracks[i]!.clips = [createClip({ ...place, id: `V ${id}`, kind: 'video' })];
+      sequence!.audioTracks[i]!.clips = [createClip({ ...place, id: `A ${id}`, kind: 'audio' })];
+    }
+  });
+  setSelection({ clipIds: ['V take', 'A take', 'V split', 'A split'] });
+  await dispatch('clip.synchronize');
+  await userEvent.click(page.getByRole('radio', { name: 'Audio' }));
+  await confirm();
+  await expect.poll(() => layout(cut().videoTracks[1])).toEqual(['150+200']);
+  expect(layout(cut().audioTracks[1])).toEqual(['150+200']);
 });
 
 test('a picture and its sounds become one item', async () => {

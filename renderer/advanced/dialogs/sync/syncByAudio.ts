@@ -8,6 +8,7 @@ import { mixToMono } from '../../../audio/kernels/levels';
 import { baseName } from '../../../bridge/files';
 import type { SyncOffset } from '../../../media/analysis/audioSyncOffset';
 import { measure } from '../../../media/analysis/measure';
+import { itemHasAudio } from '../../../model/editing/sourceItem';
 import { fileSpeed } from '../../../model/time/itemTime';
 import { fileOf, itemOf } from '../../../model/time/shownClip';
 import { findClip, sequenceDuration } from '../../../model/timeline/lookup';
@@ -129,7 +130,10 @@ export const syncItemsByAudio = (project: Project, sequence: Sequence, itemIds: 
 /** At which of its frames each clip meets the beginning of the first. Of linked clips, which move together, one is listened to. */
 export async function syncClipsByAudio(project: Project, sequence: Sequence, clipIds: readonly string[]): Promise<AudioSyncResult> {
   const clips = clipIds.flatMap((id) => findClip(sequence, id) ?? []);
-  const sounds = ({ itemId }: Clip) => !!itemOf(project, itemId)?.media?.audio.length;
+  const sounds = ({ itemId }: Clip) => {
+    const item = itemOf(project, itemId);
+    return item !== undefined && itemHasAudio(item);
+  };
   const heardFor = (clip: Clip): Clip => {
     const linked = clips.filter((other) => other === clip || (clip.linkId !== undefined && other.linkId === clip.linkId));
     return linked.find(sounds) ?? clip;
