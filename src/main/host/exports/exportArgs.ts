@@ -58,12 +58,19 @@ const mixdown = ({ audioChannels }: ExportSettings): string[] => (audioChannels 
 /** Holds where no line-up tone sounds: that has a level of its own, and is no part of the programme. */
 const besideTones = (tones: readonly ToneStretch[]): string => `'not(${tones.map(({ from, to }) => `gte(t,${from})*lt(t,${to})`).join('+')})'`;
 
-/** The filters by which a sound is measured as it will be heard. */
-export const meterFilters = (settings: ExportSettings, tones: readonly ToneStretch[] = []): string =>
-  [...tones.length > 0 ? [`aselect=${besideTones(tones)}`] : [], ...mixdown(settings), LOUDNESS_METER].join();
+/** The filters by which a sound is measured as it will be heard. `filters`: what is done to it before. */
+export const meterFilters = (settings: ExportSettings, tones: readonly ToneStretch[] = [], filters = mixdown(settings)): string =>
+  [...filters, ...tones.length > 0 ? [`aselect=${besideTones(tones)}`] : [], LOUDNESS_METER].join();
 
-/** What FFmpeg's levelling takes at most. LUFS, and dBTP. */
-const LEVELLED = { loudest: -5, leastPeak: -9 };
+/** What FFmpeg's levelling takes at most. LUFS, dBTP, and the dB that it is driven harder: more would squash the sound. */
+const LEVELLED = { loudest: -5, leastPeak: -9, harder: 1.5 };
+
+/** By how many dB a whole sound meets its target; nothing while its peaks are in the way. */
+export function evenGain({ effects: { loudnessNormalization } }: ExportSettings, measured?: Loudness): number | undefined {
+  const { targetLufs = 0, truePeakDb = 0 } = loudnessNormalization ?? {};
+  const gain = measured && targetLufs - measured.lufs;
+  return gain !== undefined && measured!.truePeak + gain <= truePeakDb ? gain : undefined;
+}
 
 /**
  * A sound of known loudness becomes louder or quieter as a whole, which meets the target exactly. One whose peaks are in the way
@@ -71,10 +78,12 @@ const LEVELLED = { loudest: -5, leastPeak: -9 };
  */
 export function buildAudioFilters(settings: ExportSettings, measured?: Loudness, tones: readonly ToneStretch[] = []): string[] {
   const { enabled, targetLufs = 0, truePeakDb = 0 } = settings.effects.loudnessNormalization ?? {};
-  const gain = measured && targetLufs - measured.lufs;
-  const isEven = gain !== undefined && measured!.truePeak + gain <= truePeakDb;
+  const gain = evenGain(settings, measured);
   const where = tones.length > 0 ? `:enable=${besideTones(tones)}` : '';
-  const levelling = isEven ? `volume=${gain.toFixed(2)}dB${where}` : `loudnorm=I=${Math.min(LEVELLED.loudest, targetLufs)}:TP=${Math.max(LEVELLED.leastPeak, truePeakDb)}:LRA=11:print_format=summary`;
+  const harder = Math.min(LEVELLED.harder, measured?.missing ?? 0);
+  const levelling = gain !== undefined
+    ? `volume=${gain.toFixed(2)}dB${where}`
+    : `loudnorm=I=${Math.min(LEVELLED.loudest, targetLufs)}:TP=${Math.max(LEVELLED.leastPeak, truePeakDb)}:LRA=11:offset=${harder.toFixed(2)}:print_format=summary`;
   return [...enabled ? [levelling] : [], ...mixdown(settings)];
 }
 

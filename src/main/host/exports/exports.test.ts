@@ -226,6 +226,21 @@ test.concurrent.for([2, 1])('a sound of %i channels gets just the loudness that 
   expect((await loudnessAt(-3)).truePeak).toBeLessThan(-5.5);
 });
 
+test.concurrent('a sound whose peaks are held down meets its loudness, too', async (running) => {
+  const studio = new Studio(running);
+  const sound = soundOf(24, (second) => (second % 6 === 5 ? 0.9 : 0.2));
+  const loudnessNormalization = { enabled: true, targetLufs: -7, truePeakDb: -1 };
+  const job = await studio.exported({ ...applyFormat(defaultExportSettings(), 'wav'), effects: { loudnessNormalization } }, {
+    length: 600, answer: ({ kind }) => (kind === 'audio' ? sound.next().value ?? null : undefined),
+  });
+  expect(job.error).toBe(undefined);
+  const { stderr } = await execute('ffmpeg', ['-hide_banner', '-nostats', '-i', studio.at('film.wav'), '-af', LOUDNESS_METER, '-f', 'null', '-']);
+  const { lufs, truePeak } = measuredLoudness(stderr.split('\n'))!;
+  // Left to itself, levelling stays 0.6 below.
+  expect(Math.abs(lufs + 7)).toBeLessThan(0.45);
+  expect(truePeak).toBeLessThan(-0.8);
+});
+
 test.concurrent('a line-up tone keeps its level, and the film behind it gets the loudness that is asked for', async (running) => {
   const studio = new Studio(running);
   const sound = soundOf(8, (second) => (second < 3 ? 0.1 : 0.25));

@@ -3,6 +3,8 @@ export interface Loudness {
   lufs: number;
   /** dBTP. */
   truePeak: number;
+  /** LU from what levelling makes of the sound to its target. */
+  missing?: number;
 }
 
 /** What BS.1770 gives silence. */

@@ -10,7 +10,7 @@ import { convertFrames, framesToSeconds } from '../../../core/time/rational';
 import { reasonOf } from '../../router';
 import type { DrawnFilm, ExportHooks } from './exportHooks';
 import type { ExportInputs } from './exportArgs';
-import { buildFfmpegArgs, meterFilters } from './exportArgs';
+import { buildAudioFilters, buildFfmpegArgs, evenGain, meterFilters } from './exportArgs';
 import { failureOf, parseFfmpegProgress, parseSoundProgress } from './ffmpegOutput';
 import { makeFilm, replaceFile } from './filmFile';
 import type { ComingPictures } from './filmPictures';
@@ -88,17 +88,26 @@ class ExportRun {
     const captionFile = captions.mode === 'sidecar' || captions.mode === 'embed' ? await hooks.writeCaptions(at('captions')) : undefined;
     return {
       rawWidth: film.width, rawHeight: film.height, frameRate: film.timebase, pixels: film.pixels, pictures: this.pictures, audioPath, tones: film.tones,
-      loudness: isLevelled ? await this.measure(at('audio.wav')) : undefined,
+      loudness: isLevelled ? await this.loudnessOf(at('audio.wav')) : undefined,
       lutPath: effects.ruzudodLook?.enabled ? await hooks.writeLut(at('look.cube')) : undefined,
       overlayImagePath: effects.imageOverlay?.enabled ? effects.imageOverlay.path || undefined : undefined,
       [captions.mode === 'embed' ? 'captionPath' : 'sidecar']: captionFile,
     };
   }
 
-  private async measure(sound: string): Promise<Loudness | undefined> {
+  /** Levelling misses its target where it holds peaks down: it is tried first. */
+  private async loudnessOf(sound: string): Promise<Loudness | undefined> {
+    const { settings, film: { tones } } = this;
+    const measured = await this.measure(sound, meterFilters(settings, tones));
+    if (!measured || evenGain(settings, measured) !== undefined) return measured;
+    const levelled = await this.measure(sound, meterFilters(settings, tones, buildAudioFilters(settings, measured)));
+    return { ...measured, missing: levelled && settings.effects.loudnessNormalization!.targetLufs - levelled.lufs };
+  }
+
+  private async measure(sound: string, filters: string): Promise<Loudness | undefined> {
     const said: string[] = [];
     this.signal.throwIfAborted();
-    const meter = this.spawn(['-hide_banner', '-nostats', '-i', sound, '-af', meterFilters(this.settings, this.film.tones), '-f', 'null', '-']);
+    const meter = this.spawn(['-hide_banner', '-nostats', '-i', sound, '-af', filters, '-f', 'null', '-']);
     this.signal.addEventListener('abort', meter.kill);
     meter.onStderr((line) => said.push(line));
     meter.pictures.end();
