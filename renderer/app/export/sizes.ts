@@ -1,3 +1,4 @@
+import { evenSide } from '../../../src/core/export/pictures';
 import type { Project } from '../../../src/core/model/project';
 import { isStill } from '../../model/media/media';
 import { mainTrack, overlayTrack, seqOf } from '../../model/simple/lanes';
@@ -28,8 +29,6 @@ function linesOfMedia(project: Project): number {
   return [...items].some(isStill) ? LARGEST : 0;
 }
 
-const even = (length: number) => Math.max(2, Math.round(length / 2) * 2);
-
 /**
  * The output frame with the project's aspect whose smaller side has `size` lines: less where neither the project nor
  * its pictures are that sharp, and nothing for a size of 0.
@@ -40,7 +39,7 @@ export function exportSize(project: Project, size: number): FrameSize {
   const own = Math.min(frameWidth, frameHeight);
   const lines = Math.min(size, LARGEST, Math.max(own, linesOfMedia(project)));
   const scale = Math.min(lines / own, LONGEST / Math.max(frameWidth, frameHeight));
-  return { width: even(frameWidth * scale), height: even(frameHeight * scale) };
+  return { width: evenSide(frameWidth * scale), height: evenSide(frameHeight * scale) };
 }
 
 /** Lines of the largest size that makes sense for the film. */

@@ -12,7 +12,8 @@ const HALVES_COLORS = /^yuvj?a?42[02]/;
 /** Whether a film keeps what is transparent. */
 export const hasAlpha = ({ pixelFormat }: ExportSettings): boolean => /^(rgba|yuva)/.test(pixelFormat);
 
-const evenSide = (length: number): number => Math.max(2, Math.round(length / 2) * 2);
+/** The even number of pixels nearest to a length. */
+export const evenSide = (length: number): number => Math.max(2, Math.round(length / 2) * 2);
 
 /** The size of the film: even numbers where its format stores colours for two pixels at once. */
 export function outputSize({ width, height, pixelFormat }: ExportSettings): PixelSize {

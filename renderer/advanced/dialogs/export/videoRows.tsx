@@ -1,6 +1,7 @@
 import { fixed, t } from '../../../../packages/app-core/i18n/translator';
 import { formatById } from '../../../../src/core/export/exportFormats';
 import type { ExportSettings } from '../../../../src/core/export/exportSettings';
+import { evenSide } from '../../../../src/core/export/pictures';
 import { rational } from '../../../../src/core/time/rational';
 import { Button, NumberField } from '../../../ui';
 import type { FormRows } from '../../controls';
@@ -18,7 +19,6 @@ const BITRATE_MODES: Readonly<Record<ExportSettings['bitrateMode'], string>> = {
   'VBR, 1 pass': t('VBR, 1 pass'), 'VBR, 2 pass': t('VBR, 2 pass'), CBR: 'CBR', CQ: 'CQ',
 };
 
-const even = (length: number): number => Math.max(2, Math.round(length / 2) * 2);
 const side = { min: 2, max: 8192 };
 const megabits = { min: 0.1, max: 900, step: 0.5, precision: 1, unit: ' Mb/s' };
 
@@ -32,8 +32,8 @@ export function videoRows(settings: ExportSettings, matchSource: () => void): Fo
     {
       label: t('Frame size'),
       line: [
-        { control: 'number', field: 'width', label: t('Frame width'), ...side, also: ({ width }) => ({ width: even(width) }) }, '×',
-        { control: 'number', field: 'height', label: t('Frame height'), ...side, also: ({ height }) => ({ height: even(height) }) },
+        { control: 'number', field: 'width', label: t('Frame width'), ...side, also: ({ width }) => ({ width: evenSide(width) }) }, '×',
+        { control: 'number', field: 'height', label: t('Frame height'), ...side, also: ({ height }) => ({ height: evenSide(height) }) },
         <Button key="match" variant="ghost" size="sm" onClick={matchSource}>{t('Match source')}</Button>,
       ],
     },
