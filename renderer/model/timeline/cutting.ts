@@ -108,6 +108,12 @@ export function continuedPiece(clip: Clip, start: number, end: number): Clip {
   return piece;
 }
 
+/** What a clip shows in a range that it reaches into, counted from the range's beginning. */
+export function partWithin(clip: Clip, from: number, to: number): Clip {
+  const piece = continuedPiece(clip, Math.max(from, clip.start), Math.min(to, clipEnd(clip)));
+  return { ...piece, start: piece.start - from };
+}
+
 /** A fade-out that a part ends before isn't its own. */
 function endBeforeFade(clip: Clip): void {
   if (clip.movriFades) clip.movriFades = { ...clip.movriFades, fadeOut: 0 };

@@ -7,7 +7,7 @@ import type { AutomationLanes, Sequence, Track } from '../../../src/core/model/s
 import { createSequence } from '../../../src/core/model/sequence';
 import type { Transition } from '../../../src/core/model/transitions';
 import { captionsBetween } from './captionsInStep';
-import { clearRange, continuedPiece, sortClips, splitClipAt } from './cutting';
+import { clearRange, partWithin, sortClips, splitClipAt } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
 import type { FrameRange } from './gaps';
@@ -208,10 +208,7 @@ export function makeSubsequence(context: EditContext, ids: readonly string[] = [
   for (const [i, track] of allTracks(sequence).entries()) {
     const target = targets[i]!;
     const clips = track.clips.filter((clip) => clip.start < to && clipEnd(clip) > from);
-    target.clips = clips.map((clip) => {
-      const piece = continuedPiece(clip, Math.max(from, clip.start), Math.min(to, clipEnd(clip)));
-      return { ...piece, start: piece.start - from };
-    });
+    target.clips = clips.map((clip) => partWithin(clip, from, to));
     target.transitions = copyTransitions(track, target, clips, from);
     sortClips(target);
     reconcileTransitions(target);

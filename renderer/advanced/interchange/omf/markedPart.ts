@@ -1,7 +1,7 @@
 import type { Clip } from '../../../../src/core/model/clip';
 import type { Sequence, Track } from '../../../../src/core/model/sequence';
 import type { Transition } from '../../../../src/core/model/transitions';
-import { continuedPiece } from '../../../model/timeline/cutting';
+import { partWithin } from '../../../model/timeline/cutting';
 import type { EditContext } from '../../../model/timeline/edit';
 import { inOutRange } from '../../../model/timeline/edit';
 import { clipEnd } from '../../../model/timeline/lookup';
@@ -15,10 +15,7 @@ export function markedPart(context: EditContext): Sequence {
   const [from, to] = range;
   const clipsIn = (clips: readonly Clip[]): Clip[] => clips
     .filter((clip) => clip.start < to && clipEnd(clip) > from)
-    .map((clip) => {
-      const piece = continuedPiece(clip, Math.max(from, clip.start), Math.min(to, clipEnd(clip)));
-      return { ...piece, start: piece.start - from };
-    });
+    .map((clip) => partWithin(clip, from, to));
   // A transition at the very edge has lost one of its clips.
   const isWhole = ({ cutAt, side }: Transition) => (side === 'both' ? cutAt > from && cutAt < to : cutAt >= from && cutAt <= to);
   const transitionsIn = (transitions: readonly Transition[]): Transition[] => transitions.filter(isWhole).map((transition) => {
