@@ -3,7 +3,7 @@ import type { Keyframe } from '../../../src/core/model/animation';
 import type { Clip } from '../../../src/core/model/clip';
 import { deepCopy } from '../../../src/core/model/copy';
 import type { EffectInstance, Mask } from '../../../src/core/model/effects';
-import { isAnimatedParam } from '../../../src/core/model/keyframes';
+import { isAnimatedParam, stretchedKey } from '../../../src/core/model/keyframes';
 import { isMeasured } from '../effects/measured';
 import { TIME_REMAPPING } from '../time/speedRamp';
 import { forReading } from '../timeline/reading';
@@ -45,13 +45,7 @@ export function shiftKeyframes(clip: Clip, frames: number, which: typeof isAnima
 /** The same when its picture comes at `factor` times its time. */
 export function stretchKeyframes(clip: Clip, factor: number, which: typeof isAnimatedOnPicture = isAnimatedOnPicture): void {
   if (factor === 1) return;
-  const stretched = (handle: [number, number]): [number, number] => [handle[0] * factor, handle[1]];
-  changeKeyframes(clip, (keys) => keys.map(({ inHandle, outHandle, ...key }) => ({
-    ...key,
-    time: key.time * factor,
-    ...inHandle && { inHandle: stretched(inHandle) },
-    ...outHandle && { outHandle: stretched(outHandle) },
-  })), which);
+  changeKeyframes(clip, (keys) => keys.map((key) => stretchedKey(key, factor)), which);
 }
 
 /** Whether a person animated it, or the clip's own length did: not what was measured on its pictures, nor what makes room for others' speech. */

@@ -1,7 +1,7 @@
 import type { Keyframe } from '../../../src/core/model/animation';
 import type { Clip, RampPart } from '../../../src/core/model/clip';
 import type { EffectInstance } from '../../../src/core/model/effects';
-import { evalNumberParam, isAnimatedParam, keysOf } from '../../../src/core/model/keyframes';
+import { evalNumberParam, isAnimatedParam, keysOf, stretchedKey } from '../../../src/core/model/keyframes';
 import { setSourceStart, sourceSpan, sourceStart } from './clipSpeed';
 import { SLACK } from './moment';
 
@@ -206,10 +206,7 @@ export function quickenRamp(clip: Clip, factor: number): void {
 export function stretchRamp(clip: Clip, factor: number): void {
   const { rampPart } = clip;
   if (rampPart) clip.rampPart = { from: rampPart.from * factor, to: rampPart.to * factor, end: rampPart.end * factor };
-  const stretched = (handle: Keyframe['inHandle']): Keyframe['inHandle'] => handle && [handle[0] * factor, handle[1]];
-  changeSpeedKeyframes(clip, ({ inHandle, outHandle, ...key }) => ({
-    ...key, time: key.time * factor, ...inHandle && { inHandle: stretched(inHandle) }, ...outHandle && { outHandle: stretched(outHandle) },
-  }));
+  changeSpeedKeyframes(clip, (key) => stretchedKey(key, factor));
 }
 
 /** Gives the clip its ramp's length. The ramp goes on covering as much source, whatever length the clip has. */

@@ -58,6 +58,12 @@ function inOrder<V extends ParamValue>(keyframes: readonly Keyframe<V>[]): reado
   return result;
 }
 
+/** A keyframe of something that takes `factor` times as long, with its curve. */
+export function stretchedKey<V extends ParamValue>({ inHandle, outHandle, ...key }: Keyframe<V>, factor: number): Keyframe<V> {
+  const stretched = ([time, value]: [number, number]): [number, number] => [time * factor, value];
+  return { ...key, time: key.time * factor, ...inHandle && { inHandle: stretched(inHandle) }, ...outHandle && { outHandle: stretched(outHandle) } };
+}
+
 /** The eased share of the segment from `a` to `b` that has passed, `share` being the time's own. */
 function segmentShare(a: Keyframe, b: Keyframe, share: number): number {
   if (a.interpolation !== 'bezier' && b.interpolation !== 'bezier') {
