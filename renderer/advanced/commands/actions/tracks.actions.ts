@@ -1,6 +1,7 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { SequenceDisplay, Track } from '../../../../src/core/model/sequence';
 import { trackById } from '../../../model/timeline/lookup';
+import { hasRange } from '../../core/commands/rules';
 import type { ActionSubject, ContextAction, ContextActions } from '../../core/registry/actions';
 import type { AppState } from '../../core/store/appState';
 import { activeOf, mutate, touchProject } from '../../core/store/edits';
@@ -82,9 +83,6 @@ export default {
       sequence.workAreaEnd = sequence.outPoint;
       return true;
     }),
-    isEnabled({ project }) {
-      const sequence = activeOf(project);
-      return sequence?.inPoint != null && sequence.outPoint != null;
-    },
+    isEnabled: hasRange,
   },
 } satisfies ContextActions;

@@ -1,6 +1,7 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
+import { clickedItem } from '../../core/commands/subjects';
 import { openInSource } from '../../core/project/openInSource';
-import type { ActionSubject, ContextAction, ContextActions } from '../../core/registry/actions';
+import type { ContextAction, ContextActions } from '../../core/registry/actions';
 import type { AppState } from '../../core/store/appState';
 import { toast } from '../../core/store/notices';
 import { getState, set } from '../../core/store/store';
@@ -37,15 +38,13 @@ const scopeChoice = <Name extends 'colorspace' | 'bitDepth'>(name: Name) =>
 const scopeFlag = (name: 'clampSignal' | 'percentageScale' | 'setup75Ire') =>
   flag((state) => state.scopes.options[name], (value, state) => withOption(state, { [name]: value }));
 
-const itemOf = (subject: ActionSubject): string | undefined => subject.id('itemId') ?? getState().selection.itemIds[0];
-
 export default {
   'open-in-source': {
     run(subject) {
-      const itemId = itemOf(subject);
+      const itemId = clickedItem(subject);
       if (itemId !== undefined) openInSource(itemId);
     },
-    isEnabled: ({ project }, subject) => !['bin', 'search-bin', 'captions', undefined].includes(project.items[itemOf(subject) ?? '']?.kind),
+    isEnabled: ({ project }, subject) => !['bin', 'search-bin', 'captions', undefined].includes(project.items[clickedItem(subject) ?? '']?.kind),
   },
   'project-view': oneOf((state) => state.projectView, (projectView) => ({ projectView }), 'list'),
   'display-mode': monitorChoice('displayMode', 'composite'),

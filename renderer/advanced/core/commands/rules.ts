@@ -23,7 +23,8 @@ const hasMark = (...points: ('inPoint' | 'outPoint')[]): Rule => ({ focusedPanel
   const marks = focusedPanel === 'source-monitor' ? source : activeOf(project);
   return points.some((point) => marks?.[point] != null);
 };
-const hasRange: Rule = ({ project }) => {
+/** Whether the film has both marks. */
+export const hasRange: Rule = ({ project }) => {
   const sequence = activeOf(project);
   return sequence?.inPoint != null && sequence.outPoint != null;
 };

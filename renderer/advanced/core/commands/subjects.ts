@@ -7,6 +7,7 @@ import { allTracks, clipAt, clipEnd, editedTracks, findClip, openClips } from '.
 import { keyframeTime } from '../../../model/titles/responsive';
 import { titleMoment } from '../../../model/titles/titleMoment';
 import { usualScaling } from '../project/usualScaling';
+import type { ActionSubject } from '../registry/actions';
 import type { AppState } from '../store/appState';
 import { activeOf, activeSequence } from '../store/edits';
 import { toast } from '../store/notices';
@@ -76,6 +77,9 @@ export function meantItem({ itemId: clicked }: Readonly<Record<string, unknown>>
   const items = selectedItems();
   return items.find(({ id }) => id === clicked) ?? items[0];
 }
+
+/** The id of the item whose context menu was opened; without one, as in a panel's own menu, that of the first selected. */
+export const clickedItem = (subject: ActionSubject): string | undefined => subject.id('itemId') ?? getState().selection.itemIds[0];
 
 /** The selected items while the Project panel has the focus; nothing while a command is for clips. */
 export const focusedItems = (): string[] | undefined => (getState().focusedPanel === 'project' ? getState().selection.itemIds : undefined);

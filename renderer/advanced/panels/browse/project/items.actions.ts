@@ -1,18 +1,16 @@
 import { takesProxy } from '../../../../model/editing/sourceItem';
-import type { ActionSubject, ContextActions } from '../../../core/registry/actions';
-import { getState } from '../../../core/store/store';
+import { clickedItem } from '../../../core/commands/subjects';
+import type { ContextActions } from '../../../core/registry/actions';
 import { attachProxy } from '../../../media/ingest/itemFiles';
-
-const itemOf = (subject: ActionSubject): string | undefined => subject.id('itemId') ?? getState().selection.itemIds[0];
 
 export default {
   'attach-proxy': {
     run(subject) {
-      const itemId = itemOf(subject);
+      const itemId = clickedItem(subject);
       if (itemId !== undefined) void attachProxy(itemId);
     },
     isEnabled({ project }, subject) {
-      const item = project.items[itemOf(subject) ?? ''];
+      const item = project.items[clickedItem(subject) ?? ''];
       return item !== undefined && takesProxy(item);
     },
   },
