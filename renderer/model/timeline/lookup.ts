@@ -1,6 +1,7 @@
 import { countUpTo } from '../../../src/core/model/bisect';
 import type { Clip, Marker } from '../../../src/core/model/clip';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
+import type { Transition } from '../../../src/core/model/transitions';
 import { forReading } from './reading';
 
 /** The first frame after the clip. */
@@ -103,6 +104,9 @@ export function itemAt<T extends Span>(items: T[], frame: number): T | undefined
 }
 
 export const clipAt = (track: Track, frame: number): Clip | undefined => itemAt(track.clips, frame);
+
+export const findTransition = (sequence: Sequence, id: string): Transition | undefined =>
+  allTracks(sequence).flatMap(({ transitions }) => transitions).find((transition) => transition.id === id);
 
 /** Whether no clip of the track reaches into [start, end). */
 export const isFree = (track: Pick<Track, 'clips'>, start: number, end: number): boolean =>

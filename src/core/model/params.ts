@@ -20,7 +20,7 @@ export interface ParamDef {
   max?: number;
   unit?: string;
   step?: number;
-  options?: ParamOption[];
+  options?: readonly ParamOption[];
   group?: string;
   /** False: instances store the bare value, without keyframes. */
   keyframable?: boolean;
@@ -49,7 +49,7 @@ export const colorParam = (id: string, name: string, value = '#ffffff', extra: P
 export const boolParam = (id: string, name: string, value = false, extra: ParamExtra = {}): ParamDef =>
   ({ id, name, type: 'bool', default: value, ...extra });
 
-export const enumParam = (id: string, name: string, value: string | number, options: ParamOption[], extra: ParamExtra = {}): ParamDef =>
+export const enumParam = (id: string, name: string, value: string | number, options: readonly ParamOption[], extra: ParamExtra = {}): ParamDef =>
   ({ id, name, type: 'enum', default: value, options, ...extra });
 
 /** New values for every parameter of a definition, sharing nothing with it. */

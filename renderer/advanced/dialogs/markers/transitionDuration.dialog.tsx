@@ -1,7 +1,8 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
+import { ALIGNMENTS } from '../../../../src/core/catalogue/transitions/common';
 import type { Track } from '../../../../src/core/model/sequence';
 import type { Transition } from '../../../../src/core/model/transitions';
-import { allTracks } from '../../../model/timeline/lookup';
+import { findTransition, trackById } from '../../../model/timeline/lookup';
 import { maxTransitionDuration, setTransitionAlignment, setTransitionDuration, shareBeforeCut } from '../../../model/timeline/transitions';
 import { formDialog } from '../../controls';
 import type { DialogViews } from '../../core/registry/dialogs';
@@ -17,18 +18,14 @@ const longest = ({ track, cutAt, alignment }: Shape): number => Math.max(1, maxT
 /** The length with the room that an alignment leaves it. */
 const fitted = (shape: Shape): Partial<Shape> => ({ duration: Math.min(longest(shape), Math.max(1, shape.duration)) });
 
-const transitionIn = (tracks: readonly Track[], id: unknown): Transition | undefined =>
-  tracks.flatMap(({ transitions }) => transitions).find((transition) => transition.id === id);
-
 export default {
   'transition-duration': formDialog<Shape>({
     title: t('Set Transition Duration'),
     values({ transitionId }) {
       const sequence = activeSequence();
-      const tracks = sequence ? allTracks(sequence) : [];
-      const transition = transitionIn(tracks, transitionId);
-      const track = tracks.find(({ transitions }) => transition && transitions.includes(transition));
-      if (!transition || !track) return t('Select a transition in the timeline.');
+      const transition = sequence && findTransition(sequence, String(transitionId));
+      const track = transition && trackById(sequence, transition.trackId);
+      if (!track) return t('Select a transition in the timeline.');
       if (track.locked) return t('This track is locked. Unlock it first.');
       const { cutAt, duration = 25, alignment = 'center-at-cut', reverse = false, showActualSources = false } = transition;
       return { track, cutAt, duration, alignment, reverse, showActualSources };
@@ -41,22 +38,14 @@ export default {
           { control: 'timecode', field: 'duration', label: t('Duration as timecode'), also: fitted },
         ],
       },
-      {
-        control: 'choice', field: 'alignment', label: t('Alignment'), also: fitted,
-        options: [
-          { value: 'center-at-cut', label: t('Center at Cut') },
-          { value: 'start-at-cut', label: t('Start at Cut') },
-          { value: 'end-at-cut', label: t('End at Cut') },
-          { value: 'custom', label: t('Custom Start') },
-        ],
-      },
+      { control: 'choice', field: 'alignment', label: t('Alignment'), also: fitted, options: ALIGNMENTS },
       { control: 'checkbox', field: 'reverse', label: t('Reverse') },
       { control: 'checkbox', field: 'showActualSources', label: t('Show Actual Sources') },
       { note: (shape) => t('Longest possible here: {value} frames (limited by the media handles on both sides).', { value: longest(shape) }) },
     ],
     undo: t('Set Transition Duration'),
     edit(_, sequence, { duration, alignment, reverse, showActualSources }, { transitionId }) {
-      const transition = sequence && transitionIn(allTracks(sequence), transitionId);
+      const transition = sequence && findTransition(sequence, String(transitionId));
       if (!transition) return false;
       const { id } = transition;
       const beforeCut = shareBeforeCut(transition);

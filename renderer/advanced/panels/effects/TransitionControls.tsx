@@ -1,12 +1,12 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { getTransition } from '../../../../src/core/catalogue/transitionRegistry';
-import { ownTransitionParams } from '../../../../src/core/catalogue/transitions/common';
+import { ALIGNMENTS, ANTI_ALIAS_QUALITIES, ownTransitionParams } from '../../../../src/core/catalogue/transitions/common';
 import type { ParamValue } from '../../../../src/core/model/animation';
 import type { Sequence } from '../../../../src/core/model/sequence';
 import type { Transition, TransitionDef } from '../../../../src/core/model/transitions';
 import { crossFade } from '../../../audio/mix/crossfades';
 import { writeParam } from '../../../model/editing/writeParam';
-import { allTracks, trackById } from '../../../model/timeline/lookup';
+import { findTransition, trackById } from '../../../model/timeline/lookup';
 import { clipsAtCut, setTransitionAlignment, setTransitionDuration, shareBeforeCut } from '../../../model/timeline/transitions';
 import { Button, classes, Section } from '../../../ui';
 import type { FormRows } from '../../controls';
@@ -34,12 +34,7 @@ const percent = { control: 'slider', min: 0, max: 100, unit: '%' } as const;
 
 const rowsFor = (hasBorder: boolean, own: FormRows<Settings>): FormRows<Settings> => [
   { control: 'timecode', field: 'duration', label: t('Duration'), format: 'frames' },
-  {
-    control: 'choice', field: 'alignment', label: t('Alignment'), options: [
-      { value: 'center-at-cut', label: t('Center at Cut') }, { value: 'start-at-cut', label: t('Start at Cut') },
-      { value: 'end-at-cut', label: t('End at Cut') }, { value: 'custom', label: t('Custom Start') },
-    ],
-  },
+  { control: 'choice', field: 'alignment', label: t('Alignment'), options: ALIGNMENTS },
   { ...percent, field: 'startSlider', label: t('Start'), reset: 0 },
   { ...percent, field: 'endSlider', label: t('End'), reset: 100 },
   null,
@@ -49,15 +44,11 @@ const rowsFor = (hasBorder: boolean, own: FormRows<Settings>): FormRows<Settings
   ...own,
   { control: 'slider', field: 'borderWidth', label: t('Border Width'), min: 0, max: 100, reset: 0, shown: () => hasBorder },
   { control: 'color', field: 'borderColor', label: t('Border Color'), shown: () => hasBorder },
-  {
-    control: 'choice', field: 'antiAliasQuality', label: t('Anti-aliasing Quality'), options: [
-      { value: 'off', label: t('Off') }, { value: 'low', label: t('Low') }, { value: 'medium', label: t('Medium') }, { value: 'high', label: t('High') },
-    ],
-  },
+  { control: 'choice', field: 'antiAliasQuality', label: t('Anti-aliasing Quality'), options: ANTI_ALIAS_QUALITIES },
 ];
 
 const transitionEdit = (id: string, edit: (transition: Transition, sequence: Sequence) => void): ProjectEdit => (_, sequence) => {
-  const transition = sequence && allTracks(sequence).flatMap(({ transitions }) => transitions).find((other) => other.id === id);
+  const transition = sequence && findTransition(sequence, id);
   if (!transition) return false;
   edit(transition, sequence);
   return true;

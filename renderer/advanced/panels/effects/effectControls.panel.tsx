@@ -6,7 +6,7 @@ import type { EffectInstance } from '../../../../src/core/model/effects';
 import { applyEffect } from '../../../model/editing/applyEffect';
 import { clipEffects } from '../../../model/editing/clipEffects';
 import { effectDefinition } from '../../../model/effects/effects';
-import { allTracks } from '../../../model/timeline/lookup';
+import { findTransition } from '../../../model/timeline/lookup';
 import { Button, EmptyState, useKeys, useStore } from '../../../ui';
 import { Lockable, useLocked } from '../../controls';
 import { editSequence } from '../../core/commands/editSequence';
@@ -29,7 +29,7 @@ import { TransitionControls } from './TransitionControls';
 function shownTransition({ project, selection }: AppState) {
   const sequence = activeOf(project);
   const [id] = selection.transitionIds;
-  return sequence && id !== undefined ? allTracks(sequence).flatMap(({ transitions }) => transitions).find((transition) => transition.id === id) : undefined;
+  return sequence && id !== undefined ? findTransition(sequence, id) : undefined;
 }
 
 /** Frames from the clip's start to the playhead. */

@@ -7,13 +7,20 @@ import { grainAt } from '../shaderText';
 const still = { keyframable: false };
 const stillOutsideShader = { keyframable: false, cpuOnly: true };
 
+export const ALIGNMENTS = [
+  { value: 'center-at-cut', label: t('Center at Cut') }, { value: 'start-at-cut', label: t('Start at Cut') },
+  { value: 'end-at-cut', label: t('End at Cut') }, { value: 'custom', label: t('Custom Start') },
+] as const;
+
+export const ANTI_ALIAS_QUALITIES = [
+  { value: 'off', label: t('Off') }, { value: 'low', label: t('Low') },
+  { value: 'medium', label: t('Medium') }, { value: 'high', label: t('High') },
+] as const;
+
 /** Every transition's, of pictures and of sounds. */
 export const TRANSITION_COMMON_PARAMS: readonly ParamDef[] = [
   numberParam('duration', t('Duration'), 25, 1, 3600, stillOutsideShader),
-  enumParam('alignment', t('Alignment'), 'center-at-cut', [
-    { value: 'center-at-cut', label: t('Center at Cut') }, { value: 'start-at-cut', label: t('Start at Cut') },
-    { value: 'end-at-cut', label: t('End at Cut') }, { value: 'custom', label: t('Custom Start') },
-  ], stillOutsideShader),
+  enumParam('alignment', t('Alignment'), 'center-at-cut', ALIGNMENTS, stillOutsideShader),
   percentParam('start', t('Start'), 0, 0, 100, stillOutsideShader),
   percentParam('end', t('End'), 100, 0, 100, stillOutsideShader),
   boolParam('showActualSources', t('Show Actual Sources'), false, stillOutsideShader),
@@ -26,10 +33,7 @@ export const TRANSITION_BORDER_PARAMS: readonly ParamDef[] = [
 ];
 
 export const TRANSITION_ANTIALIAS_PARAMS: readonly ParamDef[] = [
-  enumParam('antiAliasQuality', t('Anti-aliasing Quality'), 'off', [
-    { value: 'off', label: t('Off') }, { value: 'low', label: t('Low') },
-    { value: 'medium', label: t('Medium') }, { value: 'high', label: t('High') },
-  ]),
+  enumParam('antiAliasQuality', t('Anti-aliasing Quality'), 'off', ANTI_ALIAS_QUALITIES),
 ];
 
 type Entry = Omit<TransitionDef, 'kind' | 'supportsReverse' | 'params'> & { params?: readonly ParamDef[] };
