@@ -1,11 +1,11 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
-import { getTransition } from '../../../../src/core/catalogue/transitionRegistry';
 import type { Clip } from '../../../../src/core/model/clip';
 import type { EffectInstance } from '../../../../src/core/model/effects';
 import { changeEffect } from '../../../model/editing/changeEffect';
 import { deleteEffects, resetEffect } from '../../../model/editing/clipEffects';
-import { allTracks, findClip } from '../../../model/timeline/lookup';
+import { findClip, findTransition } from '../../../model/timeline/lookup';
 import { removeTransition, setTransitionAlignment } from '../../../model/timeline/transitions';
+import { makeDefaultTransition } from '../../core/commands/defaultTransition';
 import type { ActionSubject, ContextAction, ContextActions } from '../../core/registry/actions';
 import { activeSequence, mutate } from '../../core/store/edits';
 import { toast } from '../../core/store/notices';
@@ -50,15 +50,10 @@ function revealInProject(subject: ActionSubject): void {
   toast('info', t('Revealed {name} in the Project panel.', { name: clip.name }));
 }
 
-function makeDefaultTransition(id: string): void {
+function makeClickedDefault(id: string): void {
   const sequence = activeSequence();
-  const track = sequence && allTracks(sequence).find(({ transitions }) => transitions.some((transition) => transition.id === id));
-  const effectId = track?.transitions.find((transition) => transition.id === id)?.effectId;
-  if (!track || effectId === undefined) return;
-  set(({ transitionDefaults }) => ({
-    transitionDefaults: { ...transitionDefaults, [track.kind === 'audio' ? 'audioEffectId' : 'videoEffectId']: effectId },
-  }));
-  toast('success', t('{label} is the default {value} transition.', { label: getTransition(effectId)?.name ?? effectId, value: track.kind === 'audio' ? t('audio') : t('video') }));
+  const transition = sequence && findTransition(sequence, id);
+  if (transition) makeDefaultTransition(transition);
 }
 
 export default {
@@ -69,7 +64,7 @@ export default {
   'transition-align': onTransition((id, { choice = '' }) => {
     mutate(t('Transition Alignment'), (_, sequence) => (sequence ? setTransitionAlignment(sequence, id, ALIGNMENTS[choice] ?? 'center-at-cut') : false));
   }),
-  'transition-default': onTransition(makeDefaultTransition),
+  'transition-default': onTransition(makeClickedDefault),
   'transition-delete': onTransition((id) => {
     mutate(t('Clear Transition'), (_, sequence) => (sequence ? removeTransition(sequence, id) : false));
   }),

@@ -11,9 +11,9 @@ import { clipsAtCut, setTransitionAlignment, setTransitionDuration, shareBeforeC
 import { Button, classes, Section } from '../../../ui';
 import type { FormRows } from '../../controls';
 import { Form, Lockable, paramRows } from '../../controls';
+import { makeDefaultTransition } from '../../core/commands/defaultTransition';
 import type { ProjectEdit } from '../../core/store/edits';
 import { followed } from '../../core/store/edits';
-import { set } from '../../core/store/store';
 import { useSequence } from '../../core/store/useApp';
 
 /** What a person sets. Old files may lack some of it. */
@@ -84,9 +84,6 @@ export function TransitionControls({ transition }: { transition: Transition }) {
   const values: Settings = { ...USUAL, ...transition };
   const changed = (next: Settings) => (Object.keys(USUAL) as Field[]).find((field) => next[field] !== values[field]);
   const edited = (field: Field) => followed(LABELS[field], editTo(id, field));
-  const makeDefault = () => set(({ transitionDefaults }) => ({
-    transitionDefaults: { ...transitionDefaults, [definition?.kind === 'audio' ? 'audioEffectId' : 'videoEffectId']: effectId },
-  }));
   return (
     <div className="fx">
       <Lockable id={id} className="fx-list">
@@ -102,7 +99,7 @@ export function TransitionControls({ transition }: { transition: Transition }) {
             onPreview={(next) => edited(next && changed(next) || 'duration').onPreview(next)}
             onChange={(next) => edited(changed(next) ?? 'duration').onCommit(next)}
           />
-          <Button size="sm" onClick={makeDefault}>{t('Set Selected as Default Transition')}</Button>
+          <Button size="sm" onClick={() => makeDefaultTransition(transition)}>{t('Set Selected as Default Transition')}</Button>
         </Section>
       </Lockable>
     </div>

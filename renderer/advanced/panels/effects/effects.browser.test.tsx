@@ -233,6 +233,7 @@ test('a transition is as long as its clips have room for, and becomes the usual 
   expect([steps() - before, transition().startSlider > 30]).toEqual([1, true]);
   await button('Set Selected as Default Transition').click();
   expect(getState().transitionDefaults).toMatchObject({ videoEffectId: 'cross-dissolve', audioEffectId: 'constant-power' });
+  expect(getState().toasts.at(-1)).toMatchObject({ text: 'Cross Dissolve is the default video transition.' });
 });
 
 test('a cross-fade says when nothing is left of the sounds to overlap', async () => {
