@@ -1,6 +1,6 @@
 import type { CSSProperties, KeyboardEvent, PointerEvent } from 'react';
 import type { CurvePoints } from '../../../src/core/color/curves';
-import { IDENTITY_CURVE, sampleCurve } from '../../../src/core/color/curves';
+import { IDENTITY_CURVE, pointsOf, sampleCurve } from '../../../src/core/color/curves';
 import type { LiveValueProps } from '../../ui';
 import { classes, useDrag, useLiveValue } from '../../ui';
 import { arrowStep } from './arrowStep';
@@ -32,7 +32,6 @@ const REACH = 0.06;
 /** Points never stand above each other. */
 const APART = 0.001;
 
-const pointsOf = (curve: CurvePoints): Point[] => Array.from({ length: curve.length / 2 }, (_, index) => [curve[2 * index]!, curve[2 * index + 1]!]);
 /** The first and the last point stay. */
 const isInner = (points: readonly Point[], index: number) => index > 0 && index < points.length - 1;
 const unit = (value: number) => Math.min(1, Math.max(0, value));

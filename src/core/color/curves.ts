@@ -3,6 +3,10 @@ import { clamp01, mix } from './shaderMath';
 /** Control points x0, y0, x1, y1, … in the unit square, ascending in x. */
 export type CurvePoints = readonly number[];
 
+/** The same points as pairs. */
+export const pointsOf = (curve: CurvePoints): (readonly [x: number, y: number])[] =>
+  Array.from({ length: Math.floor(curve.length / 2) }, (_, index) => [curve[2 * index]!, curve[2 * index + 1]!]);
+
 export const IDENTITY_CURVE: CurvePoints = [0, 0, 1, 1];
 /** Hue, luma and saturation curves: 0.5 changes nothing. */
 export const FLAT_HUE_CURVE: CurvePoints = [0, 0.5, 0.166, 0.5, 0.333, 0.5, 0.5, 0.5, 0.666, 0.5, 0.833, 0.5];

@@ -1,7 +1,7 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
-import { centred, createGraphic, createLayer } from '../../../model/titles/graphic';
+import { centred, createLayer } from '../../../model/titles/graphic';
 import type { GraphicTemplate } from '../../../model/titles/templates';
-import { addGraphicsTemplate, addTitle, typeInto } from '../../core/commands/addTitle';
+import { addGraphicsTemplate, addTitle, titleOf, typeInto } from '../../core/commands/addTitle';
 import { activeSequence } from '../../core/store/edits';
 import { getState } from '../../core/store/store';
 
@@ -16,7 +16,7 @@ export function addGraphicAtPlayhead(template?: GraphicTemplate): boolean {
   const trackId = targetedTrack();
   if (template) return addGraphicsTemplate(template.id, getState().playhead, trackId) !== null;
   const layer = centred(createLayer('text', { text: t('New Text') }));
-  const clipId = addTitle(t('New Graphic'), (width, height) => ({ ...createGraphic(t('Graphic'), width, height), layers: [layer] }), { trackId });
+  const clipId = addTitle(t('New Graphic'), titleOf(layer), { trackId });
   if (clipId) typeInto(layer.id);
   return clipId !== null;
 }

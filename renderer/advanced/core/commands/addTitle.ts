@@ -1,6 +1,7 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
-import type { Graphic } from '../../../../src/core/model/graphics';
+import type { Graphic, GraphicLayer } from '../../../../src/core/model/graphics';
 import { createStore } from '../../../model/store/store';
+import { createGraphic } from '../../../model/titles/graphic';
 import type { TitleTime } from '../../../model/titles/placeTitle';
 import { placeTitle } from '../../../model/titles/placeTitle';
 import { graphicFromTemplate, graphicTemplateById } from '../../../model/titles/templates';
@@ -41,6 +42,10 @@ export function addTitle(label: string, make: (width: number, height: number) =>
   if (added) editTitle(...added);
   return added?.[0] ?? null;
 }
+
+/** A new title of one layer, for `addTitle`. */
+export const titleOf = (layer: GraphicLayer) => (width: number, height: number): Graphic =>
+  ({ ...createGraphic(t('Graphic'), width, height), layers: [layer] });
 
 export const addTitleLabel = (name: string): string => t('Add {name}', { name });
 

@@ -1,12 +1,12 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
-import type { Graphic, GraphicLayer, GraphicLayerKind } from '../../../../src/core/model/graphics';
+import type { GraphicLayer, GraphicLayerKind } from '../../../../src/core/model/graphics';
 import { secondsToFrames } from '../../../../src/core/time/rational';
 import { clipEnd } from '../../../model/timeline/lookup';
-import { centred, createGraphic, createLayer, isTextKind } from '../../../model/titles/graphic';
+import { centred, createLayer, isTextKind } from '../../../model/titles/graphic';
 import { insertLayer } from '../../../model/titles/layerTree';
 import { addTitleItem } from '../../../model/titles/placeTitle';
 import { formDialog } from '../../controls';
-import { addTitle } from '../../core/commands/addTitle';
+import { addTitle, titleOf } from '../../core/commands/addTitle';
 import { workOn } from '../../core/commands/laterWork';
 import { pictureLayer } from '../../core/commands/pictureLayer';
 import { editedTitle, editedTitleClip, isTitleLocked } from '../../core/commands/subjects';
@@ -42,8 +42,6 @@ function joinedTitle(isAskedThere: boolean): string {
   const clip = editedTitleClip();
   return !clip || isAskedThere || (clip.start <= playhead && playhead < clipEnd(clip)) ? editedTitle() : '';
 }
-
-const titleOf = (layer: GraphicLayer) => (width: number, height: number): Graphic => ({ ...createGraphic(t('Graphic'), width, height), layers: [layer] });
 
 /** Keeps a title in its bin, for a sequence that has no track to show it on. Answers its id. */
 function keepTitle(layer: GraphicLayer): string {

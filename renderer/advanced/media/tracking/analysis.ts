@@ -34,6 +34,11 @@ interface Words {
   failed: string;
 }
 
+/** While something is followed. */
+export const TRACKING: Words = {
+  begins: t('Tracking…'), progress: (share) => t('Tracking {value}%', { value: Math.round(share * 100) }), failed: t('Tracking stopped.'),
+};
+
 /**
  * Follows a long analysis until it ends, is stopped or its project is closed. `work` answers the status bar's last words; without
  * any it is ready again.

@@ -11,7 +11,7 @@ import { placeInPicture } from '../../../model/frameGraph/placement';
 import { activeOf, currentProject } from '../../core/store/edits';
 import { toast } from '../../core/store/notices';
 import { getState } from '../../core/store/store';
-import { analyse } from './analysis';
+import { analyse, TRACKING } from './analysis';
 import type { Direction, Point } from './follow';
 import { changedMeanwhile, effectsFrom, filmOf, follow, frameOf, lying, seenAt } from './follow';
 
@@ -37,8 +37,7 @@ export async function trackMask(clipId: string, effectId: string, maskId: string
     return;
   }
   const later = effectsFrom(clip, effectId);
-  const words = { begins: t('Tracking…'), progress: (share: number) => t('Tracking {value}%', { value: Math.round(share * 100) }), failed: t('Tracking stopped.') };
-  await analyse(maskId, words, async (place, watch) => {
+  await analyse(maskId, TRACKING, async (place, watch) => {
     const length = direction === 'forward' ? clip.duration - start : start + 1;
     // An effect on the source itself has its masks there, too.
     const isOnSource = actsOnSource(effect);

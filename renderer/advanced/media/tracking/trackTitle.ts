@@ -19,7 +19,7 @@ import { placeInFrame, placeInPicture } from '../../../model/frameGraph/placemen
 import { activeOf, currentProject } from '../../core/store/edits';
 import { toast } from '../../core/store/notices';
 import { getState } from '../../core/store/store';
-import { analyse } from './analysis';
+import { analyse, TRACKING } from './analysis';
 import type { Direction, Point } from './follow';
 import { changedMeanwhile, filmOf, follow, frameOf, lying, seenAt } from './follow';
 
@@ -72,8 +72,7 @@ export async function trackTitle(clipId: string, direction: Direction = 'forward
   const inFilm = (x: number, y: number) => placeInPicture(lying(film, start), inFrame(x, y));
   const corners = [inFilm(0, 0), inFilm(1, 0), inFilm(0, 1), inFilm(1, 1)];
   const length = direction === 'forward' ? Math.min(clipEnd(clip), clipEnd(below)) - frame : frame - Math.max(clip.start, below.start) + 1;
-  const words = { begins: t('Tracking…'), progress: (share: number) => t('Tracking {value}%', { value: Math.round(share * 100) }), failed: t('Tracking stopped.') };
-  await analyse(clipId, words, async (place, watch) => {
+  await analyse(clipId, TRACKING, async (place, watch) => {
     const followed = await follow(film, { corners, start, direction, length, margin: [1.2, 1.4], smallest: 16 }, watch);
     if (!followed) return undefined;
     const { path, count } = followed;

@@ -2,9 +2,9 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../../src/core/model/clip';
 import type { Graphic, GraphicLayer, GraphicLayerKind } from '../../../../src/core/model/graphics';
 import { clipAt } from '../../../model/timeline/lookup';
-import { createGraphic, createLayer } from '../../../model/titles/graphic';
+import { createLayer } from '../../../model/titles/graphic';
 import { insertLayer } from '../../../model/titles/layerTree';
-import { addTitle, editTitle } from '../../core/commands/addTitle';
+import { addTitle, editTitle, titleOf } from '../../core/commands/addTitle';
 import { requireSequence } from '../../core/commands/subjects';
 import type { ToolId } from '../../core/state/timeline';
 import { activeSequence, mutate } from '../../core/store/edits';
@@ -79,7 +79,7 @@ export function createGraphicLayer(tool: DrawingTool, box: DrawnBox): string | n
   const layer = layerFor(tool, box, frameWidth, frameHeight);
   const there = graphicAtPlayhead();
   if (!there) {
-    const clipId = addTitle(STEPS[tool], (width, height) => ({ ...createGraphic(t('Graphic'), width, height), layers: [layer] }));
+    const clipId = addTitle(STEPS[tool], titleOf(layer));
     return clipId && layer.id;
   }
   const { clip, graphic: { id } } = there;
