@@ -1,4 +1,4 @@
-import type { DecodedFrame, FrameGraph, FrameProvider } from '../../../src/core/model/frameGraph';
+import type { DecodedFrame, FrameGraph, FrameProvider, KeptMiddle } from '../../../src/core/model/frameGraph';
 import type { Project } from '../../../src/core/model/project';
 import { pictureSource } from '../../model/titles/pictures';
 import { drawSquare } from '../../render/overlay/canvas';
@@ -8,6 +8,9 @@ import { drawGuides } from '../../render/overlay/guides';
 import { layTitle, TitlePictures } from '../../render/overlay/titlePictures';
 import type { DrawnPicture } from '../../render/rows';
 import { graphicSizes } from './sides';
+
+/** Of a picture that stays as it is. */
+const WHOLE: KeptMiddle = { width: 1, height: 1 };
 
 /** The length of a graphic whose clip isn't known, in frames. */
 const UNKNOWN_LENGTH = 100;
@@ -52,16 +55,20 @@ export class FramePictures {
     return overlay ? { frameFor, overlay } : { frameFor };
   }
 
-  private overlayOf(project: Project, { captions, width, height, pixelAspect = 1 }: FrameGraph, safeMargins: boolean): DecodedFrame | undefined {
+  private overlayOf(project: Project, { captions, width, height, pixelAspect = 1, kept = WHOLE }: FrameGraph, safeMargins: boolean): DecodedFrame | undefined {
     if (captions.length === 0 && !safeMargins) return undefined;
-    const text = JSON.stringify([captions, width, height, pixelAspect, safeMargins, letters.get().changes]);
+    const text = JSON.stringify([captions, width, height, pixelAspect, kept, safeMargins, letters.get().changes]);
     const styles = project.captionStyles;
     if (this.overlay?.text !== text || this.overlay.styles !== styles) {
       const { surface: image } = this;
       const rows = drawSquare(image, width, height, pixelAspect, (context, w, h) => {
-        const written = drawCaptions(context, captions, styles, w, h);
+        const [keptWidth, keptHeight] = [Math.round(w * kept.width), Math.round(h * kept.height)];
+        const [left, top] = [Math.round((w - keptWidth) / 2), Math.round((h - keptHeight) / 2)];
+        context.translate(left, top);
+        const [first, last] = drawCaptions(context, captions, styles, keptWidth, keptHeight);
+        context.translate(-left, -top);
         drawGuides(context, { width: w, height: h, safeMargins });
-        return written;
+        return [first + top, last + top] as const;
       });
       this.overlay = { text, styles, picture: { data: new Uint8Array(0), image, width, height, at: performance.now(), ...!safeMargins && { rows } } };
     }

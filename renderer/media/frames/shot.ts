@@ -1,4 +1,4 @@
-import type { FrameGraph } from '../../../src/core/model/frameGraph';
+import type { FrameGraph, KeptMiddle } from '../../../src/core/model/frameGraph';
 import type { Project } from '../../../src/core/model/project';
 import type { RenderedRange, Sequence, SequenceSettings } from '../../../src/core/model/sequence';
 import { buildFrameGraph } from '../../model/frameGraph/buildFrameGraph';
@@ -17,6 +17,8 @@ export interface Shot {
   sequence: Sequence;
   width: number;
   height: number;
+  /** Absent: all of it. */
+  kept?: KeptMiddle;
   /** Absent: the film itself, over black. */
   look?: Look;
 }
@@ -45,11 +47,11 @@ function renderedLayer(
 }
 
 /** What a shot shows at a frame, at its size. */
-export function graphOfShot({ project, sequence, width, height, look }: Shot, frame: number): FrameGraph {
+export function graphOfShot({ project, sequence, width, height, kept, look }: Shot, frame: number): FrameGraph {
   const { settings } = sequence;
   const scale = width / settings.frameWidth;
   const preview = previewFileForFrame(look?.rendered ?? [], frame);
   if (preview) return { frame, width, height, scale, layers: [renderedLayer(preview, settings)], captions: [], empty: false };
   // The height follows from the scale, but for a pixel that rounding may take.
-  return { ...buildFrameGraph(project, sequence, frame, { scale }), width, height };
+  return { ...buildFrameGraph(project, sequence, frame, { scale }), width, height, ...kept && { kept } };
 }

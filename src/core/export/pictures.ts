@@ -1,3 +1,4 @@
+import type { KeptMiddle } from '../model/frameGraph';
 import type { SequenceSettings } from '../model/sequence';
 import type { ExportSettings } from './exportSettings';
 
@@ -32,6 +33,15 @@ export function sentSize({ frameWidth, frameHeight }: Pick<SequenceSettings, 'fr
   // A pixel more or less is no other shape.
   const fits = Math.abs(width - output.width) < 1 && Math.abs(height - output.height) < 1;
   return fits ? output : { width: evenSide(width), height: evenSide(height) };
+}
+
+/** What is left of such a picture when it fills a film of another shape. */
+export function keptMiddle({ width, height }: PixelSize, settings: ExportSettings): KeptMiddle | undefined {
+  const output = outputSize(settings);
+  if (settings.scaleMode !== 'scale-to-fill' || width === output.width && height === output.height) return undefined;
+  const { num, den } = settings.pixelAspect;
+  const share = output.width / output.height / (width * num / den / height);
+  return { width: Math.min(1, share), height: Math.min(1, 1 / share) };
 }
 
 /** How pictures lie in memory, by FFmpeg's names. */

@@ -119,6 +119,12 @@ export interface FrameCaption {
   y?: number;
 }
 
+/** What a film keeps of a picture whose edges it cuts off, as shares of its width and height. Captions stay within. */
+export interface KeptMiddle {
+  width: number;
+  height: number;
+}
+
 /** Everything that one sequence frame shows. */
 export interface FrameGraph {
   frame: number;
@@ -131,6 +137,8 @@ export interface FrameGraph {
   /** Lowest track first: drawn first. */
   layers: FrameLayer[];
   captions: FrameCaption[];
+  /** Where only the middle of the picture is kept. */
+  kept?: KeptMiddle;
   empty: boolean;
 }
 

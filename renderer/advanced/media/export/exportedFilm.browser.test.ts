@@ -1,9 +1,14 @@
 import { expect, test } from 'vitest';
 import { defaultExportSettings } from '../../../../src/core/export/exportSettings';
+import { sentSize } from '../../../../src/core/export/pictures';
+import { createCaptionStyle } from '../../../../src/core/model/captions';
 import { createClip } from '../../../../src/core/model/clip';
+import { createProject } from '../../../../src/core/model/project';
+import { createSequence, defaultSequenceSettings } from '../../../../src/core/model/sequence';
 import { pretendMain } from '../../../bridge/testing';
 import { addressOf, filmOf, testCache } from '../../../media/testing/files';
 import { newEffect } from '../../../model/effects/effects';
+import { createCaptionTrack } from '../../interchange/captions/captionTrack';
 import { ExportedFilm } from './exportedFilm';
 
 test('a part of a film shows the same echoes of the clip before it as the whole film', async () => {
@@ -21,4 +26,25 @@ test('a part of a film shows the same echoes of the clip before it as the whole 
     return picture.join();
   };
   expect(await pictureAt30(30) === await pictureAt30(0)).toBe(true);
+});
+
+test('captions of a wide film that fills an upright one are broken as if it had been upright from the beginning', async () => {
+  const settings = defaultExportSettings({ width: 90, height: 160, scaleMode: 'scale-to-fill' });
+  const firstPicture = async (frameWidth: number, frameHeight: number) => {
+    const project = createProject('Film');
+    const sequence = createSequence('Film', defaultSequenceSettings({ frameWidth, frameHeight }));
+    const style = createCaptionStyle();
+    project.captionStyles[style.id] = style;
+    sequence.captionTracks.push(createCaptionTrack({ cues: [{ id: 'said', start: 0, duration: 10, text: 'They said that nobody would ever see all of it' }] }));
+    const size = sentSize(sequence.settings, settings);
+    const made = new ExportedFilm({ project, sequence, start: 0, end: 1, settings, size, pixels: 'rgba', renderer: 'gpu' });
+    const data = new Uint8ClampedArray(await made.nextPicture() as Uint8Array<ArrayBuffer>);
+    made.close();
+    const surface = new OffscreenCanvas(90, 160).getContext('2d')!;
+    surface.putImageData(new ImageData(data, size.width), (90 - size.width) / 2, 0);
+    return surface.getImageData(0, 0, 90, 160).data;
+  };
+  const upright = await firstPicture(1080, 1920);
+  expect(upright.some((value, at) => at % 4 === 0 && value > 200)).toBe(true);
+  expect((await firstPicture(1920, 1080)).join() === upright.join()).toBe(true);
 });

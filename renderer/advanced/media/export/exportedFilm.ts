@@ -1,6 +1,6 @@
 import type { ExportSettings } from '../../../../src/core/export/exportSettings';
 import type { PixelSize, SentPixels } from '../../../../src/core/export/pictures';
-import { hasAlpha } from '../../../../src/core/export/pictures';
+import { hasAlpha, keptMiddle } from '../../../../src/core/export/pictures';
 import { bytesOfPictures } from '../../../../src/core/export/planes';
 import type { FileStretch } from '../../../../src/core/host/renderRequest';
 import type { Film } from '../../../audio/soundMixer';
@@ -75,7 +75,7 @@ export class ExportedFilm {
     const { maxBitDepth } = range.sequence.settings;
     const sequence = { ...range.sequence, settings: { ...range.sequence.settings, maxBitDepth: maxBitDepth || settings.renderAtMaximumDepth } };
     const project = await prepareProject(withOnlyShown(range.project, withClipsBetween(range.project, sequence, range.start, range.end)), frames);
-    const shot = { project, sequence, ...size };
+    const shot = { project, sequence, ...size, kept: keptMiddle(size, settings) };
     if (pixels === 'rgba') yield* this.inPixels(shot);
     else yield* filmedBy(this.camera = new CopyingCamera(shot, frames), shot, [range], frames);
   }
