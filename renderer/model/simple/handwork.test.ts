@@ -4,6 +4,7 @@ import type { Clip } from '../../../src/core/model/clip';
 import { deepCopy } from '../../../src/core/model/copy';
 import { evalParam } from '../../../src/core/model/keyframes';
 import type { Project } from '../../../src/core/model/project';
+import type { Sequence } from '../../../src/core/model/sequence';
 import { removeEffects } from '../editing/attributes';
 import { applyEdit } from '../store/edit';
 import { addEditAllTracks } from '../timeline/addEdit';
@@ -11,6 +12,7 @@ import type { EditContext } from '../timeline/edit';
 import { addFrameHold } from '../timeline/frameHold';
 import { allTracks, clipAt } from '../timeline/lookup';
 import { liftInOut } from '../timeline/removal';
+import { deleteTracks } from '../timeline/tracks';
 import { trimClip } from '../timeline/trim';
 import { addItem, addVoiceOver } from './addItem';
 import { setDucking } from './ducking';
@@ -143,6 +145,14 @@ test.each(['in', 'out'] as const)('a slow move lasts as long as its picture at o
 
   const byHand = applyEdit(project, (film) => { curveOf(mainTrack(seqOf(film)).clips[1]!, 'scale').keyframes![1]!.value = 150; })!;
   expect(moveIn(trimmed(byHand))).toBe('0:112 120:150');
+});
+
+test('the last track for pictures can be deleted, and made again', () => {
+  const { project } = handedFilm();
+  const edited = (film: Project, edit: (sequence: Sequence) => void) => refitClips(film, applyEdit(film, (draft) => { edit(seqOf(draft)); })!);
+  const bare = edited(project, (sequence) => { deleteTracks(sequence, sequence.videoTracks.map(({ id }) => id)); });
+  expect(seqOf(bare).videoTracks).toEqual([]);
+  expect(edited(bare, (sequence) => { sequence.videoTracks = seqOf(deepCopy(project)).videoTracks; })).toEqual(project);
 });
 
 test('a song goes down where a voice was moved to in the advanced editor, unless somebody lowered it by hand', () => {

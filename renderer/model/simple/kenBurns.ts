@@ -7,7 +7,7 @@ import { animated, findEffect, isSame, newEffect, removeEffect, setParams } from
 import { forReading } from '../timeline/reading';
 import { shotsOf } from './clips';
 import { NAMES } from './effects';
-import { mainTrack } from './lanes';
+import { LANES, mainTrack } from './lanes';
 
 /** Where a picture stands while it is larger than the frame, by its place in the film: left, right, up, down by turns. */
 const DRIFTS: readonly [x: number, y: number][] = [[0.48, 0.5], [0.52, 0.5], [0.5, 0.48], [0.5, 0.52]];
@@ -91,7 +91,8 @@ export function fitKenBurns(sequence: Sequence, now: Sequence, byPlace = true): 
 
 /** Fits those to their length that an edit of the advanced editor left behind, but none that it changed itself. Both sequences as they read. */
 export function followLengths(sequence: Sequence, was: Sequence, is: Sequence): void {
-  const unfit = was.videoTracks === is.videoTracks ? [] : [...unfitMoves(is, false)];
+  const hasLane = [was, is].every(({ videoTracks }) => videoTracks.length > LANES.video);
+  const unfit = was.videoTracks === is.videoTracks || !hasLane ? [] : [...unfitMoves(is, false)];
   if (unfit.length === 0) return;
   const before = unfitMoves(was, false);
   const fitted = new Map(mainTrack(was).clips.flatMap((clip, at) => (before.has(at) ? [] : [[clip.id, slowMoveOf(clip)]])));
