@@ -11,7 +11,7 @@ import { withCopies } from '../../../media/export/editingCopies';
 import type { FrameRange } from '../../../media/export/filmedFrames';
 import type { Shot } from '../../../media/frames/shot';
 import { graphOfShot } from '../../../media/frames/shot';
-import { clipEnd, heardTracks } from '../../../model/timeline/lookup';
+import { clipEnd, heardClips } from '../../../model/timeline/lookup';
 import { loadFonts } from '../../../render/overlay/fonts';
 import { otherFilesOf } from '../../../render/files/projectFiles';
 import { host } from '../../core/host/hostAdapter';
@@ -41,7 +41,7 @@ function firstPlace(shot: Shot, start: number): FilePicture | undefined {
 
 function tonesIn({ project, sequence, start, end }: Film & FrameRange): ToneStretch[] {
   const seconds = (frame: number) => framesToSeconds(Math.min(Math.max(frame, start), end) - start, sequence.settings.timebase);
-  const tones = heardTracks(sequence).flatMap(({ clips }) => clips.filter(({ enabled, itemId }) => enabled && project.items[itemId ?? '']?.kind === 'bars-tone'));
+  const tones = heardClips(sequence).filter(({ enabled, itemId }) => enabled && project.items[itemId ?? '']?.kind === 'bars-tone');
   return tones.map((clip) => ({ from: seconds(clip.start), to: seconds(clipEnd(clip)) }));
 }
 
