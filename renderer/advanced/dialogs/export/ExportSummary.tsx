@@ -6,6 +6,7 @@ import type { Sequence } from '../../../../src/core/model/sequence';
 import { framesToSeconds } from '../../../../src/core/time/rational';
 import { formatFramesAs } from '../../../../src/core/time/timecode';
 import { numberText } from '../../../ui';
+import { getState } from '../../core/store/store';
 import { seenCaptions } from '../../media/export/captionFile';
 import { addedToPicture } from './addedToPicture';
 import { blackRanges } from './exportRange';
@@ -40,7 +41,7 @@ export function ExportSummary({ settings, sequence, range: [start, end] }: Expor
   const added = addedToPicture(settings);
   const loudness = loudnessText(settings);
   const isWithoutCaptions = hasPicture(settings) && settings.captions.mode === 'none' && seenCaptions(sequence).length > 0;
-  const black = hasPicture(settings) ? blackRanges(sequence, [start, end]) : [];
+  const black = hasPicture(settings) ? blackRanges(getState().project, sequence, [start, end]) : [];
   const timeOf = (frame: number) => <time>{formatFramesAs(frame, timebase, displayFormat, audioSampleRate)}</time>;
   return (
     <aside className="export-summary">
