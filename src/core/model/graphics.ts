@@ -95,7 +95,7 @@ export interface GraphicLayer {
   visible: boolean;
   text?: string;
   textStyle?: TextStyle;
-  /** The font size that somebody chose, where the simple editor made it smaller for long words or a narrow frame. */
+  /** The font size that somebody chose, where the simple editor made it smaller for long words or a narrow frame; of a shape its width. */
   fullSize?: number;
   /** What a title that was put nearer to the frame's edges than new ones keeps free there, as a fraction of the width, in frames of all shapes. */
   margin?: number;

@@ -59,53 +59,76 @@ function layersBeside(graphic: Graphic, text: GraphicLayer): GraphicLayer[] {
   });
 }
 
-/** Keeps the proportions of shapes, and lets what belongs to a text lie around it as before: in a narrower frame it would lie on the words. */
-function reshapeLayers(graphic: Graphic, width: number, height: number): void {
-  const text = textLayerOf(graphic);
-  if (!text && !graphic.movri) return;
-  const pixels = titleScale(width, height) / titleScale(graphic.width, graphic.height);
-  const growth = [graphic.width * pixels / width, graphic.height * pixels / height] as const;
-  const beside = text ? layersBeside(graphic, text) : [];
-  for (const layer of drawnLayers(graphic.layers)) {
-    // Panels that belong to no text divide the frame.
-    const isPanel = text !== undefined && !beside.includes(layer) && (layer.kind === 'rectangle' || reachesAcross(layer));
-    if (!isPanel && !isTextKind(layer.kind)) layer.size = [layer.size[0] * growth[0], layer.size[1] * growth[1]];
+/** How much more of the new frame than of the old one the same pixels take, across and down. */
+type Growth = readonly [across: number, down: number];
+
+/** Whether a shape behind a text was cut off at the frame's edges, and nobody has changed it since. */
+const isCut = ({ fullSize, size, scale }: GraphicLayer): boolean => fullSize !== undefined && Math.abs(size[0] * scale[0] / 100 - WIDEST) < 1e-6;
+
+/** Keeps a shape's proportions in a frame of another shape. */
+function keepShape(layer: GraphicLayer, [across, down]: Growth): void {
+  if (isTextKind(layer.kind)) return;
+  layer.size = [(isCut(layer) ? layer.fullSize! : layer.size[0]) * across, layer.size[1] * down];
+  delete layer.fullSize;
+}
+
+/** What belongs to a text lies around it as before, and grows with it: in a narrower frame it would lie on the words. */
+function keepAround(text: GraphicLayer, beside: readonly GraphicLayer[], growth: Growth, factor: number): void {
+  const { position } = text;
+  for (const layer of beside) {
+    keepShape(layer, growth);
+    placeLayer(layer, [position[0] + (layer.position[0] - position[0]) * growth[0], position[1] + (layer.position[1] - position[1]) * growth[1]]);
   }
-  const size = text?.textStyle?.fontSize;
-  reshapeText(graphic, width, height);
-  if (!text?.textStyle || !size) return;
-  const [x, y] = text.position;
-  for (const layer of beside) placeLayer(layer, [x + (layer.position[0] - x) * growth[0], y + (layer.position[1] - y) * growth[1]]);
-  growLayers(beside, text.position, text.textStyle.fontSize / size);
+  growLayers(beside, position, factor);
   for (const layer of beside) {
     const share = layer.size[0] * layer.scale[0] / 100;
-    if (!isTextKind(layer.kind) && share > 1) layer.size = [layer.size[0] * WIDEST / share, layer.size[1]];
+    if (isTextKind(layer.kind) || share <= 1) continue;
+    layer.fullSize = layer.size[0];
+    layer.size = [layer.size[0] * WIDEST / share, layer.size[1]];
   }
 }
 
-function reshapeText(graphic: Graphic, width: number, height: number): void {
-  const props = textPropsOf(graphic);
-  const layer = textLayerOf(graphic);
-  if (!props || !layer?.textStyle) return;
+/** Texts fit the frame with all that belongs to them, which goes by the widest. */
+function reshapeLayers(graphic: Graphic, width: number, height: number): void {
+  const left = new Set(drawnLayers(graphic.layers));
+  const widthOf = (layer: GraphicLayer) => layerBounds(layer, graphic).width;
+  const texts = [...left].filter(({ kind }) => kind === 'text').sort((one, other) => widthOf(other) - widthOf(one));
+  if (texts.length === 0 && !graphic.movri) return;
+  const pixels = titleScale(width, height) / titleScale(graphic.width, graphic.height);
+  const growth: Growth = [graphic.width * pixels / width, graphic.height * pixels / height];
+  for (const text of texts) {
+    if (!left.delete(text)) continue;
+    const beside = layersBeside(graphic, text).filter((layer) => left.delete(layer));
+    keepAround(text, beside, growth, reshapeText(graphic, text, width, height));
+  }
+  // Panels that belong to no text divide the frame.
+  for (const layer of left) if (texts.length === 0 || (layer.kind !== 'rectangle' && !reachesAcross(layer))) keepShape(layer, growth);
+}
+
+/** Gives a text a size that fits, and answers how many times as large it is. */
+function reshapeText(graphic: Graphic, layer: GraphicLayer, width: number, height: number): number {
+  const props = textPropsOf(graphic, layer);
+  if (!props || !layer.textStyle) return 1;
   const margin = marginOf(props, graphic.width, graphic.height, layer.margin);
-  if (margin === undefined) return;
+  if (margin === undefined) return 1;
   layer.margin = margin;
-  const preset = TEXT_STYLES.find(({ name }) => name === graphic.name);
+  const preset = layer === textLayerOf(graphic) ? TEXT_STYLES.find(({ name }) => name === graphic.name) : undefined;
   const sizeOf = (size: number, frameWidth: number, frameHeight: number, lineLength?: number) =>
     fittingTextSize({ ...props, size }, frameWidth, frameHeight, lineLength, margin);
   // The advanced editor may have given it another size since.
   const noted = layer.fullSize !== undefined && sizeOf(layer.fullSize, graphic.width, graphic.height) === props.size ? layer.fullSize : undefined;
   // One as large as if it were new goes on having the size and lines of its style, or what there is room for.
   const usual = preset?.props.size ?? props.size;
-  if (noted === undefined && sizeOf(usual, graphic.width, graphic.height, preset?.lineLength) === props.size) {
-    if (preset && props.text === styledLines(props.text, preset, graphic.width, graphic.height)) {
+  if (preset && noted === undefined && sizeOf(usual, graphic.width, graphic.height, preset.lineLength) === props.size) {
+    if (props.text === styledLines(props.text, preset, graphic.width, graphic.height)) {
       props.text = layer.text = styledLines(props.text, preset, width, height);
     }
-    layer.textStyle.fontSize = sizeOf(usual, width, height, preset?.lineLength);
-    return;
+    layer.textStyle.fontSize = sizeOf(usual, width, height, preset.lineLength);
+  } else {
+    const chosen = noted ?? props.size;
+    layer.textStyle.fontSize = sizeOf(chosen, width, height);
+    if (layer.textStyle.fontSize < chosen) layer.fullSize = chosen;
+    else delete layer.fullSize;
   }
-  const chosen = noted ?? props.size;
-  layer.textStyle.fontSize = sizeOf(chosen, width, height);
-  if (layer.textStyle.fontSize < chosen) layer.fullSize = chosen;
-  else delete layer.fullSize;
+  return layer.textStyle.fontSize / props.size;
 }

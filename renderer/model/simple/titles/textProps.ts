@@ -1,11 +1,10 @@
-import type { Graphic } from '../../../../src/core/model/graphics';
+import type { Graphic, GraphicLayer } from '../../../../src/core/model/graphics';
 import { textLayerOf } from './simpleGraphic';
 import type { SimpleTextProps } from './textPresets';
 import { animationOf, TEXT_DEFAULTS } from './textPresets';
 
-/** What the simple editor shows of a title; nothing for one without a text. */
-export function textPropsOf(graphic: Graphic): SimpleTextProps | null {
-  const layer = textLayerOf(graphic);
+/** What the simple editor shows of a title, or of another text in it; nothing for one without a text. */
+export function textPropsOf(graphic: Graphic, layer: GraphicLayer | undefined = textLayerOf(graphic)): SimpleTextProps | null {
   if (!layer) return null;
   const align = layer.textStyle?.align;
   return {

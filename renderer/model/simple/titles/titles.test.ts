@@ -13,7 +13,7 @@ import { clipFrameSource } from '../../frameGraph/frameSource';
 import { addEdit } from '../../timeline/addEdit';
 import { clipAt } from '../../timeline/lookup';
 import { layerBounds } from '../../titles/layerBounds';
-import { groupLayers, insertLayer } from '../../titles/layerTree';
+import { flattenLayers, groupLayers, insertLayer } from '../../titles/layerTree';
 import { createLayer } from '../../titles/graphic';
 import { layoutGraphic } from '../../titles/layout';
 import { graphicFromTemplate, graphicTemplates } from '../../titles/templates';
@@ -437,6 +437,18 @@ test('a wide box behind a line keeps its ends in an upright film, and what stand
   handle.layers.push(dot);
   for (const graphic of [subtitle, handle]) reshapeGraphic(graphic, 1080, 1920);
   expect([subtitle.layers[1]!.size[0], Math.round((dot.position[0] - name.position[0]) * 1080)]).toEqual([expect.closeTo(0.95), 192]);
+});
+
+test.each(graphicTemplates)('$name with long words fits an upright film, and is as it was in a wide one again', (template) => {
+  const graphic = graphicFromTemplate(template, 1920, 1080);
+  const layers = flattenLayers(graphic.layers);
+  for (const layer of layers) if (layer.text) layer.text += ' and some more';
+  const seen = () => layers.flatMap((layer) => [...Object.values(layerBounds(layer, graphic)), layer.textStyle?.fontSize ?? 0]);
+  const before = seen();
+  reshapeGraphic(graphic, 1080, 1920);
+  expect(Math.max(...layers.map((layer) => layerBounds(layer, graphic).width))).toBeLessThan(1);
+  reshapeGraphic(graphic, 1920, 1080);
+  expect(seen()).toEqual(before.map((value) => expect.closeTo(value, 6) as number));
 });
 
 test('what darkens the picture or half of it behind a title does so in frames of every shape', () => {
