@@ -303,10 +303,10 @@ test('a double-click opens a clip between its own marks, and the marker that was
   closeDialog();
 });
 
-test('a double-click on a title leads to its words', async () => {
+test('a double-click on a title leads to its words, also in a group', async () => {
   const opened = testCut(100);
   const words = createLayer('text');
-  const title = placeTitle(opened, { ...createGraphic('Hello'), layers: [createLayer('rectangle'), words] }, { at: 0, trackId: opened.sequence.videoTracks[1]!.id })!;
+  const title = placeTitle(opened, { ...createGraphic('Hello'), layers: [createLayer('rectangle'), createLayer('group', { children: [words] })] }, { at: 0, trackId: opened.sequence.videoTracks[1]!.id })!;
   openTimeline(opened);
   await doubleClick(at(20, 'V2'));
   expect([getState().source.itemId, typing.get().layerId, getState().selection.layerIds]).toEqual([title.itemId, words.id, [words.id]]);

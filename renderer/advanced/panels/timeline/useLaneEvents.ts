@@ -6,6 +6,7 @@ import { marksOfClip } from '../../../model/editing/sourceMarks';
 import { addEditAt } from '../../../model/timeline/addEdit';
 import { expandSelection } from '../../../model/timeline/links';
 import { allTracks } from '../../../model/timeline/lookup';
+import { drawnLayers } from '../../../model/titles/layerTree';
 import { editTitle, typeInto } from '../../core/commands/addTitle';
 import { editedTitleClip } from '../../core/commands/subjects';
 import { openInSource } from '../../core/project/openInSource';
@@ -72,7 +73,7 @@ function openSourceOf(clip: Clip): void {
   if (!item) return;
   openInSource(item.id, marksOfClip(scene!, clip));
   const graphic = scene!.project.graphics[item.graphicId ?? ''];
-  const words = graphic?.layers.find(({ text }) => text !== undefined);
+  const words = drawnLayers(graphic?.layers ?? []).find(({ text }) => text !== undefined);
   if (!words) return;
   editTitle(clip.id, graphic!.id, words.id);
   typeInto(words.id);
