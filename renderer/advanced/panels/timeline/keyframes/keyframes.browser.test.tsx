@@ -47,6 +47,14 @@ test('a press on a clip\'s lane sets a keyframe, Alt or the menu removes it, and
   expect(levels()).toBe('');
 });
 
+test('the press that sets a keyframe can drag it on: music is pulled down in one movement', async () => {
+  openWith('volume');
+  await drag(at(30, 'A1', 0.2), at(35, 'A1', 0.5), at(40, 'A1', 0.8));
+  expect(levels()).toBe('40: -18 linear');
+  undo();
+  expect(levels()).toBe('30: 0 linear');
+});
+
 test('a keyframe that is dragged across another leaves it alone, shows meanwhile, and makes one step', async () => {
   // 24 dB below the highest level is four fifths of the way down.
   openWith('volume', [{ time: 10, value: 0, interpolation: 'ease-in' }, { time: 20, value: -18, interpolation: 'linear' }]);

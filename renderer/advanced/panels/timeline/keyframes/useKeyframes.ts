@@ -36,15 +36,19 @@ export function useKeyframes() {
     const { lane } = thing;
     const place = placeOfLane(lane);
     const lanes = new Lanes(event.currentTarget);
+    let time: number;
     if (thing.kind === 'key-lane') {
       const point = pointOnLane(lane, lanes, { x: event.clientX, y: event.clientY });
-      if (point) mutate(labels(lane).add, (_, sequence) => addKey(sequence, place, point));
-      return;
-    }
-    const { time } = thing.key;
-    if (event.altKey) {
-      mutate(labels(lane).remove, (_, sequence) => removeKey(sequence, place, time));
-      return;
+      if (!point) return;
+      mutate(labels(lane).add, (_, sequence) => addKey(sequence, place, point));
+      // The same press drags the new keyframe.
+      ({ time } = point);
+    } else {
+      ({ time } = thing.key);
+      if (event.altKey) {
+        mutate(labels(lane).remove, (_, sequence) => removeKey(sequence, place, time));
+        return;
+      }
     }
     let isMoving = false;
     const moved = (movement: Movement) => {
