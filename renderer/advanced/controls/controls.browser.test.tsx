@@ -122,6 +122,16 @@ test('a timecode field reads the format that it shows, follows the hand in whole
   expect(committed).toEqual([120, 0, 0]);
 });
 
+test('a plus before a time adds it to the one that is shown', async () => {
+  const committed: number[] = [];
+  const place = show(<TimecodeField label="Current time" value={510} rate={rational(25)} onCommit={(frames) => committed.push(frames)} />);
+  for (const typed of ['+400', '+1:00:00', '400']) {
+    await userEvent.click(place.querySelector('input')!);
+    await userEvent.keyboard(`${typed}{Enter}`);
+  }
+  expect(committed).toEqual([610, 2010, 100]);
+});
+
 test('all figures of a time are seen, also with hundreds of frames a second', () => {
   const field = <TimecodeField label="Time" value={479} rate={rational(240)} onCommit={() => undefined} />;
   const input = show(<main data-density="compact">{field}</main>).querySelector('input')!;
