@@ -430,6 +430,16 @@ test('Close Gap closes the clicked gap for all, or from the menu those that all 
   expect([track('V1'), track('A1')]).toEqual([['0-10@0', '30-40@0', '40-50@0'], ['0-20@0', '30-40@0', '40-50@0']]);
 });
 
+test('a gap that a cutaway lies over is closed from the menu where the playhead stands', async () => {
+  open({ V1: [clip('a', 0, 10), clip('b', 30, 40)], V2: [clip('over', 5, 35)] });
+  setPlayhead(5);
+  await dispatch('sequence.closeGap');
+  expect([track('V1'), told()]).toEqual([['0-10@0', '30-40@0'], 'No more gaps in the sequence.']);
+  setPlayhead(20);
+  await dispatch('sequence.closeGap');
+  expect(track('V1')).toEqual(['0-10@0', '10-20@0']);
+});
+
 test.each([[300, 'sequence.zoomOut', 400], [500, 'sequence.zoomOut', 500], [0.025, 'sequence.zoomIn', 0.02], [0.01, 'sequence.zoomIn', 0.01], [3, 'sequence.zoomIn', 2]])(
   'from %f frames a pixel, %s goes to %f', async (scale, command, expected) => {
     set({ timelineView: { ...getState().timelineView, scale } });

@@ -3,7 +3,8 @@ import { closeSharedGaps } from '../../model/editing/closeSharedGaps';
 import { editPointTarget } from '../../model/editing/editPoint';
 import { ownTitles } from '../../model/editing/projectItems';
 import { addEdit, addEditAllTracks } from '../../model/timeline/addEdit';
-import { sequenceGaps } from '../../model/timeline/gaps';
+import { sequenceGaps, trackGaps } from '../../model/timeline/gaps';
+import { editedTracks } from '../../model/timeline/lookup';
 import { makeSubsequence } from '../../model/timeline/nesting';
 import { extractInOut, liftInOut, rippleDeleteGap } from '../../model/timeline/removal';
 import { applyDefaultTransitionAtPlayhead, applyDefaultTransitionsToClips } from '../../model/timeline/transitions';
@@ -52,12 +53,17 @@ function trimEdit(): void {
   }
 }
 
-/** Closes the gap that was clicked, or every one that all tracks share. */
+/** Closes the gap that was clicked, or every one that all tracks share; without such, the one at the playhead on a targeted track. */
 function closeGap(place: unknown): void {
   const { trackId, frame } = (place ?? {}) as { trackId?: unknown; frame?: unknown };
   if (!requireSequence()) return;
-  if (typeof trackId === 'string' && typeof frame === 'number') editSequence(t('Close Gap'), (context) => rippleDeleteGap(context, trackId, frame));
-  else if (sequenceGaps(activeSequence()!).length > 0) editSequence(t('Close Gap'), closeSharedGaps);
+  const sequence = activeSequence()!;
+  const { playhead } = getState();
+  const closeOn = (id: string, at: number) => editSequence(t('Close Gap'), (context) => rippleDeleteGap(context, id, at));
+  const reached = editedTracks(sequence).find((track) => trackGaps(track).some(([from, to]) => from <= playhead && playhead < to));
+  if (typeof trackId === 'string' && typeof frame === 'number') closeOn(trackId, frame);
+  else if (sequenceGaps(sequence).length > 0) editSequence(t('Close Gap'), closeSharedGaps);
+  else if (reached) closeOn(reached.id, playhead);
   else toast('info', t('No more gaps in the sequence.'));
 }
 
