@@ -32,10 +32,14 @@ export function BrowseTab({ onChosen }: { onChosen: () => void }) {
   const [search, setSearch] = useState('');
   const [filter, setFilter] = useState('all');
   const graphics = useApp(({ project }) => project.graphics);
+  const items = useApp(({ project }) => project.items);
+  const itemOf = new Map(Object.values(items).map((item) => [item.graphicId, item]));
+  // People name what stands in the project; a template has its name there too.
+  const nameOf = ({ id, name }: Graphic) => itemOf.get(id)?.name ?? name;
   const { frameWidth = 1920, frameHeight = 1080 } = useSequence()?.settings ?? {};
   const matches = (text: string) => text.toLowerCase().includes(search.toLowerCase());
   const templates = filter === 'mine' ? [] : graphicTemplates.filter(({ name, category }) => matches(`${name} ${category}`));
-  const own = filter === 'local' ? [] : Object.values(graphics).filter(({ name }) => matches(name));
+  const own = filter === 'local' ? [] : Object.values(graphics).filter((graphic) => matches(nameOf(graphic)));
   const [area, { width }] = useElementSize();
   // The title's controls take the place of the cards, and many double-click these.
   const showTitle = ({ nativeEvent }: MouseEvent) => {
@@ -55,11 +59,12 @@ export function BrowseTab({ onChosen }: { onChosen: () => void }) {
   );
   const ownCard = (graphic: Graphic) => (
     <button
-      key={graphic.id} type="button" className="gfx-card" data-tip={t('A graphic in this project')}
+      key={graphic.id} type="button" className="gfx-card" draggable={itemOf.has(graphic.id)} data-tip={t('A graphic in this project')}
+      onDragStart={(event) => setDragData(event, 'item', itemOf.get(graphic.id)!.id)}
       onClick={(event) => { pickGraphic(graphic); showTitle(event); }}
     >
       <TitleThumbnail graphicOf={() => graphic} />
-      <strong className="mv-cut" dir="auto">{graphic.name}</strong>
+      <strong className="mv-cut" dir="auto">{nameOf(graphic)}</strong>
       <small className="mv-cut">{t('My Templates · {count} layers', { count: graphic.layers.length })}</small>
     </button>
   );

@@ -169,6 +169,17 @@ test('titles begin with a template or a line of text, above the film, and those 
   expect(findClip(activeSequence()!, clip!.id)).toBeDefined();
 });
 
+test('a title of the project is listed as it is called there, and goes to the timeline by a drag', async () => {
+  await open([createLayer('text')]);
+  const item = Object.values(getState().project.items).find(({ graphicId }) => graphicId === graphic().id)!;
+  mutate('Rename', ({ items }) => { items[item.id]!.name = 'Station lower third'; });
+  await page.getByRole('radio', { name: 'Browse' }).click();
+  await userEvent.fill(page.getByRole('searchbox', { name: 'Search templates' }), 'station');
+  const dataTransfer = new DataTransfer();
+  button(/^Station lower third/).element().dispatchEvent(new DragEvent('dragstart', { bubbles: true, dataTransfer }));
+  expect(dataTransfer.getData('application/x-corvel-item')).toBe(item.id);
+});
+
 test('a double-click on a template adds it, and presses nothing that comes into its place', async () => {
   await open();
   const templates = graphicTemplates.filter(({ category }) => category !== 'Lower Thirds').map(({ name }) => name);
