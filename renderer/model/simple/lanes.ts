@@ -95,12 +95,16 @@ export function newTextLane(sequence: Sequence, name?: string): Track {
 export const textLaneFor = (sequence: Sequence, start: number, end: number): Track =>
   textTracks(sequence).find((lane) => !lane.locked && !lane.hidden && isFree(lane, start, end)) ?? newTextLane(sequence);
 
-/** Adds a lane for speech after the last. It is heard, also while others are soloed. */
-export function newVoiceLane(sequence: Sequence): Track {
+/** What a lane does to its sounds. In films from the advanced editor, each may have a mix of its own. */
+export const mixOf = ({ muted, solo, volumeDb = 0, pan = 0, inserts = [], sends = [], outputId = null, keyframes = {} }: Track) =>
+  ({ muted, solo, volumeDb, pan, inserts, sends, outputId, keyframes });
+
+/** Adds a lane for speech after the last. It is heard, also while others are soloed, or sounds as the `mix` of another lane. */
+export function newVoiceLane(sequence: Sequence, mix?: ReturnType<typeof mixOf>): Track {
   const { audioTracks } = sequence;
   const index = audioTracks.length;
   const solo = audioTracks.some((track) => track.solo);
-  audioTracks.push(createTrack('audio', index, { name: t('Voice {n}', { n: index - LANES.sound + 1 }), targeted: false, solo }));
+  audioTracks.push(createTrack('audio', index, { name: t('Voice {n}', { n: index - LANES.sound + 1 }), targeted: false, solo, ...mix && deepCopy(mix) }));
   return audioTracks.at(-1)!;
 }
 

@@ -193,3 +193,12 @@ test.each([
 test('settings of a clip that is on no lane are read as they are', () => {
   expect([getVolume(createClip({ kind: 'audio' })), getFades(createClip({}))]).toEqual([100, { fadeIn: 0, fadeOut: 0 }]);
 });
+
+test('a sound that gives way to a song sounds as it did on its lane', () => {
+  const { project, sequence } = film(900);
+  const mix = { volumeDb: -12, pan: 20, outputId: 'ambience', keyframes: { volume: [{ time: 0, value: -3, interpolation: 'linear' as const }] } };
+  Object.assign(musicTrack(sequence), mix);
+  musicTrack(sequence).clips = [100, 300].map((start) => createClip({ start, duration: 60, name: 'birds' }));
+  addItem(project, testItem(project, 'song', { length: 600, picture: false }), { frame: 0 });
+  expect(extraVoiceTracks(sequence)).toMatchObject([{ ...mix, clips: [{ start: 100 }, { start: 300 }] }]);
+});

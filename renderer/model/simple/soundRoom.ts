@@ -1,10 +1,11 @@
 import type { Clip } from '../../../src/core/model/clip';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
+import { isSame } from '../effects/effects';
 import { takeClip } from '../timeline/cutting';
 import { clipEnd, isFree } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
 import { frames } from './clips';
-import { addInOrder, extraVoiceTracks, freeStart, isLaneMuted, mainTrack, musicTrack, newVoiceLane, soundTrack, voiceTrack } from './lanes';
+import { addInOrder, extraVoiceTracks, freeStart, isLaneMuted, mainTrack, mixOf, musicTrack, newVoiceLane, soundTrack, voiceTrack } from './lanes';
 
 /** Seconds. What lasts longer is music or the like, and waits for the song before it. */
 const LONGEST_EFFECT = 12;
@@ -33,9 +34,10 @@ function sitOuts({ clips }: Track, firmnessOf: (clip: Clip) => number): Clip[] {
   return leaving;
 }
 
+const openSpeechLanes = (sequence: Sequence): Track[] => [voiceTrack(sequence), ...extraVoiceTracks(sequence)].filter(({ locked }) => !locked);
+
 /** Lanes for speech that can be heard: whoever muted the cameras' sound may speak over it. */
-const speechLanes = (sequence: Sequence): Track[] =>
-  [voiceTrack(sequence), ...extraVoiceTracks(sequence)].filter((lane) => !lane.locked && !isLaneMuted(sequence, lane));
+const speechLanes = (sequence: Sequence): Track[] => openSpeechLanes(sequence).filter((lane) => !isLaneMuted(sequence, lane));
 
 /** The first of them that is free there, or a new one. */
 export const speechLaneFor = (sequence: Sequence, start: number, end: number): Track =>
@@ -90,7 +92,7 @@ export function addSound(sequence: Sequence, lane: Track, sound: Clip): void {
 /**
  * Lets no two sounds of a lane lie over each other. A main clip's own sound stays; voice-overs and the like give way to
  * it, and an overlay's sound to all others. They keep their time and go to a free lane for speech, where a linked sound
- * lowers no music, or to a new one; from the music lane to that for effects, if it is free.
+ * lowers no music, or to a new one; from the music lane to that for effects, if it is free. They sound there as they did.
  */
 export function makeRoomForSound(sequence: Sequence): void {
   let firmnessOf: ((clip: Clip) => number) | undefined;
@@ -98,12 +100,15 @@ export function makeRoomForSound(sequence: Sequence): void {
     const clips = forReading(track.clips);
     if (!clips.some((clip, i) => i > 0 && clip.start < clipEnd(clips[i - 1]!))) continue;
     firmnessOf ??= firmness(sequence);
+    const mix = mixOf(forReading(track));
+    const soundsAlike = (lane: Track) => isSame(mixOf(forReading(lane)), mix);
     for (const { id } of sitOuts(track, firmnessOf)) {
       const clip = takeClip(track, id);
       if (!clip) continue;
       const effects = track.id === musicTrack(sequence).id ? effectLane(sequence) : undefined;
-      const hasRoom = effects && isFree(effectsOf(effects), clip.start, clipEnd(clip));
-      addInOrder(hasRoom ? effects : speechLaneFor(sequence, clip.start, clipEnd(clip)), clip);
+      const hasRoom = effects && soundsAlike(effects) && isFree(effectsOf(effects), clip.start, clipEnd(clip));
+      const speech = openSpeechLanes(sequence).find((lane) => soundsAlike(lane) && isFree(lane, clip.start, clipEnd(clip)));
+      addInOrder(hasRoom ? effects : speech ?? newVoiceLane(sequence, mix), clip);
     }
   }
 }
