@@ -1,16 +1,13 @@
 import { t, translateValue } from '../../../packages/app-core/i18n/translator';
 import { useThumbnail } from '../../media/strips/thumbnails';
-import { pictureSeconds } from '../../model/media/media';
 import type { AdjustSliders } from '../../model/simple/adjust';
 import { getAdjust, setAdjust } from '../../model/simple/adjust';
-import { seconds } from '../../model/simple/clips';
-import { seqOf } from '../../model/simple/lanes';
 import { getLook, resetColours, setLook } from '../../model/simple/look';
 import { LOOKS } from '../../model/simple/looks';
-import { fileOf, itemOf } from '../../model/time/shownClip';
 import { Button, ChoiceGroup, Group, SliderRow, Tile } from '../../ui';
 import { commitOnOthers } from '../editing/clipSteps';
 import { LOOK_PREVIEW_FILTERS } from '../editing/lookPreviewFilters';
+import { shotOf } from '../library/shots';
 import type { TabProps } from './clipEdits';
 import { editPicture, livePicture } from './clipEdits';
 import { percent } from './values';
@@ -33,8 +30,8 @@ const SLIDERS: readonly { id: keyof AdjustSliders; label: string }[] = [
 function LookGroup({ project, clip }: TabProps) {
   const look = getLook(clip);
   // The very first picture is often black.
-  const item = itemOf(project, clip.itemId);
-  const picture = useThumbnail(fileOf(item), pictureSeconds(item, seconds(seqOf(project), clip.inPoint) + 0.5));
+  const shot = shotOf(project, clip, 0.5);
+  const picture = useThumbnail(shot?.path, shot?.seconds);
   const applyToAll = () => commitOnOthers(clip.id, t('Apply to all clips'), (other) => {
     setLook(other, look.id, look.strength);
     setAdjust(other, getAdjust(clip));

@@ -22,6 +22,7 @@ import { addSticker } from '../../model/simple/titles/simpleSticker';
 import { addText, getText } from '../../model/simple/titles/simpleText';
 import { setTransition, transitionAtCut, transitionIdOf } from '../../model/simple/transitions';
 import { detachAudio } from '../../model/simple/volume';
+import { nestClips } from '../../model/timeline/nesting';
 import { createLayer } from '../../model/titles/graphic';
 import { middleOf } from '../../media/testing/files';
 import { clearPage, drag, mouse, pointOn, show } from '../../ui/testing';
@@ -375,6 +376,17 @@ test('a look and its adjustments go to all main clips', async () => {
   const looks = [mainTrack, overlayTrack].flatMap((lane) => lane(sequence()).clips)
     .map((clip) => [getLook(clip).id, getAdjust(clip).warmth]);
   expect(looks).toEqual([['vivid', 41], ['vivid', 41], ['vivid', 41], ['none', 0]]);
+});
+
+test('looks are shown on the picture of a scene that was nested', async () => {
+  const photo = new OffscreenCanvas(16, 9);
+  photo.getContext('2d')!.fillRect(0, 0, 16, 9);
+  const address = URL.createObjectURL(await photo.convertToBlob());
+  pretendMain({ 'media:url': () => address });
+  simpleStore.commit('Nest', (project) => { nestClips({ project, sequence: seqOf(project) }, [main(2).id]); });
+  pick(main(2));
+  await radio('Color').click();
+  await expect.poll(() => document.querySelectorAll('.mv-tiles img').length).toBe(6);
 });
 
 test('a transition takes another kind, another length, and goes', async () => {
