@@ -5,7 +5,7 @@ import { hostErrorMessage } from '../../bridge/host';
 import { invokeMain } from '../../bridge/invoke';
 import { mediaSource } from '../../media/reading/mediaSource';
 import { thumbnailAt } from '../../media/strips/thumbnails';
-import { addMedia, readMedia } from '../../model/media/media';
+import { addMedia, itemsByPath, readMedia } from '../../model/media/media';
 import { simpleStore } from '../store/simpleStore';
 
 /** What the program's own songs and sounds are called, by path, once they were seen in the library. */
@@ -92,6 +92,7 @@ export const importPaths = async (paths: readonly string[]): Promise<ProjectItem
 /** The items of files, and of what folders hold, in their order. Only what the project doesn't have yet is imported. */
 export async function itemsOfFiles(paths: readonly string[]): Promise<ProjectItem[]> {
   const { files } = await importFiles(paths);
-  const items = new Map(Object.values(simpleStore.get().project?.items ?? {}).flatMap((item) => (item.media ? [[item.media.path, item]] : [])));
-  return [...new Set(files)].flatMap((path) => items.get(path) ?? []);
+  const { project } = simpleStore.get();
+  const items = project && itemsByPath(project);
+  return [...new Set(files)].flatMap((path) => items?.get(path) ?? []);
 }

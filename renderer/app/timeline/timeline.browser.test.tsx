@@ -7,6 +7,7 @@ import type { Project } from '../../../src/core/model/project';
 import type { Answers } from '../../bridge/testing';
 import { pretendMain } from '../../bridge/testing';
 import { addressOf } from '../../media/testing/files';
+import { createSubclip } from '../../model/editing/subclips';
 import { addItem } from '../../model/simple/addItem';
 import { mainTrack, musicTrack, overlayTrack, seqOf, soundTrack, textTracks, voiceTrack } from '../../model/simple/lanes';
 import { layout, testFilm, testItem } from '../../model/simple/testFilm';
@@ -132,7 +133,9 @@ test('Split cuts the selected clip, or the film where the playhead has moved on'
 });
 
 test('what a dropped folder holds comes into the film, also what the project has, and is selected, so that Delete takes that', async () => {
-  open(testFilm(100, 50, 70), { 'media:expand': () => ['/media/a.mp4', '/media/b.mp4'] });
+  const project = testFilm(100, 50, 70);
+  createSubclip(project, 'a', 'A part of it, from the advanced editor', { subclipIn: 10, subclipOut: 20, subclipHardBoundaries: true });
+  open(project, { 'media:expand': () => ['/media/a.mp4', '/media/b.mp4'] });
   simpleStore.set({ selection: [mainTrack(film()).clips[2]!.id] });
   const lane = lanesOf(film()).find(({ kind }) => kind === 'main')!;
   await dropFiles(['/media'], { lane, frame: 0 });

@@ -121,8 +121,9 @@ async function readItem(path: string, parentId: string, { readFacts }: MediaSour
  */
 export const framesOf = ({ video }: MediaInfo): number | undefined => video && Math.max(1, secondsToFrames(video.durationSeconds, video.frameRate));
 
-const pathsOf = (project: Project): Set<string> =>
-  new Set(Object.values(project.items).flatMap((item) => item.media?.path ?? []));
+/** The items of whole files, by path; of several the first. Subclips and merged clips play a part of their file, or more. */
+export const itemsByPath = ({ items }: Pick<Project, 'items'>): Map<string, ProjectItem> =>
+  new Map(Object.values(items).toReversed().flatMap((item) => (item.kind === 'media' && item.media ? [[item.media.path, item]] : [])));
 
 /** Files that are looked into at once. */
 const AT_ONCE = 4;
@@ -132,7 +133,7 @@ const AT_ONCE = 4;
  * meanwhile: {@link addMedia} puts the items into it.
  */
 export async function readMedia(project: Project, paths: readonly string[], source: MediaSource): Promise<ImportResult> {
-  const known = pathsOf(project);
+  const known = itemsByPath(project);
   const fresh = [...new Set(paths)].filter((path) => !known.has(path));
   const result: ImportResult = { added: [], failed: [] };
   for (let i = 0; i < fresh.length; i += AT_ONCE) {
@@ -157,7 +158,7 @@ export async function readMedia(project: Project, paths: readonly string[], sour
  * Answers the new ones.
  */
 export function addMedia(project: Project, items: readonly ProjectItem[], binId?: string): ProjectItem[] {
-  const known = pathsOf(project);
+  const known = itemsByPath(project);
   const added = items.filter(({ media }) => !known.has(media?.path ?? ''));
   for (const item of added) addItemToBin({ project }, item, binId);
   return added;

@@ -9,6 +9,7 @@ import { clipAtRate } from '../editing/clipAtRate';
 import { canShow } from '../editing/clipboard';
 import type { FrameSize } from '../frameGraph/frameShape';
 import { frameSize } from '../frameGraph/frameShape';
+import { itemsByPath } from '../media/media';
 import { itemOf } from '../time/shownClip';
 import { putClips } from '../timeline/cutting';
 import type { PlacedClip } from '../timeline/lookup';
@@ -52,10 +53,10 @@ export interface CopiedClips {
 
 /** The same clips for a project that may be another than theirs: there they show its own items of their files. */
 export function copiesFor({ items }: Project, copied: CopiedClips): CopiedClips {
-  const itemsOf = new Map(Object.values(items).flatMap(({ id, kind, media }) => (kind === 'media' && media ? [[media.path, id]] : [])));
+  const known = itemsByPath({ items });
   const shown = (clip: Clip): Clip => {
     const { itemId = '' } = clip;
-    return itemId in items ? clip : { ...clip, itemId: itemsOf.get(copied.files.get(itemId) ?? '') ?? itemId };
+    return itemId in items ? clip : { ...clip, itemId: known.get(copied.files.get(itemId) ?? '')?.id ?? itemId };
   };
   return { ...copied, clips: copied.clips.map((copy) => ({ ...copy, clip: shown(copy.clip), linked: copy.linked.map(shown) })) };
 }

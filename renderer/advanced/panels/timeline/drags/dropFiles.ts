@@ -1,4 +1,5 @@
 import { t } from '../../../../../packages/app-core/i18n/translator';
+import { itemsByPath } from '../../../../model/media/media';
 import type { WorkPlace } from '../../../core/commands/laterWork';
 import { workOn } from '../../../core/commands/laterWork';
 import { toast } from '../../../core/store/notices';
@@ -8,18 +9,14 @@ import { importFiles } from '../../../media/ingest/importFiles';
 import type { Landing } from './putDown';
 import { putInOrder } from './putDown';
 
-/** The items of files, by path, as far as the project has them. */
-const knownFiles = (): Map<string, string> =>
-  new Map(Object.values(getState().project.items).flatMap(({ id, kind, media }) => (kind === 'media' && media ? [[media.path, id]] : [])));
-
 /** Puts files down one after the other, once those are read that the project didn't have. Answers the ids of the clips. */
 async function putFilesDown(place: WorkPlace, paths: readonly string[], landing: Landing): Promise<string[]> {
-  const known = knownFiles();
+  const known = itemsByPath(getState().project);
   const imported = await importFiles(paths.filter((path) => !known.has(path)));
   // Captions are in the sequence already.
-  for (const { id, media } of imported) if (media) known.set(media.path, id);
+  for (const item of imported) if (item.media) known.set(item.media.path, item);
   const fromFolders = imported.flatMap(({ media }) => media?.path ?? []);
-  const itemIds = new Set([...paths, ...fromFolders].flatMap((path) => known.get(path) ?? []));
+  const itemIds = new Set([...paths, ...fromFolders].flatMap((path) => known.get(path)?.id ?? []));
   let created: string[] = [];
   let warning: string | undefined;
   place.mutate(t('Drag to Timeline'), (project, sequence) => {
