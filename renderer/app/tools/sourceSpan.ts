@@ -9,7 +9,7 @@ import { hasSpeedRamp, playedSpan, rampTime, remapTime } from '../../model/time/
 /** Source frames of a clip, counted like its in-point, that pass in a second of its file. */
 export function framesASecond(project: Project, clip: Clip, { settings: { timebase: { num, den } } } = seqOf(project)): number {
   const item = itemOf(project, clip.itemId);
-  return num / den / (item ? fileSpeed(item) : 1);
+  return num / den / fileSpeed(item);
 }
 
 /** Source frames that a clip plays, with fractions. */

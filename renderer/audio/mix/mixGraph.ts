@@ -102,7 +102,7 @@ function mixSource(project: Project, sequence: Sequence, track: HeardTrack, at: 
     ...part.camera !== undefined && { camera: part.camera },
     offsetSamples: from - range.sampleAt(range.start),
     durationSamples: to - from,
-    speed: sourceSpeed(clip, item, timebase),
+    speed: sourceSpeed(clip, item),
     reverse: clip.speed.reverse,
     maintainPitch: clip.speed.maintainAudioPitch,
     gainDb: clip.gainDb ?? 0,

@@ -2,26 +2,17 @@ import type { Clip } from '../../../src/core/model/clip';
 import type { ProjectItem } from '../../../src/core/model/project';
 import type { Rational } from '../../../src/core/time/rational';
 import { framesToSeconds } from '../../../src/core/time/rational';
-import { sourceRate } from '../../model/time/itemTime';
+import { fileSpeed } from '../../model/time/itemTime';
 import { momentOf, sourceMoment } from '../../model/time/sourceMoment';
 import { hasSpeedRamp } from '../../model/time/speedRamp';
 import type { ClipSpan } from '../types';
 
-/** How much faster the media runs than it was recorded, when its frames are interpreted at another rate. */
-export function interpretedSpeed(item: ProjectItem | undefined, timebase: Rational): number {
-  const recorded = item?.media?.video?.frameRate;
-  if (!recorded) return 1;
-  const played = sourceRate(item, timebase);
-  return played.num * recorded.den / (played.den * recorded.num);
-}
-
 /** Seconds of the source that pass in a second of the clip. */
-export const sourceSpeed = (clip: Clip, item: ProjectItem | undefined, timebase: Rational): number =>
-  clip.speed.rate * interpretedSpeed(item, timebase);
+export const sourceSpeed = (clip: Clip, item: ProjectItem | undefined): number => clip.speed.rate * fileSpeed(item);
 
 /** Seconds of the source at a frame of the sequence, also between frames. A frame hold stops the picture only. */
 const secondsAt = (clip: Clip, frame: number, item: ProjectItem | undefined, timebase: Rational): number =>
-  framesToSeconds(sourceMoment({ ...clip, frameHold: undefined }, momentOf(frame)).at, timebase) * interpretedSpeed(item, timebase);
+  framesToSeconds(sourceMoment({ ...clip, frameHold: undefined }, momentOf(frame)).at, timebase) * fileSpeed(item);
 
 /** Clips that are frozen don't change, so their ramps are worked out once. */
 const ramps = new WeakMap<Clip, Float64Array>();

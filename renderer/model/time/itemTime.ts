@@ -15,9 +15,9 @@ export function fileSeconds(item: ProjectItem | undefined, frame: number, timeba
 }
 
 /** Seconds of the file that pass in a second of the clip: not 1 where the item's frame rate was reinterpreted. */
-export function fileSpeed({ media, interpret }: ProjectItem): number {
-  const own = media?.video?.frameRate;
-  const read = interpret?.frameRate;
+export function fileSpeed(item: ProjectItem | undefined): number {
+  const own = item?.media?.video?.frameRate;
+  const read = item?.interpret?.frameRate;
   return own && read ? (read.num * own.den) / (read.den * own.num) : 1;
 }
 

@@ -123,7 +123,7 @@ async function compare(project: Project, [first, ...others]: readonly Recording[
 export const syncItemsByAudio = (project: Project, sequence: Sequence, itemIds: readonly string[]): Promise<AudioSyncResult> => (
   compare(project, itemIds.map((id) => {
     const item = itemOf(project, id);
-    return { id, name: item?.name ?? id, item, from: 0, speed: item ? fileSpeed(item) : 1 };
+    return { id, name: item?.name ?? id, item, from: 0, speed: fileSpeed(item) };
   }), sequence)
 );
 
@@ -141,7 +141,7 @@ export async function syncClipsByAudio(project: Project, sequence: Sequence, cli
   const heard = [...new Set(clips.map(heardFor))];
   const { offsets, weak } = await compare(project, heard.map(({ id, name, itemId, inPoint, speed }) => {
     const item = itemOf(project, itemId);
-    const read = item ? fileSpeed(item) : 1;
+    const read = fileSpeed(item);
     return { id, name, item, from: framesToSeconds(inPoint, sequence.settings.timebase) * read, speed: speed.rate * read };
   }), sequence);
   return {

@@ -83,7 +83,7 @@ export class OmfComposition {
 
   private isAltered(clip: Clip): boolean {
     const item = soundItemOf(this.project, clip);
-    return item !== undefined && isAltered(clip, item, this.sequence);
+    return item !== undefined && isAltered(clip, item);
   }
 
   private segmentsOf(track: Track, clips: readonly Clip[]): { segments: Segment[]; fades: Transition[] } {
@@ -118,7 +118,7 @@ export class OmfComposition {
   private writeOmfClip({ clip, joint, before, after }: Segment, track: Track, channel: number, length: number, fades: readonly Transition[]): number {
     const { file, project, sequence } = this;
     const item = soundItemOf(project, clip);
-    const sound = item && this.sounds.get(sourceKey(clip, item, sequence));
+    const sound = item && this.sounds.get(sourceKey(clip, item));
     if (!sound) return file.filler(length);
     const { audioSampleRate, timebase } = sequence.settings;
     const sourceStart = Math.round(sourcePath([clip], item, timebase, audioSampleRate).sourceStartSeconds * audioSampleRate);

@@ -7,7 +7,7 @@ import { createSequence } from '../../../../src/core/model/sequence';
 import { exportSound } from '../../../audio/exportSound';
 import { sampleAt, samplesPerFrame } from '../../../audio/mix/frameSamples';
 import { nestedSequenceOf } from '../../../model/frameGraph/revisions';
-import { interpretedSpeed } from '../../../audio/mix/sourcePath';
+import { fileSpeed } from '../../../model/time/itemTime';
 import type { SoundMixer } from '../../../audio/soundMixer';
 import { sourceStart } from '../../../model/time/clipSpeed';
 import { hasSpeedRamp, TIME_REMAPPING } from '../../../model/time/speedRamp';
@@ -40,15 +40,14 @@ export function soundItemOf(project: Project, clip: Clip): SoundItem | undefined
 }
 
 /** Whether a clip runs at another speed than its file, or backwards. Where the file is read at another rate, one that makes up for it counts too. */
-export const isAltered = (clip: Clip, item: ProjectItem, { settings: { timebase } }: Sequence): boolean =>
-  clip.speed.reverse || hasSpeedRamp(clip) || [clip.speed.rate, interpretedSpeed(item, timebase)].some((speed) => Math.abs(speed - 1) > SAME_SPEED);
+export const isAltered = (clip: Clip, item: ProjectItem): boolean =>
+  clip.speed.reverse || hasSpeedRamp(clip) || [clip.speed.rate, fileSpeed(item)].some((speed) => Math.abs(speed - 1) > SAME_SPEED);
 
 export const channelsOf = ({ media }: SoundItem): number =>
   Math.min(MOST_CHANNELS, media.audio.reduce((sum, { channels }) => sum + Math.max(1, channels), 0));
 
 /** Clips that play a file as it is share its sound. */
-export const sourceKey = (clip: Clip, item: ProjectItem, sequence: Sequence): string =>
-  (isAltered(clip, item, sequence) ? clip.id : item.id);
+export const sourceKey = (clip: Clip, item: ProjectItem): string => (isAltered(clip, item) ? clip.id : item.id);
 
 /**
  * The sounds that clips need, by {@link sourceKey}, in the order in which they first need them. Files travel whole; with a
@@ -59,7 +58,7 @@ export function soundSources(project: Project, sequence: Sequence, clips: readon
   for (const clip of clips) {
     const item = soundItemOf(project, clip);
     if (!item) continue;
-    const key = sourceKey(clip, item, sequence);
+    const key = sourceKey(clip, item);
     const known = uses.get(key);
     if (known) known.clips.push(clip);
     else uses.set(key, { item, clips: [clip] });

@@ -1,7 +1,7 @@
 import type { ProjectItem } from '../../../../src/core/model/project';
 import type { Rational } from '../../../../src/core/time/rational';
 import { framesToSeconds, secondsToFrames } from '../../../../src/core/time/rational';
-import { interpretedSpeed } from '../../../audio/mix/sourcePath';
+import { fileSpeed } from '../../../model/time/itemTime';
 import { isStill } from '../../../model/media/media';
 
 /** The length of an item's file in frames of the sequence, as it was recorded. A subclip's file is longer than the subclip. */
@@ -21,4 +21,4 @@ export const toldFrames = (item: ProjectItem, timebase: Rational): number =>
 
 /** Frames that clips can take of an item's file, counted like `Clip.inPoint`. Nothing limits a photo. */
 export const sourceFrames = (item: ProjectItem, timebase: Rational): number | undefined =>
-  (isStill(item) ? undefined : Math.floor(itemSequenceFrames(item, timebase) / interpretedSpeed(item, timebase)));
+  (isStill(item) ? undefined : Math.floor(itemSequenceFrames(item, timebase) / fileSpeed(item)));

@@ -12,7 +12,7 @@ import { createSequence, defaultSequenceSettings } from '../../../../src/core/mo
 import type { Transition } from '../../../../src/core/model/transitions';
 import type { Rational } from '../../../../src/core/time/rational';
 import { framesToSeconds, rational } from '../../../../src/core/time/rational';
-import { interpretedSpeed } from '../../../audio/mix/sourcePath';
+import { fileSpeed } from '../../../model/time/itemTime';
 import { setSourceStart } from '../../../model/time/clipSpeed';
 import { trimTo } from '../../../model/timeline/cutting';
 import { itemDurationFrames } from '../../../model/timeline/items';
@@ -161,7 +161,7 @@ class TimelineReader {
     const available = referenceOf(source)?.available_range;
     const { linkId, effects, gainDb, channelMap, blendMode, frameScaling, rampPart, whole } = source.metadata?.movri ?? {};
     // The item may be interpreted at another rate than that of its file.
-    const pace = interpretedSpeed(item, this.timebase);
+    const pace = fileSpeed(item);
     const speed = timeScalar(source);
     const begin = this.frames(clipRange(source)!.start_time);
     // Those that don't tell what there is of the media may count from its first frame, or by its timecode and so beyond its end.

@@ -5,9 +5,9 @@ import { FRAME_RATE_PRESETS } from '../../../../src/core/time/presets';
 import type { Rational } from '../../../../src/core/time/rational';
 import { nominalFps, timecodePace } from '../../../../src/core/time/rational';
 import { framesToTimecode, padDigits, parseTimecode, timecodeOfDay } from '../../../../src/core/time/timecode';
-import { interpretedSpeed, sourceSpeed } from '../../../audio/mix/sourcePath';
+import { sourceSpeed } from '../../../audio/mix/sourcePath';
 import { pieceStart } from '../../../model/time/clipSpeed';
-import { sourceRate } from '../../../model/time/itemTime';
+import { fileSpeed, sourceRate } from '../../../model/time/itemTime';
 import { atEvenSpeed } from '../../../model/time/speedRamp';
 import { clipEnd } from '../../../model/timeline/lookup';
 import { startText, startTimecode } from '../../../model/timeline/multicamSequence';
@@ -130,7 +130,7 @@ class EventList {
         this.write(event);
         this.note('FROM CLIP NAME', event.item?.name);
       }
-      const speed = sourceSpeed(clip, event.item, this.timebase);
+      const speed = sourceSpeed(clip, event.item);
       this.note('MOTION EFFECT', speed === 1 ? undefined : `SPEED ${(speed * 100).toFixed(1)}%`);
       this.note('EFFECTS', clip.effects.filter(({ fixed }) => !fixed).map(({ name, effectId }) => name || effectId).join(', '));
     }
@@ -143,9 +143,9 @@ class EventList {
   /** What a clip plays between two frames of the sequence, by the clock of its tape. */
   private source(clip: Clip, [from, to]: EdlEvent['record']): EdlEvent['source'] {
     const item = this.itemOf(clip);
-    const begin = pieceStart(clip, from - clip.start, to - from) * interpretedSpeed(item, this.timebase);
+    const begin = pieceStart(clip, from - clip.start, to - from) * fileSpeed(item);
     const first = (item ? tapeStart(asRecorded(item), this.timebase, this.dropFrame) : 0) + Math.round(begin);
-    return [first, first + Math.round((to - from) * sourceSpeed(clip, item, this.timebase))];
+    return [first, first + Math.round((to - from) * sourceSpeed(clip, item))];
   }
 
   private write({ item, track, edit, source, record }: EdlEvent): void {

@@ -6,7 +6,7 @@ import type { Sequence, Track } from '../../../../src/core/model/sequence';
 import { xmlAttributes } from '../../../../src/core/text/xml';
 import type { Rational } from '../../../../src/core/time/rational';
 import { nominalFps } from '../../../../src/core/time/rational';
-import { interpretedSpeed } from '../../../audio/mix/sourcePath';
+import { fileSpeed } from '../../../model/time/itemTime';
 import { sourceStart } from '../../../model/time/clipSpeed';
 import { allTracks, clipEnd, sequenceDuration } from '../../../model/timeline/lookup';
 import { startTimecode } from '../../../model/timeline/multicamSequence';
@@ -141,7 +141,7 @@ class FcpxmlWriter {
   /** Where a clip begins in its file's own time. */
   private startOf(clip: Clip): number {
     const item = this.project.items[clip.itemId!]!;
-    return this.fileStart(item) + Math.round(sourceStart(clip) * interpretedSpeed(item, this.timebase));
+    return this.fileStart(item) + Math.round(sourceStart(clip) * fileSpeed(item));
   }
 
   private clipAttributes(clip: Clip, offset: number, srcEnable: 'video' | 'audio'): Record<string, string> {

@@ -3,7 +3,7 @@ import type { Project, ProjectItem } from '../../../../src/core/model/project';
 import type { Sequence, Track } from '../../../../src/core/model/sequence';
 import type { Transition } from '../../../../src/core/model/transitions';
 import type { Rational } from '../../../../src/core/time/rational';
-import { interpretedSpeed } from '../../../audio/mix/sourcePath';
+import { fileSpeed } from '../../../model/time/itemTime';
 import { sourceStart } from '../../../model/time/clipSpeed';
 import { allTracks, clipEnd, shownMarkers } from '../../../model/timeline/lookup';
 import { startTimecode } from '../../../model/timeline/multicamSequence';
@@ -109,7 +109,7 @@ class TimelineWriter {
   private clip(clip: Clip): object {
     const item = this.project.items[clip.itemId ?? ''];
     // Other programs take the file as it was recorded, whatever rate it is interpreted at here.
-    const pace = interpretedSpeed(item, this.timebase);
+    const pace = fileSpeed(item);
     const speed = clip.speed.rate * pace;
     // A file's own time begins at its timecode: some programs find the place in it by that.
     const first = item?.media?.path ? startTimecode(asRecorded(item), this.timebase) : 0;

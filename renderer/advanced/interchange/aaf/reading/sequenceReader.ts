@@ -7,7 +7,7 @@ import { createSequence, defaultSequenceSettings } from '../../../../../src/core
 import type { Transition } from '../../../../../src/core/model/transitions';
 import type { Rational } from '../../../../../src/core/time/rational';
 import { isSameRatio, rational, secondsToFrames } from '../../../../../src/core/time/rational';
-import { interpretedSpeed } from '../../../../audio/mix/sourcePath';
+import { fileSpeed } from '../../../../model/time/itemTime';
 import { AUDIBLE_DB } from '../../shared/clipLevel';
 import { FileItems } from '../../shared/fileItems';
 import { sourceFrames } from '../../shared/fileLength';
@@ -105,7 +105,7 @@ export class SequenceReader {
       path, name, ...recording && { startSeconds: recording.start, durationFrames: secondsToFrames(recording.length, this.timebase) },
     });
     // The item may be interpreted at another rate than that of its file.
-    const pace = interpretedSpeed(item, this.timebase);
+    const pace = fileSpeed(item);
     const skipped = this.frames(speed < 0 ? to - end : start - from, rate) * Math.abs(speed);
     const source = file.starts.reduce((sum, { frames, rate: ownRate }) => sum + this.frames(frames, ownRate), skipped) / pace;
     const first = Math.max(0, Math.round(this.frames(start, rate)));

@@ -5,7 +5,8 @@ import type { Sequence, Track } from '../../../../../src/core/model/sequence';
 import type { Transition } from '../../../../../src/core/model/transitions';
 import { dbToGain } from '../../../../audio/kernels/levels';
 import { nestedSequenceOf } from '../../../../model/frameGraph/revisions';
-import { interpretedSpeed, sourceSpeed } from '../../../../audio/mix/sourcePath';
+import { sourceSpeed } from '../../../../audio/mix/sourcePath';
+import { fileSpeed } from '../../../../model/time/itemTime';
 import { pieceStart } from '../../../../model/time/clipSpeed';
 import { atEvenSpeed, hasSpeedRamp } from '../../../../model/time/speedRamp';
 import { clipEnd, shownMarkers } from '../../../../model/timeline/lookup';
@@ -143,8 +144,8 @@ export class TrackWriter {
     const clip = atEvenSpeed(ownClip);
     const length = clip.duration + before + after;
     // Other programs take the file as it was recorded, whatever rate it is interpreted at here.
-    const rate = sourceSpeed(clip, item, file.timebase);
-    const start = Math.max(0, Math.round(pieceStart(clip, -before, length) * interpretedSpeed(item, file.timebase)));
+    const rate = sourceSpeed(clip, item);
+    const start = Math.max(0, Math.round(pieceStart(clip, -before, length) * fileSpeed(item)));
     if (isPlaying(clip, rate)) return file.sourceClip(data, length, start, source);
     return file.operation(data, length, data === 'Picture' ? 'VideoSpeedControl' : 'AudioSpeedControl')
       .vector('InputSegments', [file.sourceClip(data, Math.max(1, Math.round(length * rate)), start, source)])
