@@ -6,9 +6,9 @@ export interface ElementSize {
   height: number;
 }
 
-/** Watches the size of the element that gets the `ref`. */
-export function useElementSize(): [ref: (element: HTMLElement | null) => (() => void) | undefined, size: ElementSize] {
-  const [size, setSize] = useState<ElementSize>({ width: 0, height: 0 });
+/** Watches the size of the element that gets the `ref`. `first`: what it is taken for until it was looked at. */
+export function useElementSize(first: ElementSize = { width: 0, height: 0 }): [ref: (element: HTMLElement | null) => (() => void) | undefined, size: ElementSize] {
+  const [size, setSize] = useState(first);
   const ref = useCallback((element: HTMLElement | null) => {
     if (!element) return undefined;
     const watcher = new ResizeObserver(([entry]) => {

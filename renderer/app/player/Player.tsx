@@ -10,7 +10,7 @@ import { clipEnd, findClip } from '../../model/timeline/lookup';
 import { editWords } from '../editing/commands';
 import { simpleStore } from '../store/simpleStore';
 import { useStore } from '../store/useStore';
-import { useDrag } from '../../ui';
+import { useDrag, useElementSize } from '../../ui';
 import { CropBar, CropBox } from './CropBox';
 import { croppedClip } from './croppedClip';
 import { titleAt } from './drawnTitles';
@@ -21,6 +21,8 @@ import { titleDrag } from './titleMoves';
 import { thumbnailOf } from '../../render/projectThumbnail';
 import { TransportBar } from './TransportBar';
 
+/** Pixels of the stage in a usual window. */
+const USUAL_STAGE = { width: 664, height: 372 };
 /** Pixels of the stage left free around the picture. */
 const MARGIN = { across: 24, down: 12 };
 const LEAST = { width: 80, height: 45 };
@@ -46,20 +48,6 @@ export function previewPixels(box: Size, frameWidth: number, shape: number, qual
   const screen = Math.round(box.width * (globalThis.devicePixelRatio || 1));
   const width = Math.max(2, Math.round(Math.min(frameWidth, screen, MOST_PIXELS) * quality));
   return { width, height: Math.max(2, Math.round(width / shape)) };
-}
-
-/** The size of the element's content, also after every change of it. */
-function useSize(): [ref: (element: HTMLElement | null) => (() => void) | undefined, size: Size] {
-  const [size, setSize] = useState({ width: 664, height: 372 });
-  const [ref] = useState(() => (element: HTMLElement | null) => {
-    if (!element) return undefined;
-    const observer = new ResizeObserver(([entry]) => {
-      if (entry) setSize({ width: entry.contentRect.width, height: entry.contentRect.height });
-    });
-    observer.observe(element);
-    return () => observer.disconnect();
-  });
-  return [ref, size];
 }
 
 /** The canvas with the film's picture. What can't be drawn says why. */
@@ -139,7 +127,7 @@ export function Player({ fullScreen, onFullScreen }: PlayerProps) {
   const length = useStore(({ project }) => (project ? filmLength(seqOf(project)) : 0));
   const quality = useStore((state) => state.previewQuality);
   const cropped = useStore(croppedClip);
-  const [stage, stageSize] = useSize();
+  const [stage, stageSize] = useElementSize(USUAL_STAGE);
   const shape = settings ? frameShape(settings) : 1;
   const box = fittedPicture(stageSize, shape);
   const pressTitle = useTitlePress(box);
