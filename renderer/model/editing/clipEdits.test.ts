@@ -286,6 +286,8 @@ test('sounds are extracted under their items’ names, inside the chosen folder'
   expect(planExtractAudio(context, ['a', 'without', 'gone'], '/sounds')).toEqual([{ itemId: 'a', sourcePath: '/a', outputPath: '/sounds/.._.._Take 1.wav' }]);
   addFilm(context, 'right', 10, 25, { name: 'Take 1.mov [2]', interpret: { audioChannels: 'mono', channelMap: [1] } });
   expect(planExtractAudio(context, ['right'], '/sounds')).toMatchObject([{ outputPath: '/sounds/Take 1.mov [2].wav', channels: [1] }]);
+  addFilm(context, 'numbered', 10, 25, { name: 'Scene 2.1' });
+  expect(planExtractAudio(context, ['numbered'], '/sounds')).toMatchObject([{ outputPath: '/sounds/Scene 2.1.wav' }]);
 });
 
 test('a new file gives its item and its clips their lengths; photos keep theirs, and frames read slower last longer', () => {

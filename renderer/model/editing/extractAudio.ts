@@ -1,3 +1,4 @@
+import { stripExtension } from '../../../src/core/export/mediaExtensions';
 import { safeFileName } from '../../../src/core/project/safeFileName';
 import { itemOf } from '../time/shownClip';
 import type { EditContext } from '../timeline/edit';
@@ -14,7 +15,7 @@ export interface ExtractAudioJob {
 export const planExtractAudio = ({ project }: Pick<EditContext, 'project'>, itemIds: readonly string[], folder: string): ExtractAudioJob[] =>
   itemIds.flatMap((itemId) => {
     const item = itemOf(project, itemId);
-    const name = safeFileName(item?.name.replace(/\.[^.\s]*$/, '') ?? '');
+    const name = safeFileName(stripExtension(item?.name ?? ''));
     if (!item?.media?.path) return [];
     return { itemId, sourcePath: item.media.path, outputPath: `${folder}/${name}.wav`, channels: item.interpret?.channelMap };
   });

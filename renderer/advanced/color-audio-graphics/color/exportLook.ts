@@ -1,6 +1,7 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { formatCubeLut } from '../../../../src/core/color/cubeLut';
 import { formatLookFile, neutralColorDecision } from '../../../../src/core/color/lookFile';
+import { stripExtension } from '../../../../src/core/export/mediaExtensions';
 import { baseName } from '../../../bridge/files';
 import { hostErrorMessage } from '../../../bridge/host';
 import { SoftwareRenderer } from '../../../render/software/softwareRenderer';
@@ -23,7 +24,7 @@ export async function exportRuzudodLook(target: RuzudodTarget, kind: keyof typeo
   if (!grade || name === undefined) return;
   const { title, filter } = KINDS[kind];
   try {
-    const path = await host.dialog.save({ title, defaultPath: `${name.replace(/\.[^.]*$/, '')}.${kind}`, filters: [{ name: filter, extensions: [kind] }] });
+    const path = await host.dialog.save({ title, defaultPath: `${stripExtension(name)}.${kind}`, filters: [{ name: filter, extensions: [kind] }] });
     if (path === null) return;
     const renderer = new SoftwareRenderer();
     try {

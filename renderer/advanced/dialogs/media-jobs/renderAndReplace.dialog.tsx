@@ -1,5 +1,6 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { ExportSettings } from '../../../../src/core/export/exportSettings';
+import { stripExtension } from '../../../../src/core/export/mediaExtensions';
 import type { ProjectItem } from '../../../../src/core/model/project';
 import { safeFileName } from '../../../../src/core/project/safeFileName';
 import { hostErrorMessage } from '../../../bridge/host';
@@ -33,11 +34,9 @@ function encodingOf({ source }: Rendering, { media }: ProjectItem): Partial<Expo
   }
 }
 
-const withoutExtension = (path: string): string => path.replace(/\.[^./\\]*$/, '');
-
 function outputOf({ source, destination, folder }: Rendering, { name, media }: ProjectItem): string {
   const isElsewhere = destination === 'choose' && folder.trim() !== '';
-  const stem = isElsewhere ? `${folder}/${safeFileName(withoutExtension(name))}` : withoutExtension(media!.path);
+  const stem = isElsewhere ? `${folder}/${safeFileName(stripExtension(name))}` : stripExtension(media!.path);
   return `${stem}_rendered.${source === 'h264' ? 'mp4' : 'mov'}`;
 }
 
