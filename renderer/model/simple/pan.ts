@@ -15,7 +15,7 @@ import { seqOf } from './lanes';
 const FULL_PAN = 'movriPan';
 
 /** The width of a picture that fills the frame, as a multiple of the frame's. */
-export const fillingWidth = (width: number, height: number, { frameWidth, frameHeight }: Sequence['settings']): number =>
+const fillingWidth = (width: number, height: number, { frameWidth, frameHeight }: Sequence['settings']): number =>
   Math.max(1, width / height / (frameWidth / frameHeight));
 
 /** Whether a clip's picture moves so that what happens stays in sight. */
