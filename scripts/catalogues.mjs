@@ -66,7 +66,7 @@ export function faultsOf(message, translation, language, { terms, same }) {
 }
 
 /** The rules of a language as {@link faultsOf} reads them. */
-export function readTerms(language) {
+function readTerms(language) {
   const { terms, same } = readJson(path.join(ROOT, 'scripts/languages', `${language}.json`));
   return {
     same: new Set(same),
@@ -77,7 +77,7 @@ export function readTerms(language) {
   };
 }
 
-export function checkCatalogues() {
+function checkCatalogues() {
   const { texts, faults } = collectTexts();
   for (const name of readdirSync(CATALOGUES).filter((file) => file.endsWith('.json'))) {
     const language = path.basename(name, '.json');

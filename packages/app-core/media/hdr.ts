@@ -38,7 +38,7 @@ export const HDR_TRANSFERS: readonly string[] = Object.keys(LIGHT);
 export const isHdr = (transfer: string | undefined): transfer is string => transfer !== undefined && transfer in LIGHT;
 
 /** A colour of such a film as other films store it, 0 to 1. */
-export function toSdr(transfer: string, signal: Color): Color {
+function toSdr(transfer: string, signal: Color): Color {
   const light = LIGHT[transfer]!(signal).map((nits) => nits / WHITE) as unknown as Color;
   const narrow = [
     dot([1.6605, -0.5876, -0.0728], light), dot([-0.1246, 1.1329, -0.0083], light), dot([-0.0182, -0.1006, 1.1187], light),

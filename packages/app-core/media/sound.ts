@@ -19,7 +19,7 @@ export interface WaveformPeaks {
  * The filters that begin a sound at the wanted time, with silence up to its own beginning. `seconds`: the wanted time in the
  * file; `late`: see {@link SoundStream}.
  */
-export const soundFrom = (seconds: number, late: number, sampleRate: number): string =>
+const soundFrom = (seconds: number, late: number, sampleRate: number): string =>
   `asetpts=PTS+${Math.max(0, late - seconds)}/TB,aresample=${sampleRate}:async=1:first_pts=0`;
 
 /** Left to itself, FFmpeg takes the stream with most channels, which it may be unable to decode. */

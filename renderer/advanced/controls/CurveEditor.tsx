@@ -43,7 +43,7 @@ function nearest(points: readonly Point[], [x, y]: Point): number {
 }
 
 /** The curve with a point elsewhere: between its neighbours, and the first and the last at their ends. */
-export function movePoint(points: readonly Point[], index: number, [x, y]: Point): CurvePoints {
+function movePoint(points: readonly Point[], index: number, [x, y]: Point): CurvePoints {
   const [before, after] = [points[index - 1], points[index + 1]];
   const place = before && after ? Math.min(after[0] - APART, Math.max(before[0] + APART, x)) : points[index]![0];
   return points.with(index, [place, y]).flat();

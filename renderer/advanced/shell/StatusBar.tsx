@@ -5,7 +5,7 @@ import { classes } from '../../ui';
 import { useApp } from '../core/store/useApp';
 
 /** How far the running export is, and how fast. */
-export function exportText(jobs: readonly ExportJob[]): string {
+function exportText(jobs: readonly ExportJob[]): string {
   const job = jobs.find(({ status }) => status === 'rendering' || status === 'encoding');
   if (!job) return '';
   const word = job.status === 'encoding' ? t('Encoding') : t('Rendering');
@@ -13,7 +13,7 @@ export function exportText(jobs: readonly ExportJob[]): string {
 }
 
 /** "FFmpeg 5.1.6 (GPL)" */
-export function ffmpegText({ ffmpeg: { version, license } }: Pick<HostInfo, 'ffmpeg'>): string {
+function ffmpegText({ ffmpeg: { version, license } }: Pick<HostInfo, 'ffmpeg'>): string {
   const item = version.replace(/^ffmpeg version /, '').split(' ')[0];
   if (!item) return '';
   return license ? t('FFmpeg {item} ({license})', { item, license }) : t('FFmpeg {item}', { item });

@@ -26,7 +26,7 @@ export const commitAtCuts = (label: string, edit: Edit<Project>): boolean => com
  * One step that adds things to the film. `add` answers the clips of each; of those that got none, since their lane is
  * locked, a notice tells.
  */
-export function commitAdding(label: string, add: (project: Project) => readonly (readonly Clip[])[]): boolean {
+function commitAdding(label: string, add: (project: Project) => readonly (readonly Clip[])[]): boolean {
   let isRefused = false;
   const isAdded = simpleStore.commit(label, (project) => {
     const made = add(project);

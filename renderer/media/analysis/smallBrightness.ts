@@ -12,7 +12,7 @@ const [BLACK, STEPS] = [16, 219];
 const shareOf = (pixel: number, from: number, to: number): number => Math.min(pixel + 1, to) - Math.max(pixel, from);
 
 /** A picture made smaller: each value is the mean of all that it stands for. Rows of the original begin `stride` apart. */
-export function shrunkBrightness(values: Uint8Array, from: PictureSize, stride: number, { width, height }: PictureSize): Brightness {
+function shrunkBrightness(values: Uint8Array, from: PictureSize, stride: number, { width, height }: PictureSize): Brightness {
   const data = new Float32Array(width * height);
   const [across, down] = [from.width / width, from.height / height];
   const sums = new Float32Array(from.width);

@@ -30,7 +30,7 @@ function layoutOf(frame: VideoFrame) {
 export const planeBytes = (frame: VideoFrame): number => layoutOf(frame).size;
 
 /** Copies brightness, then both colours at half the size, each row right behind the one before. */
-export async function copyPlanes(frame: VideoFrame, target: Uint8Array<ArrayBuffer>): Promise<void> {
+async function copyPlanes(frame: VideoFrame, target: Uint8Array<ArrayBuffer>): Promise<void> {
   await frame.copyTo(target, { layout: layoutOf(frame).layout });
 }
 

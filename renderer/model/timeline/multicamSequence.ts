@@ -30,7 +30,7 @@ export interface MulticamOptions {
 export const startText = ({ interpret, media }: ProjectItem): string => interpret?.startTimecode ?? media?.startTimecode ?? '';
 
 /** Frames of a start that is written as timecode or, as of sound recorders, with thousandths of a second. */
-export const parseStart = (text: string, rate: Rational): number =>
+const parseStart = (text: string, rate: Rational): number =>
   (/:\d+\.\d{3}$/.test(text) ? parseFramesAs(text, rate, 'ms') : parseTimecode(text, rate));
 
 /** The timecode of one of the item's frames. */

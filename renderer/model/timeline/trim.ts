@@ -170,7 +170,7 @@ export function edgeGroups(edges: readonly Edge[], kind: TrimKind): Edge[][] {
 }
 
 /** Trims edges by one common amount, with a ripple also what follows on other tracks. Answers how far the first went. */
-export function trimTogether(
+function trimTogether(
   sequence: Sequence,
   edges: readonly Edge[],
   delta: number,

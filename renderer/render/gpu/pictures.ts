@@ -30,7 +30,7 @@ type Facts = Omit<PictureTexture, 'texture'>;
 
 export const isVideoFrame = (image: unknown): image is VideoFrame =>
   typeof VideoFrame !== 'undefined' && image instanceof VideoFrame;
-export const isCanvas = (image: Pixels): image is Surface => !isVideoFrame(image) && !(image instanceof ImageBitmap);
+const isCanvas = (image: Pixels): image is Surface => !isVideoFrame(image) && !(image instanceof ImageBitmap);
 const hasAlphaPlane = (frame: VideoFrame) => /A(P\d+)?$/.test(frame.format ?? '');
 
 /** Whether nothing below the picture shows through, as far as its format tells. */

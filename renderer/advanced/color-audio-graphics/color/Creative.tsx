@@ -39,7 +39,7 @@ function LookPreviewStrip({ lookId, intensity }: { lookId: string; intensity: nu
 }
 
 /** The look that many places further on, round the list that begins with none. */
-export function cycledLook(look: string, step: number): string {
+function cycledLook(look: string, step: number): string {
   const ids = ['none', ...CREATIVE_LOOKS.map(({ id }) => id)];
   return ids[(Math.max(0, ids.indexOf(look)) + step + ids.length) % ids.length]!;
 }

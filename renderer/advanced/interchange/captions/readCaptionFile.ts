@@ -49,7 +49,7 @@ function decodeText(bytes: Uint8Array): string {
 }
 
 /** The text of a file. Lines that end as on the oldest Macs end as everywhere else. */
-export function decodeCaptionText(bytes: Uint8Array): string {
+function decodeCaptionText(bytes: Uint8Array): string {
   const text = decodeText(bytes);
   return text.includes('\n') ? text : text.replaceAll('\r', '\n');
 }

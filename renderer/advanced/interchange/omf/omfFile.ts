@@ -3,7 +3,7 @@ import type { BentoPart } from './bentoWriter';
 import { OmfObjectWriter } from './omfObjects';
 
 /** The letters MOVR as a number. */
-export const MAKER = 0x4d4f5652;
+const MAKER = 0x4d4f5652;
 /** Referred to where the chain of mobs ends. */
 const NO_MOB = [0, 0, 0];
 /** 'II': numbers are little-endian. */

@@ -22,7 +22,7 @@ const between = (one: Point, other: Point): Area =>
   ({ left: Math.min(one.x, other.x), top: Math.min(one.y, other.y), right: Math.max(one.x, other.x), bottom: Math.max(one.y, other.y) });
 
 /** The clips that an area touches, on the rows that it crosses. */
-export function clipsWithin({ rows, view: { scale } }: Pick<Scene, 'rows' | 'view'>, { left, top, right, bottom }: Area): string[] {
+function clipsWithin({ rows, view: { scale } }: Pick<Scene, 'rows' | 'view'>, { left, top, right, bottom }: Area): string[] {
   return rows.flatMap((row) => (row.kind === 'caption' || row.top >= bottom || row.top + row.height <= top ? [] : (
     row.track.clips.filter((clip) => clipEnd(clip) > left * scale && clip.start < right * scale).map(({ id }) => id)
   )));

@@ -39,7 +39,7 @@ export interface KeyLane {
 }
 
 /** A clip's parameter as it is stored, if it is an animated one or can be. */
-export function clipParam(clip: Clip, view: string): AnimatedParam | undefined {
+function clipParam(clip: Clip, view: string): AnimatedParam | undefined {
   const place = CLIP_PARAMS[view];
   const stored = place && fixedEffectOf(clip, place.effectId)?.params[place.param];
   if (isAnimatedParam(stored)) return stored;
