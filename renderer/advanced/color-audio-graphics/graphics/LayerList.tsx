@@ -96,7 +96,7 @@ export function LayerList({ graphicId, layers, edited }: { graphicId: string; la
   };
   return (
     <Section title={t('Layers')} actions={<NewLayerTools graphicId={graphicId} />}>
-      <ul className="gfx-layers">
+      <ul>
         {layers.map(({ id, kind, name, visible }) => <LayerRow key={id} {...{ graphicId, id, kind, name, visible }} isSelected={layerIds.includes(id)} />)}
       </ul>
       <div className="gfx-tools">

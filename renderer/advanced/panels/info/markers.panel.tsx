@@ -102,7 +102,7 @@ function MarkerList({ markers, settings }: { markers: readonly Marker[]; setting
   };
   return (
     <VirtualList
-      handle={list} count={sorted.length} className="markers-list" role="table" aria-label={t('Markers')} aria-rowcount={sorted.length + 1}
+      handle={list} count={sorted.length} role="table" aria-label={t('Markers')} aria-rowcount={sorted.length + 1}
       head={(
         <div className="markers-row markers-head" role="row">
           {HEADINGS.map(([column, heading, isSeen]) => (

@@ -75,7 +75,7 @@ export function HeldCut() {
   const cut = useApp((state) => state.heldCut);
   const settings = useSequence()?.settings;
   return cut && settings && (
-    <div className="monitor-trim is-held" aria-hidden>
+    <div className="monitor-trim" aria-hidden>
       <div className="monitor-trim__sides">{cut.frames.map((frame) => <TrimSideView key={frame.label} {...frame} />)}</div>
       <output>{cut.moved > 0 && '+'}{formatFramesAs(cut.moved, settings.timebase, settings.displayFormat)}</output>
     </div>
