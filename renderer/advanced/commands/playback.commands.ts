@@ -1,6 +1,7 @@
 import type { CommandHandler, Commands } from '../core/registry/commands';
 import { host } from '../core/host/hostAdapter';
-import { getState, set } from '../core/store/store';
+import { changeMonitor } from '../core/store/monitors';
+import { getState } from '../core/store/store';
 import type { TargetName, TransportTarget } from '../media/transport';
 import { activeTransportTarget, playAround, playInToOut, playToOut, seek, shuttle, stop, toggle, transportTarget } from '../media/transport';
 import type { Direction } from './navigation';
@@ -49,7 +50,7 @@ export default {
   'playback.goToEnd': goesTo(({ end }) => end),
   'playback.goToNextEdit': goesToEdit('next'),
   'playback.goToPreviousEdit': goesToEdit('previous'),
-  'playback.loop': { run: () => set(({ monitor }) => ({ monitor: { ...monitor, loop: !monitor.loop } })) },
-  'playback.toggleMulticamView': { run: () => set(({ monitor }) => ({ monitor: { ...monitor, multicamView: !monitor.multicamView } })), panel: 'program-monitor' },
+  'playback.loop': { run: () => changeMonitor({ loop: !getState().monitor.loop }) },
+  'playback.toggleMulticamView': { run: () => changeMonitor({ multicamView: !getState().monitor.multicamView }), panel: 'program-monitor' },
   'playback.toggleFullScreen': { run: toggleFullScreen },
 } satisfies Commands;

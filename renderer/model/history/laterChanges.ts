@@ -1,6 +1,6 @@
-type Fields = Record<string, unknown>;
+import { isRecord } from '../../../src/core/project/shape';
 
-const isRecord = (value: unknown): value is Fields => typeof value === 'object' && value !== null && !Array.isArray(value);
+type Fields = Readonly<Record<string, unknown>>;
 
 /** By which an entry of a list is found again. Texts are their own. */
 function idOf(entry: unknown): string | undefined {

@@ -1,6 +1,7 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { EffectInstance } from '../model/effects';
 import { evalParam } from '../model/keyframes';
+import { isRecord } from '../project/shape';
 
 /** Grade nodes correct colours; the other two mix branches: adding their corrections up, or laying one over another. */
 export type NodeKind = 'grade' | 'parallel' | 'layer';
@@ -38,7 +39,6 @@ export function graphOf(instance: Pick<EffectInstance, 'params'>): NodeGraph {
 }
 
 const KINDS: readonly unknown[] = ['grade', 'parallel', 'layer'] satisfies NodeKind[];
-const isRecord = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && value !== null;
 
 function readNode(value: unknown): GradeNode | undefined {
   if (!isRecord(value)) return undefined;

@@ -1,5 +1,6 @@
 import { markMessage } from '../../../packages/app-core/i18n/translator';
 import { DEFAULT_LABELS } from '../model/labels';
+import { isRecord } from './shape';
 
 /** The pages of the preferences dialog; English, translated where they are shown. */
 export const PREFERENCE_PAGES = [
@@ -180,9 +181,6 @@ export function defaultPreferences(scratchRoot = '.') {
 export function mergePreferences(stored: unknown, scratchRoot = '.'): Preferences {
   return merge(defaultPreferences(scratchRoot), stored) as Preferences;
 }
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 
 function merge(base: unknown, overlay: unknown): unknown {
   if (overlay === undefined) return base;

@@ -1,11 +1,9 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { Button } from '../../../ui';
-import type { MonitorSettings } from '../../core/state/monitors';
-import { getState, set } from '../../core/store/store';
+import { changeMonitor } from '../../core/store/monitors';
+import { getState } from '../../core/store/store';
 import { useApp } from '../../core/store/useApp';
 import { GradeSection, WheelSetting } from './settings';
-
-const compare = (change: Partial<MonitorSettings>) => set(({ monitor }) => ({ monitor: { ...monitor, ...change } }));
 
 const VIEWS = [['side-by-side', t('Side by Side')], ['vertical-split', t('Vertical Split')], ['horizontal-split', t('Horizontal Split')]] as const;
 
@@ -15,11 +13,11 @@ function ComparisonViewToolbar() {
   const isOn = comparison !== 'off';
   return (
     <div className="grade-compare" role="toolbar" aria-label={t('Comparison View')}>
-      <Button size="sm" variant="ghost" pressed={isOn} onClick={() => compare({ comparison: isOn ? 'off' : 'side-by-side' })}>{t('Comparison View')}</Button>
+      <Button size="sm" variant="ghost" pressed={isOn} onClick={() => changeMonitor({ comparison: isOn ? 'off' : 'side-by-side' })}>{t('Comparison View')}</Button>
       {VIEWS.map(([view, label]) => (
-        <Button key={view} size="sm" variant="ghost" pressed={comparison === view} onClick={() => compare({ comparison: view })}>{label}</Button>
+        <Button key={view} size="sm" variant="ghost" pressed={comparison === view} onClick={() => changeMonitor({ comparison: view })}>{label}</Button>
       ))}
-      <Button size="sm" variant="ghost" tip={t('Use the current frame as the reference')} onClick={() => compare({ referenceFrame: getState().playhead })}>
+      <Button size="sm" variant="ghost" tip={t('Use the current frame as the reference')} onClick={() => changeMonitor({ referenceFrame: getState().playhead })}>
         {t('Set Reference')}
       </Button>
     </div>

@@ -5,7 +5,8 @@ import { Button, Checkbox, EditorIcon } from '../../../ui';
 import { EditorDialog } from '../../controls';
 import type { DialogView, DialogViews } from '../../core/registry/dialogs';
 import { initialMonitor } from '../../core/state/monitors';
-import { getState, set } from '../../core/store/store';
+import { changeMonitor } from '../../core/store/monitors';
+import { getState } from '../../core/store/store';
 import './buttonEditor.css';
 
 /** By the ids that the monitors' settings list. */
@@ -44,7 +45,7 @@ const ButtonEditorDialog: DialogView = ({ onClose }) => {
   return (
     <EditorDialog
       title={t('Button Editor')} onClose={onClose}
-      onConfirm={() => set(({ monitor }) => ({ monitor: { ...monitor, transportButtons: [...ids] } }))}
+      onConfirm={() => changeMonitor({ transportButtons: [...ids] })}
       extraFooter={<Button size="sm" variant="ghost" onClick={() => setIds(initialMonitor().transportButtons)}>{t('Reset Layout')}</Button>}
     >
       <p>{t('Pick the buttons the monitor transport shows, and their order.')}</p>

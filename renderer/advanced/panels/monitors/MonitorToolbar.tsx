@@ -11,7 +11,7 @@ import { useApp, useSequence } from '../../core/store/useApp';
 import { isPlaying, stop } from '../../media/transport';
 import type { MonitorKind } from './kinds';
 import { targetOf } from './kinds';
-import { changeMonitor, changeSource } from './settings';
+import { changeMonitor, changeSource } from '../../core/store/monitors';
 
 /** Parts of the area that the picture takes. */
 export const MONITOR_ZOOM_LEVELS = [0.1, 0.25, 0.5, 0.75, 1, 2, 4];

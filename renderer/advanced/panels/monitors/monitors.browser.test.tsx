@@ -26,7 +26,7 @@ import { monitorDrawer } from '../../media/playback/drawer';
 import { playerOf } from '../../media/playback/players';
 import type { MonitorKind } from './kinds';
 import { Monitor } from './Monitor';
-import { changeMonitor } from './settings';
+import { changeMonitor } from '../../core/store/monitors';
 
 const usual = getState().monitor;
 /** Whether the film's file is where it was. */

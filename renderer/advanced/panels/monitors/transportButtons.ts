@@ -4,7 +4,7 @@ import { dispatch } from '../../core/registry/commands';
 import type { AppState } from '../../core/store/appState';
 import { getState } from '../../core/store/store';
 import type { MonitorKind } from './kinds';
-import { changeMonitor, changeSource } from './settings';
+import { changeMonitor, changeSource } from '../../core/store/monitors';
 
 /** A button below the picture. It acts on the monitor that it stands in, which has the focus by then. */
 export interface TransportButton {

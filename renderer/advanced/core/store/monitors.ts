@@ -1,5 +1,5 @@
-import type { MonitorSettings, SourceMonitorState } from '../../core/state/monitors';
-import { set } from '../../core/store/store';
+import type { MonitorSettings, SourceMonitorState } from '../state/monitors';
+import { set } from './store';
 
 /** All monitors share their settings. */
 export const changeMonitor = (settings: Partial<MonitorSettings>): void => set(({ monitor }) => ({ monitor: { ...monitor, ...settings } }));
