@@ -4,12 +4,12 @@ import { EditorShell } from './shell/EditorShell';
 import { watchFirstClips } from './core/project/clipMismatch';
 import { lookForFilesAgain } from './core/project/lostFiles';
 import { autosaveEvery, followHost, loadHostState } from './core/shell/startUp';
-import type { Ways } from './shell/TitleBar';
+import type { Surroundings } from './shell/TitleBar';
 import { useApp } from './core/store/useApp';
 import { followChangedFiles } from './media/changedFiles';
 
 /** The advanced editor, with the project that is in its store. */
-export function AdvancedScreen(ways: Ways) {
+export function AdvancedScreen(surroundings: Surroundings) {
   const { enabled, intervalMinutes } = useApp((state) => state.prefs.autoSave);
   useEffect(() => {
     void loadHostState();
@@ -24,5 +24,5 @@ export function AdvancedScreen(ways: Ways) {
     return () => window.removeEventListener('focus', lookForFilesAgain);
   }, []);
   useEffect(() => (enabled ? autosaveEvery(intervalMinutes) : undefined), [enabled, intervalMinutes]);
-  return <EditorShell {...ways} />;
+  return <EditorShell {...surroundings} />;
 }

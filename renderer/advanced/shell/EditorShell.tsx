@@ -4,7 +4,7 @@ import { DialogHost } from './DialogHost';
 import { MenuBar } from './MenuBar';
 import './shell.css';
 import { StatusBar } from './StatusBar';
-import type { Ways } from './TitleBar';
+import type { Surroundings } from './TitleBar';
 import { TitleBar } from './TitleBar';
 import { ToastStack } from './ToastStack';
 import { useAppearance } from './useAppearance';
@@ -12,7 +12,7 @@ import { useShortcuts } from './useShortcuts';
 import { WorkspaceBar } from './WorkspaceBar';
 
 /** The frame of the advanced editor. */
-export function EditorShell(ways: Ways) {
+export function EditorShell({ exports, ...ways }: Surroundings) {
   useShortcuts();
   useAppearance();
   return (
@@ -21,7 +21,7 @@ export function EditorShell(ways: Ways) {
       <MenuBar />
       <WorkspaceBar />
       <Workspace />
-      <StatusBar />
+      <StatusBar>{exports}</StatusBar>
       <ToastStack />
       <ContextMenu />
       <DialogHost />

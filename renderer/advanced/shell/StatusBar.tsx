@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import { fixed, t } from '../../../packages/app-core/i18n/translator';
 import type { ExportJob } from '../../../src/core/export/exportJob';
 import type { HostInfo } from '../../../src/core/host/hostInfo';
@@ -19,7 +20,7 @@ function ffmpegText({ ffmpeg: { version, license } }: Pick<HostInfo, 'ffmpeg'>):
   return license ? t('FFmpeg {item} ({license})', { item, license }) : t('FFmpeg {item}', { item });
 }
 
-export function StatusBar() {
+export function StatusBar({ children }: { children?: ReactNode }) {
   const text = useApp((state) => state.statusText);
   const busy = useApp((state) => state.busy);
   const running = useApp((state) => exportText(state.exportJobs));
@@ -29,6 +30,7 @@ export function StatusBar() {
       <i className={classes(busy && 'is-busy')} role="img" aria-label={busy ? t('Busy') : t('Idle')} />
       <span className="mv-cut" role="status">{text}</span>
       {running && <span>{running}</span>}
+      {children}
       {ffmpeg && <span>{ffmpeg}</span>}
     </footer>
   );

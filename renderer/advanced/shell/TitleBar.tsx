@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import { EDITING_MODES } from '../../model/saving/editor';
 import { Button, IconButton, ProductMark, SegmentedControl } from '../../ui';
@@ -10,6 +11,12 @@ export interface Ways {
   onBack: () => void;
   /** To the settings for updates. */
   onUpdates: () => void;
+}
+
+/** What the window around the editor gives it. */
+export interface Surroundings extends Ways {
+  /** How far exports are that were begun elsewhere. */
+  exports?: ReactNode;
 }
 
 export function TitleBar({ onSimple, onBack, onUpdates }: Ways) {

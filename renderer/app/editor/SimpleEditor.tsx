@@ -22,7 +22,6 @@ import type { CollectProgress } from './collectProject';
 import { collectProject } from './collectProject';
 import { CoachMarks } from './dialogs/CoachMarks';
 import { CustomShapeDialog } from './dialogs/CustomShapeDialog';
-import { ExportsDialog } from './dialogs/ExportsDialog';
 import { FindMissingDialog } from './dialogs/FindMissingDialog';
 import type { FitChoice } from './dialogs/FitChoiceDialog';
 import { FitChoiceDialog } from './dialogs/FitChoiceDialog';
@@ -47,7 +46,7 @@ import { hasUnkeptVoice, keepVoice } from './voiceRecorder';
 /** Milliseconds that somebody who leaves waits for a save under way, rather than being asked about what it saves. */
 const SAVE_MS = 2000;
 
-type OpenThing = 'export' | 'exports' | 'shortcuts' | 'missing' | 'record' | 'customShape' | null;
+type OpenThing = 'export' | 'shortcuts' | 'missing' | 'record' | 'customShape' | null;
 
 /** The screen of the simple editor: everything around the film, and the dialogs that its parts open. */
 export function SimpleEditor({ onUpdates }: { onUpdates(): void }) {
@@ -156,10 +155,9 @@ export function SimpleEditor({ onUpdates }: { onUpdates(): void }) {
       </div>
       <div className="editor-gap"><PanelGap label={t('Height of the timeline')} direction="column" perPixel={-1} {...sizes.timeline} /></div>
       <Timeline onVoiceOver={() => setVoiceOver(true)} />
-      <StatusBar onExports={() => setOpen('exports')} />
+      <StatusBar />
 
       <ExportDialog open={open === 'export'} onClose={close} />
-      <ExportsDialog open={open === 'exports'} onClose={close} />
       <ShortcutsDialog open={open === 'shortcuts'} onClose={close} />
       <FindMissingDialog open={open === 'missing'} onClose={close} />
       {open === 'record' && <ScreenRecordDialog onClose={close} />}

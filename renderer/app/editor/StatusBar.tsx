@@ -13,7 +13,7 @@ function savedWords(savedAt: number | null, hasFile: boolean): string {
   return hasFile ? t('Saved automatically at {time}', { time }) : t('Recovery copy from {time}', { time });
 }
 
-export function StatusBar({ onExports }: { onExports(): void }) {
+export function StatusBar() {
   const settings = useStore((state) => state.project && seqOf(state.project).settings);
   const savedAt = useStore((state) => state.savedAt);
   const hasFile = useStore((state) => state.path !== null);
@@ -29,7 +29,7 @@ export function StatusBar({ onExports }: { onExports(): void }) {
       <span className="mv-cut">{gpu ? t('Preview uses the graphics card ({gpu})', { gpu }) : t('Preview uses the processor')}</span>
       <span>{savedWords(savedAt, hasFile)}</span>
       <span className="editor-version">{t('Version {v}', { v: info.version })}</span>
-      <ExportStatus onOpen={onExports} />
+      <ExportStatus />
     </footer>
   );
 }

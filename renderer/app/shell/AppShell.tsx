@@ -6,7 +6,9 @@ import { hostErrorMessage } from '../../bridge/host';
 import { invokeMain, listenMain, mainBridge } from '../../bridge/invoke';
 import { ProjectSaver } from '../../model/saving/projectSaver';
 import { Button, Dialog, EmptyState, enterTyped, Questions, setTheme, Toast, UpdatesPanel } from '../../ui';
+import { ExportStatus } from '../editor/ExportStatus';
 import type { SimpleEditor as SimpleEditorScreen } from '../editor/SimpleEditor';
+import { followAdvancedExports } from '../export/advancedExports';
 import { HomeScreen } from '../home/HomeScreen';
 import { simpleStore } from '../store/simpleStore';
 import { useStore } from '../store/useStore';
@@ -66,6 +68,7 @@ export function AppShell() {
       listenMain<{ phase: string; preferences: { automatic: boolean } }>('update:state', ({ phase, preferences }) => {
         updateWaits = phase === 'ready' && preferences.automatic;
       }),
+      followAdvancedExports(),
       listenMain<'dark' | 'light'>('settings:theme', setTheme),
       listenMain<string[]>('notify:files', (paths) => void openFiles(paths)),
       listenMain<string[]>('notify:missing', (paths) => simpleStore.toast('error', t('File not found: {file}', { file: paths.join(', ') }))),
@@ -136,7 +139,7 @@ export function AppShell() {
   const advanced = mode === 'advanced' && advancedScreen();
   const notices = advancedNotices();
   const editor = advanced
-    ? createElement(advanced, { onSimple: () => void setMode('simple'), onBack: () => void goHome().then(readSettings), onUpdates: openUpdates })
+    ? createElement(advanced, { onSimple: () => void setMode('simple'), onBack: () => void goHome().then(readSettings), onUpdates: openUpdates, exports: <ExportStatus /> })
     : SimpleEditor && <SimpleEditor onUpdates={openUpdates} />;
   return (
     <AppInfoContext value={context}>

@@ -1,4 +1,4 @@
-import type { ComponentType } from 'react';
+import type { ComponentType, ReactNode } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import { hostErrorMessage } from '../../bridge/host';
 import type { EditingMode, Editor, HandedProject, UnfinishedWork } from '../../model/saving/editor';
@@ -15,7 +15,7 @@ import { isToolAtWork } from '../tools/toolRuns';
 export interface AdvancedEditor extends Editor {
   /** Lets go of the project, without a question. */
   close(): void;
-  Screen: ComponentType<{ onSimple: () => void; onBack: () => void; onUpdates: () => void }>;
+  Screen: ComponentType<{ onSimple: () => void; onBack: () => void; onUpdates: () => void; exports: ReactNode }>;
   /** What it tells a person who has left its screen: its exports go on. */
   Notices: ComponentType;
 }
@@ -91,7 +91,7 @@ export const editorInFront = (): Editor => (isAdvancedInFront() && advanced) || 
 /** What closing the window would lose or end; null when nothing. Exports go on behind every screen. */
 export function unfinishedWork(): UnfinishedWork | null {
   const { unsaved } = editorInFront().unfinishedWork();
-  const all = (advanced?.unfinishedWork().exports ?? 0) + simpleStore.get().exports.filter(({ state }) => state === 'running').length;
+  const all = (advanced?.unfinishedWork().exports ?? 0) + simpleStore.get().exports.filter(({ state, isAdvanced }) => state === 'running' && !isAdvanced).length;
   return unsaved || all > 0 ? { unsaved, exports: all } : null;
 }
 

@@ -1,5 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
+import type { ExportJob } from '../../../src/core/export/exportJob';
+import { defaultExportSettings } from '../../../src/core/export/exportSettings';
 import { pretendMain } from '../../bridge/testing';
 import { toText } from '../../model/saving/projectText';
 import { newProject } from '../../model/simple/project';
@@ -7,8 +9,18 @@ import { clearPage, show } from '../../ui/testing';
 import { SETTINGS } from '../home/testing';
 import { simpleStore } from '../store/simpleStore';
 import { AppShell } from './AppShell';
-import { goHome, openInEditor, setAdvancedEditor } from './editors';
+import { goHome, openInEditor, setAdvancedEditor, unfinishedWork } from './editors';
 import { ScreenGuard } from './ScreenGuard';
+
+/** Files that the advanced editor was given. */
+const taken: (readonly string[])[] = [];
+const other = { mayLeave: async () => true, autosave: async () => null, takeProject: () => null, unfinishedWork: () => ({ unsaved: false, exports: 1 }) };
+setAdvancedEditor(async () => ({
+  ...other, Screen: ({ exports }) => <div><p>Many tracks</p>{exports}</div>, Notices: () => <p>A film is ready</p>, open: () => undefined,
+  close: () => undefined, journalNow: () => undefined,
+  takeMedia: async (paths) => { taken.push(paths); },
+  askForExport: () => undefined,
+}));
 
 afterEach(() => {
   simpleStore.close();
@@ -64,13 +76,6 @@ test('a damaged recovery copy stands in no other\'s way, and a film that got ano
 });
 
 test('a recording that ends comes into the editor that is in front, and what that tells is seen elsewhere too', async () => {
-  const taken: (readonly string[])[] = [];
-  const other = { mayLeave: async () => true, autosave: async () => null, takeProject: () => null, unfinishedWork: () => ({ unsaved: false, exports: 0 }) };
-  setAdvancedEditor(async () => ({
-    ...other, Screen: () => <p>Many tracks</p>, Notices: () => <p>A film is ready</p>, open: () => undefined, close: () => undefined, journalNow: () => undefined,
-    takeMedia: async (paths) => { taken.push(paths); },
-    askForExport: () => undefined,
-  }));
   const main = pretendMain({
     'app:info': () => ({ name: 'Movri Video Editor', version: '1.0.0', copyright: '', theme: 'light', platform: 'linux' }),
     'settings:get': () => SETTINGS,
@@ -86,6 +91,34 @@ test('a recording that ends comes into the editor that is in front, and what tha
   await expect.element(page.getByText('A film is ready')).not.toBeInTheDocument();
   await goHome();
   await expect.element(page.getByText('A film is ready')).toBeVisible();
+});
+
+test('an export shows how far it is in both editors, whichever began it', async () => {
+  await page.viewport(1440, 900);
+  const project = newProject('Holiday', '16:9');
+  const opened = (mode: 'simple' | 'advanced') => openInEditor({ project: { ...project, movri: { shape: '16:9', mode } }, path: null, key: 'holiday', dirty: false });
+  const main = pretendMain({
+    'app:info': () => ({ name: 'Movri Video Editor', version: '1.0.0', copyright: '', theme: 'light', platform: 'linux' }),
+    'settings:get': () => SETTINGS, 'sx:prefs.load': () => ({ general: { showHomeOnStartup: true } }), 'exports:list': () => [], 'sx:exports.cancel': () => undefined,
+  });
+  show(<AppShell />);
+  await expect.element(page.getByRole('button', { name: 'Create project' })).toBeVisible();
+  const own = { id: 'x', name: 'Short.mp4', target: '', preset: '', started: 1, frame: 30, total: 100, fps: 0, state: 'running' as const };
+  simpleStore.set({ exports: [own] });
+  const job = (id: string, fields: Partial<ExportJob>): ExportJob => ({
+    id, sequenceId: '', settings: defaultExportSettings(), startFrame: 0, endFrame: 50, label: 'Long.mp4', status: 'encoding', progress: 0.55, queuedAt: 2, ...fields,
+  });
+  main.tell('progress:sx-exports', [job('exp_1', {}), job('preview_1', { label: 'Preview', queuedAt: 3 })]);
+  const status = () => page.getByRole('button', { name: /^Exporting/ }).elements().map(({ textContent }) => textContent);
+  await opened('advanced');
+  await expect.poll(status).toEqual(['Exporting Short.mp4, 30%']);
+  expect(unfinishedWork()?.exports).toBe(2);
+  await opened('simple');
+  await expect.poll(status).toEqual(['Exporting Long.mp4, 55%']);
+  await page.getByRole('button', { name: /^Exporting/ }).click();
+  await page.getByLabelText('Long.mp4', { exact: true }).getByRole('button', { name: 'Cancel' }).click();
+  expect(main.payloads('sx:exports.cancel')).toEqual([['exp_1']]);
+  simpleStore.set({ exports: [] });
 });
 
 test('a project and a photo that are opened one after the other while the program starts belong together', async () => {

@@ -21,6 +21,8 @@ export interface SimpleExportJob {
   /** Frames that a second of the film has; absent where percent are counted. */
   rate?: number;
   state: 'running' | 'done' | 'failed' | 'cancelled';
+  /** Begun in the advanced editor, which shows it in its own way. */
+  isAdvanced?: boolean;
   /** Others that run are made first. */
   isWaiting?: boolean;
   /** Absent once the job has ended. */

@@ -56,3 +56,8 @@ export interface ExportJob extends Pick<ExportJobRequest, 'id' | 'sequenceId' | 
 
 /** Whether a job still waits or runs. */
 export const isUnfinished = ({ status }: ExportJob): boolean => status === 'queued' || status === 'rendering' || status === 'encoding';
+
+/** How the ids of previews begin, which are made like exports. Nobody misses those that were never finished. */
+export const PREVIEW = 'preview_';
+
+export const isPreview = ({ id }: Pick<ExportJob, 'id'>): boolean => id.startsWith(PREVIEW);

@@ -1,6 +1,6 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { ExportJob } from '../../../../src/core/export/exportJob';
-import { isUnfinished } from '../../../../src/core/export/exportJob';
+import { isPreview, isUnfinished } from '../../../../src/core/export/exportJob';
 import type { HostRequest } from '../../../../src/core/host/renderRequest';
 import { hostErrorMessage } from '../../../bridge/host';
 import { host } from '../../core/host/hostAdapter';
@@ -19,14 +19,13 @@ interface KeptFilm {
 /** Films whose exports wait or run, by job. */
 const films = new Map<string, KeptFilm>();
 
-/** How the ids of previews begin: nobody misses those that were never finished. */
-export const PREVIEW = 'preview_';
 /** Exports that somebody follows, or that were told of. */
 const known = new Set<string>();
 
 /** Tells of an export that the page before this one had begun: it went before the film was finished. */
-function tellInterrupted({ id, status, error, label }: ExportJob): void {
-  if (status !== 'failed' || id.startsWith(PREVIEW) || known.has(id)) return;
+function tellInterrupted(job: ExportJob): void {
+  const { id, status, error, label } = job;
+  if (status !== 'failed' || isPreview(job) || known.has(id)) return;
   known.add(id);
   toast('error', t('{name} could not be exported.', { name: label }), error);
 }

@@ -1,5 +1,6 @@
 import { t } from '../../../../../packages/app-core/i18n/translator';
 import { applyFormat, formatById } from '../../../../../src/core/export/exportFormats';
+import { PREVIEW } from '../../../../../src/core/export/exportJob';
 import type { ExportSettings } from '../../../../../src/core/export/exportSettings';
 import { defaultExportSettings } from '../../../../../src/core/export/exportSettings';
 import type { Project } from '../../../../../src/core/model/project';
@@ -15,7 +16,6 @@ import { activeSequence, currentProject, projectCheckpoint, touchProject } from 
 import { setStatus, toast } from '../../../core/store/notices';
 import { getState, subscribe } from '../../../core/store/store';
 import { projectFrames } from '../../files';
-import { PREVIEW } from '../frameServer';
 import { queueExport } from '../queueExport';
 import { currentRanges, isCurrent, unrenderedGaps } from './renderedRanges';
 import { rangeRenderHash } from './renderHash';
