@@ -12,7 +12,10 @@ export function ChaptersRow({ project }: { project: Project }) {
   const copy = () => void navigator.clipboard.writeText(chapters.text).then(() => setCopied(true)).catch(() => undefined);
   return (
     <div className="mv-row">
-      <span>{t('{n} YouTube chapters from your titles', { n: chapters.count })}</span>
+      <span>
+        {chapters.from === 'titles'
+          ? t('{n} YouTube chapters from your titles', { n: chapters.count }) : t('{n} YouTube chapters from your markers', { n: chapters.count })}
+      </span>
       <Button size="sm" onClick={copy}>{copied ? t('Copied') : t('Copy for the description')}</Button>
     </div>
   );

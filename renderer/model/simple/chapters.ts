@@ -7,7 +7,8 @@ import { textDoc } from './titles/simpleGraphic';
 import { getText } from './titles/simpleText';
 import { TEXT_STYLES } from './titles/textPresets';
 
-export type ChaptersResult = { text: string; count: number } | { error: string };
+/** `from`: what they were made of. */
+export type ChaptersResult = { text: string; count: number; from: 'markers' | 'titles' } | { error: string };
 
 interface Chapter {
   frame: number;
@@ -52,7 +53,8 @@ function chapterTime(wholeSeconds: number): string {
 export function youtubeChapters(project: Project): ChaptersResult {
   const sequence = seqOf(project);
   const markers = markerChapters(project);
-  const found = (markers.length >= 2 ? markers : titleChapters(project)).sort((a, b) => a.frame - b.frame);
+  const from = markers.length >= 2 ? 'markers' : 'titles';
+  const found = (from === 'markers' ? markers : titleChapters(project)).sort((a, b) => a.frame - b.frame);
   const [first] = found;
   if (!first) return { error: t('Add titles (or markers in Advanced mode) where chapters start.') };
   const shortest = frames(sequence, SHORTEST);
@@ -67,5 +69,5 @@ export function youtubeChapters(project: Project): ChaptersResult {
   if (chapters.length < FEWEST) return { error: t('YouTube needs at least three chapters of ten seconds or more.') };
   // The small part forgives what rates such as 29.97 lose in floating point.
   const lines = chapters.map(({ frame, name }) => `${chapterTime(Math.floor(seconds(sequence, frame) + 1e-6))} ${name}`);
-  return { text: lines.join('\n'), count: chapters.length };
+  return { text: lines.join('\n'), count: chapters.length, from };
 }

@@ -229,7 +229,7 @@ test.each([
   [90, [[15, 'One'], [40, 'Two'], [60, 'Three']], '0:00 Intro\n0:15 One\n0:40 Two\n1:00 Three'],
   [7200, [[2, 'One'], [3909, 'Two'], [5000, 'Three'], [7195, 'End']], '0:00 One\n1:05:09 Two\n1:23:20 Three'],
 ] as const)('chapters of a film of %i s', (length, titles, text) => {
-  expect(youtubeChapters(titled(length, ...titles.map(([at, name]): [number, string] => [at, name])))).toEqual({ text, count: text.split('\n').length });
+  expect(youtubeChapters(titled(length, ...titles.map(([at, name]): [number, string] => [at, name])))).toEqual({ text, count: text.split('\n').length, from: 'titles' });
 });
 
 test('chapters need titles or markers; stickers and captions are none', () => {
@@ -240,10 +240,10 @@ test('chapters need titles or markers; stickers and captions are none', () => {
   seqOf(project).markers = [createMarker({ start: 900, comment: 'B' }), createMarker({ start: 0, name: 'A' })];
   expect(youtubeChapters(project)).toEqual({ error: 'YouTube needs at least three chapters of ten seconds or more.' });
   seqOf(project).markers.push(createMarker({ start: 1800, name: 'C' }));
-  expect(youtubeChapters(project)).toEqual({ text: '0:00 A\n0:30 B\n1:00 C', count: 3 });
+  expect(youtubeChapters(project)).toEqual({ text: '0:00 A\n0:30 B\n1:00 C', count: 3, from: 'markers' });
   for (const marker of seqOf(project).markers) marker.kind = 'chapter';
   seqOf(project).markers.push(createMarker({ start: 1300, name: 'Marker 4' }));
-  expect(youtubeChapters(project)).toEqual({ text: '0:00 A\n0:30 B\n1:00 C', count: 3 });
+  expect(youtubeChapters(project)).toEqual({ text: '0:00 A\n0:30 B\n1:00 C', count: 3, from: 'markers' });
 });
 
 test('another shape turns titles along, and says which clips don\'t fit', () => {
