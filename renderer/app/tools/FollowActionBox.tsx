@@ -70,7 +70,7 @@ export function FollowActionBox({ clip }: { clip: Clip }) {
         >
           {isFollowingAction(clip) ? t('Follow the action again') : t('Follow the action')}
         </Button>
-        <Button size="sm" variant="ghost" disabled={run !== undefined} onClick={followAll}>
+        <Button size="sm" variant="ghost" tip={t('Follow the action in all clips')} disabled={run !== undefined} onClick={followAll}>
           {t('In all clips')}
         </Button>
       </div>
