@@ -10,7 +10,7 @@ import { simpleStore } from '../store/simpleStore';
 import { useStore } from '../store/useStore';
 import { ChaptersRow } from './ChaptersRow';
 import type { ExportChoices } from './choices';
-import { blackEnd, estimatedBytes, filmSeconds, settingsFor, startExport, usualDestination } from './choices';
+import { blackParts, estimatedBytes, filmSeconds, settingsFor, startExport, usualDestination } from './choices';
 import type { ExportFormat, Quality, VideoCodec } from './destinations';
 import { EXPORT_DESTINATIONS, EXPORT_FORMATS, QUALITIES } from './destinations';
 import { canEncode, VIDEO_CODECS } from './encoders';
@@ -18,6 +18,8 @@ import './export.css';
 import { exportSize, maxExportHeight, sizeLabel, SIZES } from './sizes';
 
 const LOUDNESS = 'vyk.evenLoudness';
+/** Stretches without a picture that are told by their times. */
+const MOST_TOLD = 3;
 const DESTINATIONS = EXPORT_DESTINATIONS.map((destination) => ({ ...destination, value: destination.id }));
 
 interface ExportDialogProps {
@@ -49,6 +51,12 @@ function formatOptions(encoders: Partial<Record<VideoCodec, boolean>>) {
   });
 }
 
+/** The first ones, by their times. */
+function stretchesText(stretches: readonly (readonly [from: number, to: number])[]): string {
+  const told = stretches.slice(0, MOST_TOLD).map(([from, to]) => `${formatTime(from, true)} → ${formatTime(to, true)}`);
+  return told.join(', ') + (stretches.length > MOST_TOLD ? ', …' : '');
+}
+
 function OpenDialog({ project, onClose }: { project: Project; onClose(): void }) {
   const [choices, setChoices] = useState<ExportChoices>(() => ({
     ...settingsFor(project, usualDestination(project)), name: project.name, folder: '', loudness: keptNumber(LOUDNESS) === 1,
@@ -61,7 +69,7 @@ function OpenDialog({ project, onClose }: { project: Project; onClose(): void })
 
   const { destination, name, folder, size, format } = choices;
   const seconds = filmSeconds(project);
-  const black = blackEnd(project);
+  const black = blackParts(project);
   const codec = EXPORT_FORMATS.find(({ value }) => value === format)!.codec;
   const isSound = destination.id === 'sound';
   const ready = seconds > 0 && name.trim() !== '' && folder !== '' && (isSound || format === 'gif' || encoders[codec] !== false);
@@ -140,8 +148,9 @@ function OpenDialog({ project, onClose }: { project: Project; onClose(): void })
           {t('{length} long, about {size} MB.', {
             length: formatTime(seconds), size: Math.max(1, Math.round(estimatedBytes(project, choices) / 1e6)),
           })}
-          {!isSound && black >= 1 && (
-            <> {t('The last {length} are black, as a sound goes on. To shorten music, select it and choose “End with the video”.', { length: formatTime(black) })}</>
+          {!isSound && black.gaps.length > 0 && <> {t('Black, without a picture: {stretches}.', { stretches: stretchesText(black.gaps) })}</>}
+          {!isSound && black.end >= 1 && (
+            <> {t('The last {length} are black, as a sound goes on. To shorten music, select it and choose “End with the video”.', { length: formatTime(black.end) })}</>
           )}
         </p>
       </div>

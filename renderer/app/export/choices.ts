@@ -5,7 +5,7 @@ import type { VideoExportOptions } from '../../media/export/exportVideo';
 import { seconds } from '../../model/simple/clips';
 import { filmLength, seqOf } from '../../model/simple/lanes';
 import { shapeOf } from '../../model/simple/project';
-import { clipEnd } from '../../model/timeline/lookup';
+import { blackRanges } from '../../model/frameGraph/blackRanges';
 import type { ExportDestination, ExportFormat, Quality } from './destinations';
 import { EXPORT_DESTINATIONS, EXPORT_FORMATS, QUALITY_BITS } from './destinations';
 import { exportSoundOnly, GIF_RATE, rateOf, runVideoExport } from './exportFilm';
@@ -60,11 +60,13 @@ export function filmSeconds(project: Project): number {
   return seconds(sequence, filmLength(sequence));
 }
 
-/** Seconds at its end in which a film only sounds, as one does whose song is longer than the pictures. */
-export function blackEnd(project: Project): number {
+/** Stretches of a film without a picture, in seconds: gaps between its clips, and the end where a song is longer. */
+export function blackParts(project: Project): { gaps: (readonly [from: number, to: number])[]; end: number } {
   const sequence = seqOf(project);
-  const pictures = sequence.videoTracks.flatMap(({ clips }) => clips.map(clipEnd));
-  return pictures.length > 0 ? seconds(sequence, filmLength(sequence) - Math.max(...pictures)) : 0;
+  const length = filmLength(sequence);
+  const black = blackRanges(project, sequence, [0, length]);
+  const end = black.at(-1)?.[1] === length ? black.pop() : undefined;
+  return { gaps: black.map(([from, to]) => [seconds(sequence, from), seconds(sequence, to)]), end: end ? seconds(sequence, end[1] - end[0]) : 0 };
 }
 
 const gifFrame = (project: Project, size: number): FrameSize => exportSize(project, Math.min(size, GIF_LINES));

@@ -79,6 +79,16 @@ test('the archive takes the clips\' own sharpness, and sound has neither size no
   await expect.element(page.getByText('1:00 long, about 1 MB.')).toBeVisible();
 });
 
+test('a film with a gap between its clips tells where nothing is seen', async () => {
+  const project = film('16:9');
+  const sequence = seqOf(project);
+  // From the advanced editor: here the clips would close up.
+  project.movri = { ...project.movri, advancedEdited: true };
+  for (const track of sequence.videoTracks) track.clips = track.clips.filter(({ duration }) => duration === 1800).map((clip) => ({ ...clip, start: 60 }));
+  open(project);
+  await expect.element(page.getByText('Black, without a picture: 0:00.00 → 0:02.00.')).toBeVisible();
+});
+
 test('a film whose song is longer than its pictures tells of its black end', async () => {
   const project = film('16:9');
   addItem(project, testItem(project, 'song', { picture: false, length: 2700 }));

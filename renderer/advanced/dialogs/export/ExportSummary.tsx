@@ -5,11 +5,11 @@ import { estimateFileSize } from '../../../../src/core/export/fileSize';
 import type { Sequence } from '../../../../src/core/model/sequence';
 import { framesToSeconds } from '../../../../src/core/time/rational';
 import { formatFramesAs } from '../../../../src/core/time/timecode';
+import { blackRanges } from '../../../model/frameGraph/blackRanges';
 import { numberText } from '../../../ui';
 import { getState } from '../../core/store/store';
 import { seenCaptions } from '../../media/export/captionFile';
 import { addedToPicture } from './addedToPicture';
-import { blackRanges } from './exportRange';
 
 const GIGABYTE = 1e9;
 /** Stretches without a picture that are told by their times. */
