@@ -230,10 +230,13 @@ test.concurrent('a sound whose peaks are held down meets its loudness, too', asy
   const studio = new Studio(running);
   const sound = soundOf(24, (second) => (second % 6 === 5 ? 0.9 : 0.2));
   const loudnessNormalization = { enabled: true, targetLufs: -7, truePeakDb: -1 };
+  // Trying it takes as long as the encoding, and shows so.
+  const tried = studio.until(() => studio.jobs.some(({ status, progress }) => status === 'rendering' && progress > 0.94));
   const job = await studio.exported({ ...applyFormat(defaultExportSettings(), 'wav'), effects: { loudnessNormalization } }, {
     length: 600, answer: ({ kind }) => (kind === 'audio' ? sound.next().value ?? null : undefined),
   });
   expect(job.error).toBe(undefined);
+  await tried;
   const { stderr } = await execute('ffmpeg', ['-hide_banner', '-nostats', '-i', studio.at('film.wav'), '-af', LOUDNESS_METER, '-f', 'null', '-']);
   const { lufs, truePeak } = measuredLoudness(stderr.split('\n'))!;
   // Left to itself, levelling stays 0.6 below.

@@ -26,6 +26,8 @@ const REPORTED = 5;
 const LINES_KEPT = 200;
 /** What mixing takes of an export whose sound is mixed before anything is encoded. */
 const MIXING = { withPictures: 0.2, alone: 0.9 };
+/** What trying its levelling takes after that. */
+const TRYING = 0.05;
 
 /** Runs one export to its end. Never fails: how it went stands in the job. The signal cancels it. */
 export const runExport = (
@@ -100,16 +102,24 @@ class ExportRun {
     const { settings, film: { tones } } = this;
     const measured = await this.measure(sound, meterFilters(settings, tones));
     if (!measured || evenGain(settings, measured) !== undefined) return measured;
-    const levelled = await this.measure(sound, meterFilters(settings, tones, buildAudioFilters(settings, measured)));
+    const { ahead } = this;
+    const levelled = await this.measure(sound, meterFilters(settings, tones, buildAudioFilters(settings, measured)), (share) => {
+      this.ahead = ahead + TRYING * share;
+      this.report({ progress: this.ahead });
+    });
     return { ...measured, missing: levelled && settings.effects.loudnessNormalization!.targetLufs - levelled.lufs };
   }
 
-  private async measure(sound: string, filters: string): Promise<Loudness | undefined> {
+  private async measure(sound: string, filters: string, onShare?: (share: number) => void): Promise<Loudness | undefined> {
     const said: string[] = [];
     this.signal.throwIfAborted();
-    const meter = this.spawn(['-hide_banner', '-nostats', '-i', sound, '-af', filters, '-f', 'null', '-']);
+    const meter = this.spawn(['-hide_banner', '-i', sound, '-af', filters, '-f', 'null', '-']);
     this.signal.addEventListener('abort', meter.kill);
-    meter.onStderr((line) => said.push(line));
+    meter.onStderr((line) => {
+      const share = parseSoundProgress(line, framesToSeconds(this.pictures, this.settings.frameRate));
+      if (share === undefined) said.push(line);
+      else onShare?.(share);
+    });
     meter.pictures.end();
     await meter.done;
     return measuredLoudness(said);
