@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { Locator } from 'vitest/browser';
 import { page, userEvent } from 'vitest/browser';
 import type { ExportJob, ExportJobRequest } from '../../../../src/core/export/exportJob';
+import { createClip } from '../../../../src/core/model/clip';
 import { deepCopy } from '../../../../src/core/model/copy';
 import type { HostRequest } from '../../../../src/core/host/renderRequest';
 import type { Bridge } from '../../../bridge/bridge';
@@ -308,6 +309,20 @@ test('a custom range and a name are those of their own film: another one begins 
   await press('Export');
   await expect.poll(ranges).toEqual([[50, 1250], [50, 1250], [0, 300]]);
   expect(started.map(({ settings }) => settings.metadata)).toEqual([...Array(2).fill({ title: 'Day 1', copyright: 'Coast Films' }), { copyright: 'Coast Films' }]);
+});
+
+test('line-up tones that are heard are named by their seconds of the film, as its loudness leaves them out', async () => {
+  mutate('Bars', (project, sequence) => {
+    project.items.bars = { id: 'bars', kind: 'bars-tone', name: 'Bars and Tone', parentId: null, createdAt: 0 };
+    const [heard, other] = sequence!.audioTracks;
+    heard!.clips = [[0, {}], [100, {}], [200, { enabled: false }]].map(([start, fields]) => createClip({ kind: 'audio', itemId: 'bars', start: start as number, duration: 75, ...fields as object }));
+    other!.clips = [createClip({ kind: 'audio', itemId: 'bars', start: 400, duration: 75 })];
+    other!.muted = true;
+  });
+  await choose('Source range', 'Custom');
+  await type('Custom start', '00:00:02:00');
+  await press('Export');
+  await expect.poll(() => started[0]?.tones?.filter(({ from, to }) => from < to)).toEqual([{ from: 0, to: 1 }, { from: 2, to: 5 }]);
 });
 
 test('a film that gets none of the captions that it should is told of', async () => {
