@@ -1,23 +1,37 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import type { Track } from '../../../src/core/model/sequence';
+import { outgrewMask } from '../../model/effects/measured';
 import { alone } from '../../model/simple/alone';
-import { mainIndexAt, mainTrack } from '../../model/simple/lanes';
+import { clipById } from '../../model/simple/clips';
+import { mainIndexAt, mainTrack, seqOf } from '../../model/simple/lanes';
 import { trim } from '../../model/simple/length';
 import { moveFree, reorder } from '../../model/simple/move';
 import { clipEnd } from '../../model/timeline/lookup';
+import { simpleStore } from '../store/simpleStore';
 import type { Plan } from './plan';
 import type { Magnet } from './snapping';
 import { snapPoint } from './snapping';
 
 export type Side = 'start' | 'end';
 
+/** A hidden face would come out from under its mask unnoticed. */
+function tellOutgrownMask(before: Clip): void {
+  const clip = clipById(seqOf(simpleStore.get().project!), before.id);
+  if (clip && outgrewMask(clip, before)) {
+    simpleStore.toast('error', t('The mask on {name} doesn’t follow its new part, which may show what it hid. Let it follow on in Advanced mode.', { name: clip.name }));
+  }
+}
+
 /** Moves an edge of a clip by a distance in frames, or to what draws it there. */
 export function planTrim(magnet: Magnet, clip: Clip, side: Side, distance: number): Plan {
   const edge = side === 'start' ? clip.start : clipEnd(clip);
   const snapped = snapPoint(magnet, edge + distance, [clip.id]);
   const delta = (snapped ?? edge + distance) - edge;
-  return { label: t('Trim'), key: String(delta), snapped, edit: (project) => alone(project, [clip.id], (film) => trim(film, clip.id, side, delta)) };
+  return {
+    label: t('Trim'), key: String(delta), snapped, after: () => tellOutgrownMask(clip),
+    edit: (project) => alone(project, [clip.id], (film) => trim(film, clip.id, side, delta)),
+  };
 }
 
 export interface Hand {

@@ -1,11 +1,17 @@
 import { expect, test } from 'vitest';
 import { SoundLevels } from '../../media/strips/soundLevels';
 import { barsPath } from '../../media/strips/Waveform';
-import { newTextLane, seqOf } from '../../model/simple/lanes';
+import { newEffect } from '../../model/effects/effects';
+import { mainTrack, newTextLane, seqOf } from '../../model/simple/lanes';
 import { toOverlay } from '../../model/simple/move';
 import { testFilm } from '../../model/simple/testFilm';
 import { testClip, testTimeline } from '../../model/timeline/testTimeline';
+import { createMask } from '../../render/masks/mask';
+import { simpleStore } from '../store/simpleStore';
+import type { Side } from './clipPlans';
+import { planTrim } from './clipPlans';
 import { lanesOf } from './lanes';
+import { carryOut } from './plan';
 import { lanesWidth, rulerStep, scrollToShow } from './scale';
 import { snapPoint } from './snapping';
 
@@ -30,6 +36,24 @@ test('an edge is drawn to what is nearest within reach', () => {
   expect([near(97), near(103), near(96), near(60), near(147)]).toEqual([100, 100, undefined, undefined, 150]);
   // At the same distance the playhead comes before clips.
   expect([near(98, 96), near(98, 97), near(3), near(97, 0, 0)]).toEqual([96, 97, 0, undefined]);
+});
+
+test('it is told when a clip grows out of the mask that followed it, and only then', () => {
+  simpleStore.open(testFilm(200, 50), null);
+  const hidden = () => mainTrack(seqOf(simpleStore.get().project!)).clips[0]!;
+  const told = (side: Side, distance: number) => {
+    simpleStore.set({ toast: null });
+    carryOut(planTrim({ sequence: seqOf(simpleStore.get().project!), playhead: 0, reach: 0 }, hidden(), side, distance));
+    return simpleStore.get().toast !== null;
+  };
+  expect([told('start', 50), told('end', -50)]).toEqual([false, false]);
+  const offset = Array.from({ length: 100 }, (_, time) => ({ time, value: [time / 100, 0], interpolation: 'linear' as const }));
+  const masks = [{ ...createMask('ellipse'), tracked: true, keyframes: { offset } }];
+  simpleStore.commit('Hide', (film) => { mainTrack(seqOf(film)).clips[0]!.effects.push({ ...newEffect('mosaic'), masks }); });
+  expect([told('end', -20), told('end', 20), told('end', 30), told('end', 5), told('start', 10), told('start', -10), told('start', -10)])
+    .toEqual([false, false, true, false, false, false, true]);
+  expect(hidden()).toMatchObject({ inPoint: 40, duration: 145 });
+  simpleStore.close();
 });
 
 test('the lanes stand from titles to sounds, and empty ones that few films need are hidden', () => {

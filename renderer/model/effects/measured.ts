@@ -18,6 +18,18 @@ export const isMeasured = ({ effectId, name }: EffectInstance, mask?: Mask): boo
 export const hasMeasured = (effect: EffectInstance): boolean =>
   isMeasured(effect) || effect.masks?.some((mask) => isMeasured(effect, mask)) === true;
 
+/** The masks that follow a clip's pictures from its first frame, and those that do so to its last one. */
+function masksAtEnds({ duration, effects }: Clip): [head: number, tail: number] {
+  const ways = effects.flatMap((effect) => effect.masks?.filter((mask) => isMeasured(effect, mask)) ?? []).map(({ keyframes }) => keyframes?.offset ?? []);
+  return [ways.filter((way) => way.some(({ time }) => time <= 0)).length, ways.filter((way) => way.some(({ time }) => time >= duration - 1)).length];
+}
+
+/** Whether a mask that followed a clip's pictures to an end stands still over some now, since the clip was made longer there. */
+export function outgrewMask(clip: Clip, before: Clip): boolean {
+  const [now, then] = [masksAtEnds(clip), masksAtEnds(before)];
+  return now.some((count, end) => count < then[end]!);
+}
+
 /** Gives the markers of a clip other times. Replaces what it changes, so that plain copies of drafts will do. */
 export function retimeMarkers(clip: Clip, change: (time: number) => number): void {
   if (clip.markers) clip.markers = forReading(clip.markers).map((marker) => ({ ...marker, start: Math.round(change(marker.start)) }));
