@@ -396,12 +396,16 @@ test('a film is opened whole and stays so while it grows; zoomed in, what is add
   await expect.poll(() => [simpleStore.get().zoom, seen('d')]).toEqual([20, 1]);
   add('song', { frame: 30 });
   await expect.poll(() => seen('song', 'Music')).toBe(1);
-  // A cut where one looks moves nothing.
-  const { scrollLeft } = area;
-  simpleStore.set({ playhead: 600 });
-  await userEvent.click(page.getByRole('button', { name: 'Split' }));
-  await expect.poll(() => boxes().length).toBe(5);
-  expect(area.scrollLeft).toBe(scrollLeft);
+  // A cut where one looks moves nothing, also right before the edge.
+  area.scrollTo({ left: 100 });
+  const edge = Math.round((100 + area.clientWidth - 148) / 20 * 30);
+  for (const [playhead, clips] of [[600, 5], [edge - 30, 6]] as const) {
+    simpleStore.set({ playhead });
+    await userEvent.click(page.getByRole('button', { name: 'Split' }));
+    await expect.poll(() => mainTrack(seqOf(simpleStore.get().project!)).clips.length).toBe(clips);
+    await new Promise(requestAnimationFrame);
+    expect(area.scrollLeft).toBe(100);
+  }
 });
 
 test.each([[1, true], [4, false]])('a film with more lanes than fit, %i of them for titles, opens with its main lane in sight, and with those if there is room: %s', (titles, isAtTop) => {

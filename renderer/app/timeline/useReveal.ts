@@ -21,12 +21,16 @@ function differing(one: Clips, other: Clips): [Clips, Clips] {
   return [one.slice(start, one.length - end), other.slice(start, other.length - end)];
 }
 
+/** Whether a clip is the later half of one that was split: it lies where that lay, and shows nothing new. */
+const isLaterHalf = (clip: Clip, before: Clips): boolean =>
+  before.some((whole) => whole.start < clip.start && clipEnd(whole) === clipEnd(clip));
+
 /** The clips that have come onto some lanes, in whichever order and on whichever of them the others lie by now. */
 function addedClips(before: readonly Clips[], now: readonly Clips[]): Clip[] {
   const parts = now.map((clips, lane) => differing(before[lane] ?? [], clips));
   const gone = before.slice(now.length).flat();
   const ids = new Set([...parts.flatMap(([was]) => was), ...gone].map(({ id }) => id));
-  return parts.flatMap(([, is]) => is).filter(({ id }) => !ids.has(id));
+  return parts.flatMap(([was, is]) => is.filter((clip) => !ids.has(clip.id) && !isLaterHalf(clip, was)));
 }
 
 interface Film {
