@@ -8,6 +8,7 @@ import { Button, CardText, ChoiceGroup, Dialog, SelectField, TextField, ToggleRo
 import { keepNumber, keptNumber } from '../store/kept';
 import { simpleStore } from '../store/simpleStore';
 import { useStore } from '../store/useStore';
+import { useIsToolAtWork } from '../tools/toolRuns';
 import { ChaptersRow } from './ChaptersRow';
 import type { ExportChoices } from './choices';
 import { blackParts, estimatedBytes, filmSeconds, settingsFor, startExport, usualDestination } from './choices';
@@ -70,6 +71,7 @@ function OpenDialog({ project, onClose }: { project: Project; onClose(): void })
   const { destination, name, folder, size, format } = choices;
   const seconds = filmSeconds(project);
   const black = blackParts(project);
+  const isUnfinished = useIsToolAtWork();
   const codec = EXPORT_FORMATS.find(({ value }) => value === format)!.codec;
   const isSound = destination.id === 'sound';
   const ready = seconds > 0 && name.trim() !== '' && folder !== '' && (isSound || format === 'gif' || encoders[codec] !== false);
@@ -152,6 +154,7 @@ function OpenDialog({ project, onClose }: { project: Project; onClose(): void })
           {!isSound && black.end >= 1 && (
             <> {t('The last {length} are black, as a sound goes on. To shorten music, select it and choose “End with the video”.', { length: formatTime(black.end) })}</>
           )}
+          {isUnfinished && <> {t('A tool is still at work on this film. If you export now, the video is without what it does.')}</>}
         </p>
       </div>
     </Dialog>

@@ -11,6 +11,7 @@ import { testItem } from '../../model/simple/testFilm';
 import { addText } from '../../model/simple/titles/simpleText';
 import { clearPage, show } from '../../ui/testing';
 import { simpleStore } from '../store/simpleStore';
+import { runTool } from '../tools/toolRuns';
 import { estimatedBytes, filmSeconds, settingsFor, usualDestination } from './choices';
 import { ExportDialog } from './ExportDialog';
 import { exportSize } from './sizes';
@@ -87,6 +88,19 @@ test('a film with a gap between its clips tells where nothing is seen', async ()
   for (const track of sequence.videoTracks) track.clips = track.clips.filter(({ duration }) => duration === 1800).map((clip) => ({ ...clip, start: 60 }));
   open(project);
   await expect.element(page.getByText('Black, without a picture: 0:00.00 → 0:02.00.')).toBeVisible();
+});
+
+test('the dialog tells, as long as it is so, that a tool is still at work on the film', async () => {
+  open(film('16:9'));
+  const hint = page.getByText('A tool is still at work on this film.');
+  await expect.element(button('Export')).toBeEnabled();
+  expect(hint.elements()).toEqual([]);
+  let finish = () => {};
+  const run = runTool('stabilise', () => new Promise<void>((done) => { finish = done; }));
+  await expect.element(hint).toBeVisible();
+  finish();
+  await run;
+  await expect.element(hint).not.toBeInTheDocument();
 });
 
 test('a film whose song is longer than its pictures tells of its black end', async () => {

@@ -27,6 +27,8 @@ export const useToolRun = (key: string): ToolRun | undefined =>
 
 export const isToolAtWork = (): boolean => Object.values(runs.get()).some((run) => run !== undefined);
 
+export const useIsToolAtWork = (): boolean => useSyncExternalStore(runs.subscribe, isToolAtWork);
+
 export function stopTool(key: string): void {
   const run = runs.get()[key];
   if (run) runs.set({ [key]: { ...run, isStopping: true } });
