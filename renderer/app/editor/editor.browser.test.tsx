@@ -538,7 +538,7 @@ test.each<[string, () => unknown]>([
   await page.getByRole('button', { name: 'Record', exact: true }).click();
   await expect.poll(unfinishedWork).toMatchObject({ unsaved: true });
   await leave();
-  await expect.poll(() => film().audioTracks.flatMap(({ clips }) => clips.map(({ name }) => name))).toContain('voice.webm');
+  await expect.poll(() => film().audioTracks.flatMap(({ clips }) => clips.map(({ name }) => name))).toContain('Voice-over 1');
   expect(unfinishedWork()).toMatchObject({ unsaved: true });
   vi.restoreAllMocks();
 });
@@ -568,7 +568,7 @@ test('what is said over a film that was just watched to its end lies at its star
   await page.getByRole('button', { name: 'Voice-over' }).click();
   await page.getByRole('button', { name: 'Record', exact: true }).dblClick();
   await page.getByRole('button', { name: 'Stop', exact: true }).dblClick();
-  const recordings = () => film().audioTracks.flatMap(({ clips }) => clips.filter(({ name }) => name === 'voice.webm'));
+  const recordings = () => film().audioTracks.flatMap(({ clips }) => clips.filter(({ name }) => name === 'Voice-over 1'));
   await expect.poll(() => recordings().map(({ start }) => start)).toEqual([0]);
   expect(said.payloads('voice:save')).toHaveLength(1);
   expect(page.getByRole('button', { name: 'Stop', exact: true }).query()).toBeNull();
@@ -598,7 +598,7 @@ test('what was said while the disk was full comes into the film once there is ro
   await expect.poll(dialog).toContain('The disk is full.');
   isFull = false;
   await page.getByRole('button', { name: 'Try again' }).click();
-  await expect.poll(() => film().audioTracks.flatMap(({ clips }) => clips.map(({ name }) => name))).toContain('voice.webm');
+  await expect.poll(() => film().audioTracks.flatMap(({ clips }) => clips.map(({ name }) => name))).toContain('Voice-over 1');
   vi.restoreAllMocks();
 });
 
@@ -617,7 +617,7 @@ test('the next take can begin as soon as the last one is in the film, and no pre
   await expect.element(record).toBeDisabled();
   save('/voice.webm');
   await expect.element(record).toBeEnabled();
-  expect(film().audioTracks.flatMap(({ clips }) => clips.map(({ name }) => name))).toContain('voice.webm');
+  expect(film().audioTracks.flatMap(({ clips }) => clips.map(({ name }) => name))).toContain('Voice-over 1');
   vi.restoreAllMocks();
 });
 

@@ -1,3 +1,4 @@
+import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import { createClip } from '../../../src/core/model/clip';
 import { newId } from '../../../src/core/model/ids';
@@ -96,6 +97,15 @@ export function replaceClip(project: Project, id: string, item: ProjectItem): bo
     for (const sound of sounds) addSound(sequence, voiceTrack(sequence), { ...sound, id: gone.find(({ kind }) => kind === 'audio')?.id ?? sound.id });
     return true;
   });
+}
+
+/** What a new recording is called: of its file's name, which begins with the film's, lists show no number. */
+export function takeName({ items }: Project): string {
+  const names = new Set(Object.values(items).map(({ name }) => name));
+  for (let n = 1; ; n++) {
+    const name = t('Voice-over {n}', { n: String(n) });
+    if (!names.has(name)) return name;
+  }
 }
 
 /**

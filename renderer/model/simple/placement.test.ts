@@ -14,7 +14,7 @@ import { remappedSourceFrame } from '../time/sourceMoment';
 import { TIME_REMAPPING } from '../time/speedRamp';
 import { shownMarkers } from '../timeline/lookup';
 import { bendTogether, setSpeedKeyframe } from '../timeline/timeRemapping';
-import { addItem, addVoiceOver, replaceClip } from './addItem';
+import { addItem, addVoiceOver, replaceClip, takeName } from './addItem';
 import { compact } from './arrange';
 import { clipById, clipEnd, linked, roleOf } from './clips';
 import { copyClips, duplicate, pasteClips } from './copies';
@@ -839,4 +839,11 @@ test('at another speed a ramp of the advanced editor keeps its shape, and each c
   setSpeed(project, picture().id, 2, { reverse: true });
   // The ramp runs on as it did, over the pictures from their end: each is seen at another time than in a mirror.
   expect(picture().multicam).toMatchObject({ angle: 2, switches: [{ time: 0, angle: 2 }, { time: 8, angle: 1 }, { time: 23, angle: 0 }] });
+});
+
+test('a take has the first number that no other has', () => {
+  const project = newProject('Trip', '16:9');
+  for (const id of ['a', 'b', 'c']) testItem(project, id, { length: 10, picture: false }).name = takeName(project);
+  project.items.b!.name = 'Welcome';
+  expect([project.items.a!.name, takeName(project), project.items.c!.name]).toEqual(['Voice-over 1', 'Voice-over 2', 'Voice-over 3']);
 });

@@ -5,7 +5,7 @@ import { faultIn } from '../../../bridge/faults';
 import { formatTime } from '../../../bridge/formatTime';
 import { hostErrorMessage } from '../../../bridge/host';
 import { invokeMain } from '../../../bridge/invoke';
-import { addVoiceOver } from '../../../model/simple/addItem';
+import { addVoiceOver, takeName } from '../../../model/simple/addItem';
 import { filmLength, seqOf } from '../../../model/simple/lanes';
 import { ask, Button, Icon, IconButton, Meter, SelectField, useStore } from '../../../ui';
 import { commitAndSelect } from '../../editing/commands';
@@ -22,9 +22,11 @@ const LOUD = 0.9;
 async function addRecording({ path, opening, startFrame, lead }: VoiceRecording): Promise<void> {
   const [item] = simpleStore.opening === opening ? await importPaths([path]) : [];
   if (!item) return;
-  commitAndSelect(t('Record voice-over'), (draft) => [
-    addVoiceOver(draft, draft.items[item.id]!, startFrame, secondsToFrames(lead, seqOf(draft).settings.timebase)).id,
-  ]);
+  commitAndSelect(t('Record voice-over'), (draft) => {
+    const take = draft.items[item.id]!;
+    take.name = takeName(draft);
+    return [addVoiceOver(draft, take, startFrame, secondsToFrames(lead, seqOf(draft).settings.timebase)).id];
+  });
 }
 
 /** What was said stays until the person has made room on a full disk, or gives it up. */
