@@ -4,6 +4,7 @@ import type { Sequence } from '../../../../src/core/model/sequence';
 import { titleScale } from '../../../../src/core/model/titleScale';
 import { squareSize } from '../../frameGraph/frameShape';
 import { isTextKind } from '../../titles/graphic';
+import type { LayerBox } from '../../titles/layerBounds';
 import { layerBounds, unionOf } from '../../titles/layerBounds';
 import { drawnLayers, flattenLayers } from '../../titles/layerTree';
 import { growLayers, placeLayer } from './placeLayer';
@@ -44,16 +45,22 @@ const BESIDE = 80;
 /** The most that a shape behind a text takes of a frame's width: beyond its edges one wouldn't see that it ends. */
 const WIDEST = 0.95;
 
+/** Where text is bound: at its beginning, its middle or its end. */
+const boundAt = ({ textStyle }: GraphicLayer): number => (textStyle?.align === 'left' ? 0 : textStyle?.align === 'right' ? 1 : 0.5);
+
+/** What a layer takes of a frame. Text is bound at its place, wherever its anchor is. */
+function boxOf(layer: GraphicLayer, frame: Pick<Graphic, 'width' | 'height'>): LayerBox {
+  const box = layerBounds(layer, frame);
+  return isTextKind(layer.kind) ? { ...box, x: layer.position[0] - box.width * boundAt(layer) } : box;
+}
+
 /** The layers that belong to a title's text, such as a logo before a name. */
 function layersBeside(graphic: Graphic, text: GraphicLayer): GraphicLayer[] {
-  const { width, ...place } = layerBounds(text, graphic);
-  const align = text.textStyle?.align;
-  // Text begins or ends at its place, wherever its anchor is.
-  const own = { ...place, width, x: text.position[0] - width * (align === 'left' ? 0 : align === 'right' ? 1 : 0.5) };
+  const own = boxOf(text, graphic);
   const most = BESIDE * titleScale(graphic.width, graphic.height);
   return drawnLayers(graphic.layers).filter((layer) => {
     if (layer === text || reachesAcross(layer)) return false;
-    const box = layerBounds(layer, graphic);
+    const box = boxOf(layer, graphic);
     const both = unionOf([own, box]);
     return (both.width - own.width - box.width) * graphic.width < most && (both.height - own.height - box.height) * graphic.height < most;
   });
@@ -99,7 +106,16 @@ function reshapeLayers(graphic: Graphic, width: number, height: number): void {
   for (const text of texts) {
     if (!left.delete(text)) continue;
     const beside = layersBeside(graphic, text).filter((layer) => left.delete(layer));
+    /** Where all of them together are bound. */
+    const place = (frame: Pick<Graphic, 'width' | 'height'>) => {
+      const { x, width: across } = unionOf([text, ...beside].map((layer) => boxOf(layer, frame)));
+      return x + across * boundAt(text);
+    };
+    const before = place(graphic);
     keepAround(text, beside, growth, reshapeText(graphic, text, width, height));
+    const shift = before - place({ width, height });
+    // A logo before a name would stick out of a narrower frame.
+    if (Math.abs(shift) > 1e-6) for (const layer of [text, ...beside]) placeLayer(layer, [layer.position[0] + shift, layer.position[1]]);
   }
   // Panels that belong to no text divide the frame.
   for (const layer of left) if (texts.length === 0 || (layer.kind !== 'rectangle' && !reachesAcross(layer))) keepShape(layer, growth);

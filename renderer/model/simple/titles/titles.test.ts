@@ -402,6 +402,20 @@ test('a logo beside a name stays beside it in an upright film, and what lies els
   expect(places()).toEqual(before);
 });
 
+test.each([['lower-simple', -0.035], ['lower-place', 0.03]])('a logo at the outer end of a name (%s) is whole in an upright film, and where it was in a wide one again', (style, aside) => {
+  const project = film();
+  const graphic = textDoc(project, addText(project, style, 0, 120, 'Eva Smith'))!;
+  const [x, y] = graphic.layers[0]!.position;
+  const logo = createLayer('file', { size: [0.05, 0.09], position: [x + aside, y] });
+  graphic.layers.push(logo);
+  const edges = () => [logo.position[0] - logo.size[0] / 2, logo.position[0] + logo.size[0] / 2];
+  const before = edges();
+  reshapeGraphic(graphic, 1080, 1920);
+  expect(edges()[aside < 0 ? 0 : 1]).toBeCloseTo(before[aside < 0 ? 0 : 1]!);
+  reshapeGraphic(graphic, 1920, 1080);
+  expect([edges(), graphic.layers[0]!.position[0]]).toEqual([before.map((edge) => expect.closeTo(edge) as number), expect.closeTo(x)]);
+});
+
 test('what belongs to a long name becomes smaller with it in an upright film, and as large again', () => {
   const project = film();
   const graphic = textDoc(project, addText(project, 'title-clean', 0, 120, 'Wilhelmina Featherstonehaugh'))!;
