@@ -72,17 +72,25 @@ type Growth = readonly [across: number, down: number];
 /** Whether a shape behind a text was cut off at the frame's edges, and nobody has changed it since. */
 const isCut = ({ fullSize, size, scale }: GraphicLayer): boolean => fullSize !== undefined && Math.abs(size[0] * scale[0] / 100 - WIDEST) < 1e-6;
 
+/** Gives a shape another width. What stays in place is its left end at 0, its right one at 1. */
+function setWidth(layer: GraphicLayer, width: number, at: number): void {
+  const lost = (layer.size[0] - width) * layer.scale[0] / 100;
+  layer.size = [width, layer.size[1]];
+  placeLayer(layer, [layer.position[0] + lost * (at - layer.anchor[0]), layer.position[1]]);
+}
+
 /** Keeps a shape's proportions in a frame of another shape. */
 function keepShape(layer: GraphicLayer, [across, down]: Growth): void {
-  if (isTextKind(layer.kind)) return;
-  layer.size = [(isCut(layer) ? layer.fullSize! : layer.size[0]) * across, layer.size[1] * down];
-  delete layer.fullSize;
+  if (!isTextKind(layer.kind)) layer.size = [layer.size[0] * across, layer.size[1] * down];
 }
 
 /** What belongs to a text lies around it as before, and grows with it: in a narrower frame it would lie on the words. */
 function keepAround(text: GraphicLayer, beside: readonly GraphicLayer[], growth: Growth, factor: number): void {
   const { position } = text;
+  const at = boundAt(text);
   for (const layer of beside) {
+    if (isCut(layer)) setWidth(layer, layer.fullSize!, at);
+    if (!isTextKind(layer.kind)) delete layer.fullSize;
     keepShape(layer, growth);
     placeLayer(layer, [position[0] + (layer.position[0] - position[0]) * growth[0], position[1] + (layer.position[1] - position[1]) * growth[1]]);
   }
@@ -91,7 +99,7 @@ function keepAround(text: GraphicLayer, beside: readonly GraphicLayer[], growth:
     const share = layer.size[0] * layer.scale[0] / 100;
     if (isTextKind(layer.kind) || share <= 1) continue;
     layer.fullSize = layer.size[0];
-    layer.size = [layer.size[0] * WIDEST / share, layer.size[1]];
+    setWidth(layer, layer.size[0] * WIDEST / share, at);
   }
 }
 

@@ -402,6 +402,19 @@ test('a logo beside a name stays beside it in an upright film, and what lies els
   expect(places()).toEqual(before);
 });
 
+test('a name that begins on a wide bar does so in an upright film, too', () => {
+  const project = film();
+  const graphic = textDoc(project, addText(project, 'lower-line', 0, 120, 'Eva Smith'))!;
+  const [name] = graphic.layers as [GraphicLayer];
+  const bar = createLayer('rectangle', { size: [0.9, 0.1], position: [0.5, name.position[1]] });
+  graphic.layers.push(bar);
+  const left = () => layerBounds(bar, graphic).x;
+  reshapeGraphic(graphic, 1080, 1920);
+  expect([left(), bar.size[0], (name.position[0] - left()) * 1080]).toEqual([0.05, 0.95, 0.03 * 1920].map((value) => expect.closeTo(value) as number));
+  reshapeGraphic(graphic, 1920, 1080);
+  expect([bar.position[0], bar.size[0], name.position[0]]).toEqual([0.5, 0.9, 0.08].map((value) => expect.closeTo(value) as number));
+});
+
 test.each([['lower-simple', -0.035], ['lower-place', 0.03]])('a logo at the outer end of a name (%s) is whole in an upright film, and where it was in a wide one again', (style, aside) => {
   const project = film();
   const graphic = textDoc(project, addText(project, style, 0, 120, 'Eva Smith'))!;
