@@ -15,13 +15,28 @@ const WINDOW = 512;
 /** Hz, from what a phone's microphone hears to what its loudspeaker plays. */
 const BANDS = Array.from({ length: 8 }, (_, band) => [band, band + 1].map((edge) => 100 * 70 ** (edge / 8)) as [number, number]);
 
-/** When sounds begin, in each band. That the recording itself begins is none. */
-const onsetsOf = (samples: Float32Array, sampleRate: number): Float64Array[] => (
-  bandOnsets(samples, sampleRate, RATE, WINDOW, BANDS).map((onsets) => evened(onsets.fill(0, 0, 1)))
-);
+/** When sounds begin in a recording, {@link RATE} times a second: in all of it together, then in each band. */
+export type Onsets = readonly Float64Array[];
+
+/** That a recording begins is no sound of its own. */
+export const onsetsOf = (samples: Float32Array, sampleRate: number): Onsets => [
+  onsetEnvelope(samples, sampleRate, RATE),
+  ...bandOnsets(samples, sampleRate, RATE, WINDOW, BANDS).map((onsets) => evened(onsets.fill(0, 0, 1))),
+];
+
+/** Those of a long recording out of those of its stretches, which begin so many seconds after each other. */
+export function joinOnsets(stretches: readonly Onsets[], seconds: number): Onsets {
+  const startOf = (stretch: number) => stretch * seconds * RATE;
+  const length = Math.max(...stretches.map(([together], i) => startOf(i) + together!.length));
+  return stretches[0]!.map((_, band) => {
+    const whole = new Float64Array(length);
+    for (const [i, stretch] of stretches.entries()) whole.set(stretch[band]!, startOf(i));
+    return whole;
+  });
+}
 
 /** How alike two recordings are in all bands together, by how many values later the first one is. */
-function likenessOf(first: readonly Float64Array[], second: readonly Float64Array[]): (lag: number) => number {
+function likenessOf(first: Onsets, second: Onsets): (lag: number) => number {
   const length = 2 ** Math.ceil(Math.log2(Math.max(2, first[0]!.length + second[0]!.length)));
   const [real, imaginary] = [new Float64Array(length), new Float64Array(length)];
   const spectrum = (values: Float64Array) => {
@@ -71,12 +86,9 @@ function bestMatch(likeness: (lag: number) => number, byChance: (lag: number) =>
  * noise. But equal bars of a song differ in their notes alone, and of its drums a phone hears little: that is
  * told by each band for itself. The clearer match of the two counts, and both tell its moment.
  */
-export function audioSyncOffset(a: Float32Array, b: Float32Array, sampleRate: number): SyncOffset {
-  const sounds = [a, b] as const;
-  const [whole, other] = sounds.map((samples) => [onsetEnvelope(samples, sampleRate, RATE)]);
-  const [bands, otherBands] = sounds.map((samples) => onsetsOf(samples, sampleRate));
-  const [together, apart] = [likenessOf(whole!, other!), likenessOf(bands!, otherBands!)];
-  const [first, second] = [whole![0]!.length, other![0]!.length];
+export function onsetsOffset(a: Onsets, b: Onsets, sampleRate: number): SyncOffset {
+  const [together, apart] = [likenessOf(a.slice(0, 1), b.slice(0, 1)), likenessOf(a.slice(1), b.slice(1))];
+  const [first, second] = [a[0]!.length, b[0]!.length];
   // It grows with the root of how much is compared.
   const byChance = (lag: number) => Math.sqrt(Math.min(first, second + lag) - Math.max(0, lag));
   const [earliest, latest] = [1 - second, first - 1];
@@ -88,3 +100,7 @@ export function audioSyncOffset(a: Float32Array, b: Float32Array, sampleRate: nu
   );
   return { offsetSeconds: (exact.confidence > 0 ? exact.lag : lag) / RATE, confidence };
 }
+
+/** The same for two recordings that are held as a whole. */
+export const audioSyncOffset = (a: Float32Array, b: Float32Array, sampleRate: number): SyncOffset =>
+  onsetsOffset(onsetsOf(a, sampleRate), onsetsOf(b, sampleRate), sampleRate);

@@ -1,7 +1,7 @@
 import type { FilmFrames } from '../reading/forwardFrames';
 import { MediaReader } from '../reading/mediaReader';
-import type { SyncOffset } from './audioSyncOffset';
-import { audioSyncOffset } from './audioSyncOffset';
+import type { Onsets, SyncOffset } from './audioSyncOffset';
+import { onsetsOf, onsetsOffset } from './audioSyncOffset';
 import type { Motion } from './motion';
 import { motionBetween } from './cameraMotion';
 import { STILL, together } from './motion';
@@ -32,8 +32,10 @@ export interface Measures {
   track: { asked: PicturesQuestion & { rectangle: TrackedRectangle }; found: TrackedPoint[] };
   /** The beats of a song in one channel, in seconds. */
   beats: { asked: { samples: Float32Array; sampleRate: number }; found: number[] };
-  /** How a recording lies to another one of the same events. The other stays with whoever asks. */
-  offset: { asked: { other: Float32Array; samples: Float32Array; sampleRate: number }; found: SyncOffset };
+  /** When sounds begin in a stretch of a recording. */
+  onsets: { asked: { samples: Float32Array; sampleRate: number }; found: Onsets };
+  /** How two recordings of the same events lie to each other, by the onsets of both. */
+  offset: { asked: { first: Onsets; second: Onsets; sampleRate: number }; found: SyncOffset };
 }
 
 type Report = (share: number) => void;
@@ -146,5 +148,6 @@ export const MEASURES: { [Kind in keyof Measures]: Measure<Kind> } = {
     return points;
   }),
   beats: ({ samples, sampleRate }) => trackBeats(samples, sampleRate).beats,
-  offset: ({ other, samples, sampleRate }) => audioSyncOffset(other, samples, sampleRate),
+  onsets: ({ samples, sampleRate }) => onsetsOf(samples, sampleRate),
+  offset: ({ first, second, sampleRate }) => onsetsOffset(first, second, sampleRate),
 };

@@ -61,6 +61,19 @@ test('takes of one song, of which two have nothing in common, are lined up by th
   expect(cameras.audioTracks.map(({ clips }) => clips[0]!.start)).toEqual([125, 3750, 0]);
 });
 
+test('a phone that was started late in a long recording is found there', async () => {
+  const whole = noise(660).map((sample, i) => (Math.sin(Math.floor(i / 3000) ** 2) > 0.4 ? sample : 0));
+  const heard: Record<string, Float32Array> = { '/camera.mov': whole, '/phone.mov': whole.slice(630 * 16_000, 650 * 16_000) };
+  await showDialog('clip.createMulticamSource', ({ items }) => {
+    Object.assign(items.take!.media!, { path: '/camera.mov', durationSeconds: 660 });
+    items['second take']!.media!.path = '/phone.mov';
+  }, { 'sx:media.decodeAudio': ([path, start, seconds]: [string, number, number]) => [heard[path]!.slice(start * 16_000, (start + seconds) * 16_000)] });
+  await page.getByLabelText('Synchronize point').selectOptions('Audio');
+  await confirm();
+  await expect.poll(() => getState().toasts.at(-1)?.text, { timeout: 60_000 }).toMatch(/ Multicam is ready\.$/);
+  expect(Object.values(getState().project.sequences).at(-1)!.audioTracks.map(({ clips }) => clips[0]!.start)).toEqual([0, 630 * 25]);
+});
+
 test('a take that is slowed down, as it was danced to a quicker song, is lined up as it is heard', async () => {
   const song = noise(20).map((sample, i) => (Math.sin(Math.floor(i / 3000) ** 2) > 0.4 ? sample : 0));
   const quick = song.slice(4 * 16_000).filter((_, i) => i % 2 === 0);

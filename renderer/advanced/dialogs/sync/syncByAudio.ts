@@ -6,7 +6,8 @@ import { framesToSeconds, secondsToFrames } from '../../../../src/core/time/rati
 import { exportSound } from '../../../audio/exportSound';
 import { mixToMono } from '../../../audio/kernels/levels';
 import { baseName } from '../../../bridge/files';
-import type { SyncOffset } from '../../../media/analysis/audioSyncOffset';
+import type { Onsets, SyncOffset } from '../../../media/analysis/audioSyncOffset';
+import { joinOnsets } from '../../../media/analysis/audioSyncOffset';
 import { measure } from '../../../media/analysis/measure';
 import { itemHasAudio } from '../../../model/editing/sourceItem';
 import { fileSpeed } from '../../../model/time/itemTime';
@@ -18,8 +19,10 @@ import { projectMixer } from '../../media/files';
 
 /** Hz of every sound that is compared. */
 export const SYNC_SAMPLE_RATE = 16_000;
-/** How much of a sound is compared: ten minutes are 38 MB. */
+/** How much of a sound is held at a time: ten minutes are 38 MB. */
 export const SYNC_DECODE_SECONDS = 600;
+/** How much of a sound is compared at most. */
+const LONGEST_SECONDS = 2 * 3600;
 /** A match that stands out less than this is doubtful: recordings that have nothing in common reach 7. */
 const WEAK = 10;
 
@@ -38,6 +41,8 @@ interface Recording {
   item: ProjectItem | undefined;
   from: number;
   speed: number;
+  /** For how long it is seen. Of a short piece, more than that is listened to. */
+  seconds: number;
 }
 
 /** One channel of a file's sound. */
@@ -75,14 +80,37 @@ function soundOf(recording: Recording, project: Project): Promise<Float32Array> 
   return typeof source === 'string' ? decodeSyncAudio(source, recording.from, recording.speed) : mixSyncAudio(project, source, recording.from);
 }
 
-/** How each of the others lies to a recording. Holds two sounds at a time. */
+/** For how long a recording could go on. */
+function secondsLeft({ item, from, speed }: Recording, { sequences }: Project): number {
+  const sequence = sequences[item?.sequenceId ?? ''];
+  const whole = sequence ? framesToSeconds(sequenceDuration(sequence), sequence.settings.timebase) : item?.media?.durationSeconds ?? 0;
+  return (whole - from) / speed;
+}
+
+/** For how long a recording is listened to. */
+const secondsHeard = (recording: Recording, project: Project): number =>
+  Math.min(Math.max(recording.seconds, SYNC_DECODE_SECONDS), secondsLeft(recording, project), LONGEST_SECONDS);
+
+/** When sounds begin in a recording. Holds one stretch of it at a time. */
+async function onsetsIn(recording: Recording, project: Project): Promise<Onsets> {
+  const stretches: Onsets[] = [];
+  const seconds = secondsHeard(recording, project);
+  // What is left of less than a second tells nothing, and may be missing in the file.
+  for (let at = 0; at === 0 || at < seconds - 1; at += SYNC_DECODE_SECONDS) {
+    const samples = await soundOf({ ...recording, from: recording.from + at * recording.speed }, project);
+    stretches.push((await measure('onsets', { samples, sampleRate: SYNC_SAMPLE_RATE }))!);
+  }
+  return joinOnsets(stretches, SYNC_DECODE_SECONDS);
+}
+
+/** How each of the others lies to a recording. Holds the onsets of two at a time. */
 async function offsetsTo(reference: Recording, others: readonly Recording[], project: Project): Promise<Map<Recording, SyncOffset>> {
   const found = new Map<Recording, SyncOffset>();
-  let other: Float32Array | undefined;
+  let first: Onsets | undefined;
   for (const recording of counted(others, (n, count) => t('Comparing sound {n} of {count}', { n, count }))) {
     // Within the count, so that a person sees that a long recording is being read.
-    other ??= await soundOf(reference, project);
-    found.set(recording, (await measure('offset', { other, samples: await soundOf(recording, project), sampleRate: SYNC_SAMPLE_RATE }))!);
+    first ??= await onsetsIn(reference, project);
+    found.set(recording, (await measure('offset', { first, second: await onsetsIn(recording, project), sampleRate: SYNC_SAMPLE_RATE }))!);
   }
   return found;
 }
@@ -91,9 +119,9 @@ async function offsetsTo(reference: Recording, others: readonly Recording[], pro
  * The recording that has most in common with the others. Takes of different parts of one song match each other clearly, but
  * wrongly: only the song tells where each of them is.
  */
-function longestOf(recordings: readonly [Recording, ...Recording[]]): Recording {
-  const seconds = ({ item, from, speed }: Recording) => ((item?.media?.durationSeconds ?? 0) - from) / speed;
-  const isHeardWhole = (recording: Recording) => seconds(recording) <= SYNC_DECODE_SECONDS;
+function longestOf(recordings: readonly [Recording, ...Recording[]], project: Project): Recording {
+  const seconds = (recording: Recording) => secondsLeft(recording, project);
+  const isHeardWhole = (recording: Recording) => secondsHeard(recording, project) >= seconds(recording);
   return recordings.reduce((longest, other) => (isHeardWhole(other) && seconds(other) > seconds(longest) ? other : longest));
 }
 
@@ -105,7 +133,7 @@ async function compare(project: Project, [first, ...others]: readonly Recording[
   for (const recording of [first, ...others]) soundSource(recording, project);
   result.offsets[first.id] = 0;
   const isClear = (found: SyncOffset | undefined) => found !== undefined && found.confidence >= WEAK;
-  const longest = longestOf([first, ...others]);
+  const longest = longestOf([first, ...others], project);
   const joined = longest === first ? undefined : await offsetsTo(longest, [first, ...others].filter((recording) => recording !== longest), project);
   const lead = joined?.get(first);
   const apart = others.filter((recording) => !isClear(lead) || (recording !== longest && !isClear(joined?.get(recording))));
@@ -123,7 +151,7 @@ async function compare(project: Project, [first, ...others]: readonly Recording[
 export const syncItemsByAudio = (project: Project, sequence: Sequence, itemIds: readonly string[]): Promise<AudioSyncResult> => (
   compare(project, itemIds.map((id) => {
     const item = itemOf(project, id);
-    return { id, name: item?.name ?? id, item, from: 0, speed: fileSpeed(item) };
+    return { id, name: item?.name ?? id, item, from: 0, speed: fileSpeed(item), seconds: Infinity };
   }), sequence)
 );
 
@@ -139,10 +167,11 @@ export async function syncClipsByAudio(project: Project, sequence: Sequence, cli
     return linked.find(sounds) ?? clip;
   };
   const heard = [...new Set(clips.map(heardFor))];
-  const { offsets, weak } = await compare(project, heard.map(({ id, name, itemId, inPoint, speed }) => {
+  const { timebase } = sequence.settings;
+  const { offsets, weak } = await compare(project, heard.map(({ id, name, itemId, inPoint, speed, duration }) => {
     const item = itemOf(project, itemId);
     const read = fileSpeed(item);
-    return { id, name, item, from: framesToSeconds(inPoint, sequence.settings.timebase) * read, speed: speed.rate * read };
+    return { id, name, item, from: framesToSeconds(inPoint, timebase) * read, speed: speed.rate * read, seconds: framesToSeconds(duration, timebase) };
   }), sequence);
   return {
     weak,
