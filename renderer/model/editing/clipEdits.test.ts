@@ -93,6 +93,18 @@ test('sounds of two cameras that follow each other on one track lie below each o
   expect(rows(context, 'V2', 'A1', 'A2', 'A3')).toEqual([['0-100@0'], ['0-100@0'], ['50-80@0'], ['0-100@0']]);
 });
 
+test('the pieces of a group move as one, by the first of them, but for a group of all that is synchronized', () => {
+  const context = testTimeline({
+    V1: [clip('a', 0, 100)], V2: [clip('b', 200, 240, { groupId: 'camera' }), clip('c', 250, 300, { groupId: 'camera', linkId: 'c' })], A1: [clip('cs', 250, 300, { linkId: 'c' })],
+  });
+  synchronizeClips(context, ['a', 'b', 'c'], { point: 'clip-start' });
+  expect(rows(context, 'V2', 'A1')).toEqual([['0-40@0', '50-100@0'], ['50-100@0']]);
+  for (const track of context.sequence.videoTracks) for (const each of track.clips) each.groupId = 'all';
+  synchronizeClips(context, ['a', 'c'], { point: 'clip-end' });
+  synchronizeClips(context, ['a', 'c'], { point: 'clip-start' });
+  expect(rows(context, 'V2', 'A1')).toEqual([['0-50@0'], ['0-50@0']]);
+});
+
 test('a recorder that is synchronized too keeps its track: no camera takes the place where it comes to lie', () => {
   const context = testTimeline({
     V1: [clip('a', 0, 100, { linkId: 'a' })], V2: [clip('b', 200, 300, { linkId: 'b' })],

@@ -1,11 +1,12 @@
 import { t } from '../../../packages/app-core/i18n/translator';
-import type { Track } from '../../../src/core/model/sequence';
+import type { Clip } from '../../../src/core/model/clip';
+import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { itemOf } from '../time/shownClip';
 import { remappedSourceFrame } from '../time/sourceMoment';
 import { byStart, clearRange } from '../timeline/cutting';
 import type { EditContext, EditResult } from '../timeline/edit';
 import { editResult, sequenceTimebase } from '../timeline/edit';
-import { linkPartners, relinkPieces } from '../timeline/links';
+import { groupedClipsOf, linkPartners, relinkPieces } from '../timeline/links';
 import type { PlacedClip } from '../timeline/lookup';
 import { clipEnd, isFree, placedClip, shownMarkers } from '../timeline/lookup';
 import { clocksOf } from '../timeline/multicamSequence';
@@ -24,6 +25,16 @@ export interface SynchronizeOptions {
   audioOffsets?: Readonly<Record<string, number>>;
 }
 
+/**
+ * What moves as one with each of the clips that are synchronized: its shot and its group, such as the pieces into which a camera's
+ * recording was cut. A group that holds them all is not meant so.
+ */
+export function movingWith(sequence: Sequence, clips: readonly Clip[]): (clip: Clip) => Clip[] {
+  const hasOneGroup = new Set(clips.map(({ groupId }) => groupId)).size === 1;
+  const grouped = (clip: Clip) => (hasOneGroup ? [clip] : groupedClipsOf(sequence, clip));
+  return (clip) => [...new Set(grouped(clip).flatMap((other) => linkPartners(sequence, other)))];
+}
+
 /** How many frames after the clip's start that lies which is to meet. */
 function syncPosition({ clip }: PlacedClip, { point, markerName, audioOffsets }: SynchronizeOptions, clock = 0): number {
   switch (point) {
@@ -37,17 +48,18 @@ function syncPosition({ clip }: PlacedClip, { point, markerName, audioOffsets }:
 }
 
 /**
- * Moves clips, with what is linked to them, so that they meet the first one. What they land on is overwritten. By timecode,
+ * Moves clips, with what is linked to them and grouped with them, so that they meet the first one. What they land on is overwritten. By timecode,
  * those without one stay where they are. Recordings that began before the film lose what would lie there.
  */
 export const synchronizeClips = trackEdit((context: EditContext, clipIds: readonly string[], options: SynchronizeOptions): EditResult => {
   const { sequence } = context;
   const result = editResult(t('Synchronize'));
   const clips = clipIds.flatMap((id) => placedClip(sequence, id) ?? []);
+  const partnersOf = movingWith(sequence, clips.map(({ clip }) => clip));
   const clocks = clocksOf(clips.map(({ clip }) => itemOf(context.project, clip.itemId)), sequenceTimebase(context), options.ignoreHours);
   const positionOf = (placed: PlacedClip) => syncPosition(placed, options, clocks[clips.indexOf(placed)]);
   const clocked = options.point === 'timecode' ? clips.filter((_, i) => clocks[i] !== undefined) : [];
-  const moving = new Set(clocked.flatMap(({ clip }) => linkPartners(sequence, clip)));
+  const moving = new Set(clocked.flatMap(({ clip }) => partnersOf(clip)));
   const staying = clips.filter(({ clip }) => clocked.length > 0 && !moving.has(clip));
   if (staying.length > 0) {
     const names = [...new Set(staying.map(({ clip }) => clip.name))].join(', ');
@@ -57,8 +69,8 @@ export const synchronizeClips = trackEdit((context: EditContext, clipIds: readon
   if (!anchor) return result;
   const target = anchor.clip.start + positionOf(anchor);
 
-  /** Clips by their shift. Each goes along with the first of its link. */
-  const shifts = new Map<string, number>(linkPartners(sequence, anchor.clip).map(({ id }) => [id, 0]));
+  /** Clips by their shift. Each goes along with the first of its link or group. */
+  const shifts = new Map<string, number>(partnersOf(anchor.clip).map(({ id }) => [id, 0]));
   /**
    * Cameras that write a long recording as several files share out whole pieces of sound. By it their pictures lie up to a
    * frame apart or over each other, though none is missing.
@@ -73,7 +85,7 @@ export const synchronizeClips = trackEdit((context: EditContext, clipIds: readon
   };
   for (const placed of others) {
     if (shifts.has(placed.clip.id) || placed.track.locked) continue;
-    const partners = linkPartners(sequence, placed.clip).flatMap(({ id }) => placedClip(sequence, id)!).filter(({ track }) => !track.locked);
+    const partners = partnersOf(placed.clip).flatMap(({ id }) => placedClip(sequence, id)!).filter(({ track }) => !track.locked);
     const exact = target - positionOf(placed) - placed.clip.start;
     const shift = exact + stepToNeighbour(placed, exact);
     if (partners.some(({ clip }) => clipEnd(clip) + shift <= 0)) {

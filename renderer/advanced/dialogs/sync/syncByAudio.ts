@@ -10,6 +10,7 @@ import type { Onsets, SyncOffset } from '../../../media/analysis/audioSyncOffset
 import { joinOnsets } from '../../../media/analysis/audioSyncOffset';
 import { measure } from '../../../media/analysis/measure';
 import { itemHasAudio } from '../../../model/editing/sourceItem';
+import { movingWith } from '../../../model/editing/synchronizeClips';
 import { fileSpeed } from '../../../model/time/itemTime';
 import { fileOf, itemOf } from '../../../model/time/shownClip';
 import { findClip, sequenceDuration } from '../../../model/timeline/lookup';
@@ -155,16 +156,18 @@ export const syncItemsByAudio = (project: Project, sequence: Sequence, itemIds: 
   }), sequence)
 );
 
-/** At which of its frames each clip meets the beginning of the first. Of linked clips, which move together, one is listened to. */
+/** At which of its frames each clip meets the beginning of the first. Of clips that move together, the longest is listened to. */
 export async function syncClipsByAudio(project: Project, sequence: Sequence, clipIds: readonly string[]): Promise<AudioSyncResult> {
   const clips = clipIds.flatMap((id) => findClip(sequence, id) ?? []);
   const sounds = ({ itemId }: Clip) => {
     const item = itemOf(project, itemId);
     return item !== undefined && itemHasAudio(item);
   };
+  const partnersOf = movingWith(sequence, clips);
   const heardFor = (clip: Clip): Clip => {
-    const linked = clips.filter((other) => other === clip || (clip.linkId !== undefined && other.linkId === clip.linkId));
-    return linked.find(sounds) ?? clip;
+    const partners = new Set(partnersOf(clip));
+    const [first = clip, ...others] = clips.filter((other) => partners.has(other) && sounds(other));
+    return others.reduce((longest, other) => (other.duration > longest.duration ? other : longest), first);
   };
   const heard = [...new Set(clips.map(heardFor))];
   const { timebase } = sequence.settings;
