@@ -2,11 +2,12 @@ import type { ReactNode } from 'react';
 import { fixed, t } from '../../../packages/app-core/i18n/translator';
 import type { ExportJob } from '../../../src/core/export/exportJob';
 import type { HostInfo } from '../../../src/core/host/hostInfo';
-import { classes } from '../../ui';
+import { Button, classes } from '../../ui';
 import { useApp } from '../core/store/useApp';
+import { revealPanel } from '../core/workspace/revealPanel';
 
 /** How far the running export is, and how fast. */
-function exportText(jobs: readonly ExportJob[]): string {
+export function exportText(jobs: readonly ExportJob[]): string {
   const job = jobs.find(({ status }) => status === 'rendering' || status === 'encoding');
   if (!job) return '';
   const word = job.status === 'encoding' ? t('Encoding') : t('Rendering');
@@ -29,7 +30,7 @@ export function StatusBar({ children }: { children?: ReactNode }) {
     <footer className="advanced-status">
       <i className={classes(busy && 'is-busy')} role="img" aria-label={busy ? t('Busy') : t('Idle')} />
       <span className="mv-cut" role="status">{text}</span>
-      {running && <span>{running}</span>}
+      {running && <Button variant="ghost" size="sm" onClick={() => revealPanel('progress')}>{running}</Button>}
       {children}
       {ffmpeg && <span>{ffmpeg}</span>}
     </footer>

@@ -4,6 +4,7 @@ import { flushSync } from 'react-dom';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { t } from '../../../packages/app-core/i18n/translator';
+import type { ExportJob } from '../../../src/core/export/exportJob';
 import type { Project } from '../../../src/core/model/project';
 import type { Preferences } from '../../../src/core/project/preferences';
 import { addTestItem, testClip, testTimeline } from '../../model/timeline/testTimeline';
@@ -230,6 +231,13 @@ test('keys that are hit by chance say in the status bar what they did', async ()
     await expect.element(status).toHaveTextContent(told);
   }
   set({ tool: 'selection' });
+});
+
+test('a running export in the status bar leads to where it can be cancelled', async () => {
+  flushSync(() => set({ exportJobs: [{ id: 'film', status: 'encoding', progress: 0.28, fps: 3.14 } as ExportJob] }));
+  await userEvent.click(page.getByRole('button', { name: / 28% / }));
+  expect(findFrame(getState().layout, 'progress')?.active).toBe('progress');
+  set({ exportJobs: [] });
 });
 
 test('the appearance follows the preferences, and leaves with the editor', () => {
