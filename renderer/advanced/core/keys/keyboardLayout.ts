@@ -31,11 +31,12 @@ export const DEFAULT_KEYBOARD_LAYOUT: KeyboardLayout =
 export const CLASSIC_KEYBOARD_LAYOUT: KeyboardLayout =
   { id: 'classic-editing', name: t('Classic editing layout'), builtIn: true, bindings: defaultBindings() };
 
-/** The command of a chord: that of the focused panel, else that of the application. */
-export function commandForKeys({ bindings }: KeyboardLayout, chord: string, scope = APPLICATION): string | undefined {
+/** The command of a chord: that of the focused panel, else that of the application. Backspace is Delete, unless it has one of its own. */
+export function commandForKeys(layout: KeyboardLayout, chord: string, scope = APPLICATION): string | undefined {
   const keys = normalizeKeys(chord);
-  const bound = bindings.filter((binding) => normalizeKeys(binding.keys) === keys);
-  return [scope, APPLICATION].flatMap((wanted) => bound.find((binding) => scopeOf(binding) === wanted) ?? [])[0]?.commandId;
+  const bound = layout.bindings.filter((binding) => normalizeKeys(binding.keys) === keys);
+  const [found] = [scope, APPLICATION].flatMap((wanted) => bound.find((binding) => scopeOf(binding) === wanted) ?? []);
+  return !found && keys.endsWith('Backspace') ? commandForKeys(layout, keys.replace('Backspace', 'Delete'), scope) : found?.commandId;
 }
 
 /** A command's chord: the one that holds everywhere, else the first of a panel. Empty: it has none. */

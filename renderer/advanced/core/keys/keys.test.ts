@@ -55,6 +55,12 @@ test('a command takes another chord in one scope, and the earlier command keeps 
   expect([shared.builtIn, commandForKeys(unbindCommand(bound, 'clip.nest'), 'Ctrl+Shift+K', 'timeline')]).toEqual([false, 'sequence.addEditToAllTracks']);
 });
 
+test('Backspace deletes as Delete does, until somebody gives it another command', () => {
+  const commands = ['Backspace', 'Shift+Backspace'].map((chord) => commandForKeys(DEFAULT_KEYBOARD_LAYOUT, chord, 'timeline'));
+  expect(commands).toEqual(['edit.clear', 'edit.rippleDelete']);
+  expect(commandForKeys(rebindCommand(DEFAULT_KEYBOARD_LAYOUT, 'sequence.closeGap', 'Backspace'), 'Backspace')).toBe('sequence.closeGap');
+});
+
 test('a layout file keeps what other versions added; what is no layout is refused', () => {
   const text = serializeKeyboardLayout({ ...DEFAULT_KEYBOARD_LAYOUT, colour: 'red' } as typeof DEFAULT_KEYBOARD_LAYOUT);
   expect(parseKeyboardLayout(text)).toEqual({ ...DEFAULT_KEYBOARD_LAYOUT, colour: 'red', builtIn: false });
