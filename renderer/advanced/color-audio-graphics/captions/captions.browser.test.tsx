@@ -148,6 +148,9 @@ test('files become tracks and replace them, tracks become files, and what can’
   await expect.poll(() => told().at(-1)).toBe('success: Exported 1 captions.');
   expect(main.payloads('sx:dialog.save')).toMatchObject([[{ defaultPath: 'again.vtt', filters: [{ name: 'VTT', extensions: ['vtt'] }] }]]);
   expect(JSON.stringify(main.payloads('sx:media.writeFile'))).toContain('WEBVTT');
+  // What stations call by that name is another kind of file.
+  await page.getByRole('combobox', { name: 'Export captions' }).selectOptions('stl');
+  await expect.poll(() => getState().toasts.at(-1)?.detail).toContain('not the binary EBU file');
 
   await button('+ Track').click();
   await button('Import…').click();

@@ -2,7 +2,7 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import type { ExportSettings } from '../../../../src/core/export/exportSettings';
 import type { Sequence } from '../../../../src/core/model/sequence';
 import type { FormRows, Options } from '../../controls';
-import { captionFileFormats } from '../../interchange/captions/captionFormats';
+import { captionFileFormats, captionFormatNote } from '../../interchange/captions/captionFormats';
 import { seenCaptions } from '../../media/export/captionFile';
 
 type Captions = ExportSettings['captions'];
@@ -29,5 +29,6 @@ export const captionRows = (sequence: Sequence, captions: Captions): FormRows<Ca
     disabled: ({ mode }) => mode === 'embed' && t('A film holds captions in a form of its own.'),
     options: captionFileFormats.map(({ id, label }) => ({ value: id, label })),
   },
+  { note: ({ format }) => captionFormatNote(format) ?? '', shown: ({ mode, format }) => mode === 'sidecar' && captionFormatNote(format) !== undefined },
   { control: 'choice', field: 'trackId', label: t('Caption track'), options: trackOptions(sequence, captions) },
 ];

@@ -31,6 +31,10 @@ export const captionFileFormats = lazyTable((): CaptionFileFormat[] => [
 /** SubRip where nothing else was chosen. */
 export const captionFormat = (id = 'srt'): CaptionFileFormat => captionFileFormats.find((format) => format.id === id) ?? captionFileFormats[0]!;
 
+/** What somebody should know who sends a file of this format away. */
+export const captionFormatNote = (id: string | undefined): string | undefined =>
+  (id === 'stl' ? t('This is a list of text, not the binary EBU file that TV stations ask for.') : undefined);
+
 /** Endings of files that are imported as captions, not as media. */
 export const captionImportExtensions: readonly string[] = ['srt', 'vtt', 'scc', 'mcc', 'stl', 'ttml', 'dfxp'];
 

@@ -5,7 +5,7 @@ import type { Sequence } from '../../../../src/core/model/sequence';
 import { trackStyle } from '../../../model/captions/captionStyle';
 import { host } from '../../core/host/hostAdapter';
 import { toast } from '../../core/store/notices';
-import { captionFormat, captionImportExtensions, writeCaptions } from './captionFormats';
+import { captionFormat, captionFormatNote, captionImportExtensions, writeCaptions } from './captionFormats';
 
 /** A track that came from a file is called like that. */
 const ENDING = new RegExp(`\\.(?:${captionImportExtensions.join('|')})$`, 'i');
@@ -18,5 +18,5 @@ export async function exportCaptionTrack(project: Project, sequence: Sequence, t
   });
   if (path === null) return;
   await host.media.writeFile(path, writeCaptions(track.cues, id, sequence.settings.timebase, trackStyle(project, track)) ?? '');
-  toast('success', t('Exported {count} captions.', { count: track.cues.length }));
+  toast('success', t('Exported {count} captions.', { count: track.cues.length }), captionFormatNote(id));
 }
