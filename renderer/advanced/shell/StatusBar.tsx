@@ -7,7 +7,7 @@ import { useApp } from '../core/store/useApp';
 import { revealPanel } from '../core/workspace/revealPanel';
 
 /** How far the running export is, and how fast. */
-export function exportText(jobs: readonly ExportJob[]): string {
+function exportText(jobs: readonly ExportJob[]): string {
   const job = jobs.find(({ status }) => status === 'rendering' || status === 'encoding');
   if (!job) return '';
   const word = job.status === 'encoding' ? t('Encoding') : t('Rendering');

@@ -10,6 +10,7 @@ import { copiesFor, copyClips, duplicate, pasteClips } from '../../model/simple/
 import { remove, splitAlone } from '../../model/simple/cut';
 import { freezeFrame } from '../../model/simple/freeze';
 import { filmLength, mainTrack, seqOf } from '../../model/simple/lanes';
+import { endOnVideo } from '../../model/simple/length';
 import { toMain, toOverlay } from '../../model/simple/move';
 import { addText } from '../../model/simple/titles/simpleText';
 import { removeTransitionAt } from '../../model/simple/transitions';
@@ -104,6 +105,7 @@ export function addGraphicAtPlayhead(label: string, add: (project: Project, fram
   let shown = playhead;
   commitAndSelect(label, (project) => {
     const clip = add(project, playhead);
+    endOnVideo(project, clip);
     shown = arrivalOf(project, clip);
     return [clip.id];
   });

@@ -3,6 +3,7 @@ import type { Project } from '../../../src/core/model/project';
 import { addItem, isSoundOnly } from '../../model/simple/addItem';
 import { setFx } from '../../model/simple/fx';
 import { mainIndexAt, mainTrack, seqOf } from '../../model/simple/lanes';
+import { endOnVideo } from '../../model/simple/length';
 import { setLook } from '../../model/simple/look';
 import { addText } from '../../model/simple/titles/simpleText';
 import { nearestCut, setTransition } from '../../model/simple/transitions';
@@ -46,7 +47,11 @@ function planTitle(styleId: string, frame: number): Plan {
   return {
     label: t('Add text'),
     key: String(frame),
-    edit: (project) => { made = addText(project, styleId, frame).id; },
+    edit: (project) => {
+      const title = addText(project, styleId, frame);
+      endOnVideo(project, title);
+      made = title.id;
+    },
     after: () => {
       simpleStore.set({ selection: [made], cut: null });
       showClip(made);

@@ -11,7 +11,7 @@ import { stretchSwitches } from '../timeline/multicamAngles';
 import { forReading } from '../timeline/reading';
 import { arrange } from './arrange';
 import { clampNumber } from './clampNumber';
-import { clipById, linked, trackOf } from './clips';
+import { clipById, frames, linked, trackOf } from './clips';
 import { stretchKeyframes } from './keyframeTimes';
 import { mainTrack, seqOf } from './lanes';
 import { resizeClip, underFades } from './pieces';
@@ -83,6 +83,15 @@ export function stepToVideoEnd(project: Project, song: Clip): number {
   if (!placed || end <= song.start) return 0;
   const [least, most] = trimRange([song], 'end', clipNeighbours(placed.track, placed.clip));
   return Math.round(clampNumber(end - clipEnd(song), least, Math.max(least, most)));
+}
+
+/**
+ * Lets a new title or sticker end with the pictures that it was put on: the film would go on without any. One on their last
+ * second keeps its length, as there would be nothing left to read.
+ */
+export function endOnVideo(project: Project, title: Clip): void {
+  const step = stepToVideoEnd(project, title);
+  if (step < 0 && title.duration + step >= frames(seqOf(project), 1)) trim(project, title.id, 'end', step);
 }
 
 /** Shows every photo of the main lane for so many frames. False when that is locked. */

@@ -23,7 +23,7 @@ import { getFades, setFades } from './fades';
 import { freezeFrame } from './freeze';
 import { getGreenScreen, setGreenScreen } from './greenScreen';
 import { freeStart, isLaneMuted, mainIndexAt, mainTrack, musicTrack, muteLane, overlayTrack, seqOf, soundTrack, textTracks, voiceTrack } from './lanes';
-import { setPhotoLengths, setSpeed, trim } from './length';
+import { endOnVideo, setPhotoLengths, setSpeed, trim } from './length';
 import { moveFree, reorder, toMain, toOverlay } from './move';
 import { normalise } from './normalise';
 import { setPip } from './pip';
@@ -846,4 +846,16 @@ test('a take has the first number that no other has', () => {
   for (const id of ['a', 'b', 'c']) testItem(project, id, { length: 10, picture: false }).name = takeName(project);
   project.items.b!.name = 'Welcome';
   expect([project.items.a!.name, takeName(project), project.items.c!.name]).toEqual(['Voice-over 1', 'Voice-over 2', 'Voice-over 3']);
+});
+
+test.each([
+  ['over the pictures', 150, 120],
+  ['near their end', 250, 50],
+  ['on their last second', 280, 120],
+  ['after them', 300, 120],
+])('a new title %s lets no film go on in black for its sake', (_, start, length) => {
+  const project = testFilm(300);
+  const title = addText(project, 'title-clean', start);
+  endOnVideo(project, title);
+  expect(clipById(seqOf(project), title.id)!.duration).toBe(length);
 });
