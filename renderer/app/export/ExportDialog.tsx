@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { t } from '../../../packages/app-core/i18n/translator';
+import { fixed, t } from '../../../packages/app-core/i18n/translator';
 import type { Project } from '../../../src/core/model/project';
 import { faultIn } from '../../bridge/faults';
 import { formatTime } from '../../bridge/formatTime';
@@ -151,8 +151,11 @@ function OpenDialog({ project, onClose }: { project: Project; onClose(): void })
             length: formatTime(seconds), size: Math.max(1, Math.round(estimatedBytes(project, choices) / 1e6)),
           })}
           {!isSound && black.gaps.length > 0 && <> {t('Black, without a picture: {stretches}.', { stretches: stretchesText(black.gaps) })}</>}
-          {!isSound && black.end >= 1 && (
-            <> {t('The last {length} are black, as a sound goes on. To shorten music, select it and choose “End with the video”.', { length: formatTime(black.end) })}</>
+          {!isSound && black.titles > 0 && (
+            <> {t('The last {seconds} s show a text on black. To end it with the video, drag its right edge there.', { seconds: fixed(Math.max(0.1, black.titles), 1) })}</>
+          )}
+          {!isSound && black.sound >= 1 && (
+            <> {t('The last {length} are black, as a sound goes on. To shorten music, select it and choose “End with the video”.', { length: formatTime(black.sound) })}</>
           )}
           {isUnfinished && <> {t('A tool is still at work on this film. If you export now, the video is without what it does.')}</>}
         </p>

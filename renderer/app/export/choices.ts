@@ -6,6 +6,7 @@ import { seconds } from '../../model/simple/clips';
 import { filmLength, seqOf } from '../../model/simple/lanes';
 import { shapeOf } from '../../model/simple/project';
 import { blackRanges } from '../../model/frameGraph/blackRanges';
+import { clipEnd } from '../../model/timeline/lookup';
 import type { ExportDestination, ExportFormat, Quality } from './destinations';
 import { EXPORT_DESTINATIONS, EXPORT_FORMATS, QUALITY_BITS } from './destinations';
 import { exportSoundOnly, GIF_RATE, rateOf, runVideoExport } from './exportFilm';
@@ -60,13 +61,26 @@ export function filmSeconds(project: Project): number {
   return seconds(sequence, filmLength(sequence));
 }
 
-/** Stretches of a film without a picture, in seconds: gaps between its clips, and the end where a song is longer. */
-export function blackParts(project: Project): { gaps: (readonly [from: number, to: number])[]; end: number } {
+/** Where a film shows no picture, in seconds. */
+interface BlackParts {
+  /** Between its clips. */
+  gaps: (readonly [from: number, to: number])[];
+  /** How long it shows only titles at its end. */
+  titles: number;
+  /** How long it only sounds after all, as one does whose song is longer. */
+  sound: number;
+}
+
+export function blackParts(project: Project): BlackParts {
   const sequence = seqOf(project);
   const length = filmLength(sequence);
   const black = blackRanges(project, sequence, [0, length]);
-  const end = black.at(-1)?.[1] === length ? black.pop() : undefined;
-  return { gaps: black.map(([from, to]) => [seconds(sequence, from), seconds(sequence, to)]), end: end ? seconds(sequence, end[1] - end[0]) : 0 };
+  const [end = length] = black.at(-1)?.[1] === length ? black.pop()! : [];
+  const gaps = black.map(([from, to]) => [seconds(sequence, from), seconds(sequence, to)] as const);
+  const pictures = sequence.videoTracks.flatMap(({ clips }) => clips.filter(({ itemId = '' }) => project.items[itemId]?.kind !== 'graphic'));
+  // A film of nothing but titles is meant so, as is one that only sounds.
+  const lastPicture = Math.max(0, ...pictures.map(clipEnd)) || end;
+  return { gaps, titles: seconds(sequence, Math.max(0, end - lastPicture)), sound: end && seconds(sequence, length - end) };
 }
 
 const gifFrame = (project: Project, size: number): FrameSize => exportSize(project, Math.min(size, GIF_LINES));

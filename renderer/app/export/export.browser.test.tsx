@@ -5,14 +5,14 @@ import type { Project, ShapeId } from '../../../src/core/model/project';
 import { rational } from '../../../src/core/time/rational';
 import { pretendMain } from '../../bridge/testing';
 import { addItem } from '../../model/simple/addItem';
-import { seqOf } from '../../model/simple/lanes';
+import { filmLength, seqOf } from '../../model/simple/lanes';
 import { newProject } from '../../model/simple/project';
 import { testItem } from '../../model/simple/testFilm';
 import { addText } from '../../model/simple/titles/simpleText';
 import { clearPage, show } from '../../ui/testing';
 import { simpleStore } from '../store/simpleStore';
 import { runTool } from '../tools/toolRuns';
-import { estimatedBytes, filmSeconds, settingsFor, usualDestination } from './choices';
+import { blackParts, estimatedBytes, filmSeconds, settingsFor, usualDestination } from './choices';
 import { ExportDialog } from './ExportDialog';
 import { exportSize } from './sizes';
 
@@ -110,6 +110,16 @@ test('a film whose song is longer than its pictures tells of its black end', asy
   await expect.element(page.getByText('The last 0:30 are black')).toBeVisible();
   await destination('Sound only').click();
   await expect.element(page.getByText('are black')).not.toBeInTheDocument();
+});
+
+test('a film whose last title outlasts its pictures tells of the black behind it, unless there are only titles', async () => {
+  const project = film('16:9');
+  addText(project, 'title-clean', filmLength(seqOf(project)) - 105);
+  open(project);
+  await expect.element(page.getByText('The last 0.5 s show a text on black.')).toBeVisible();
+  const titles = newProject('Titles', '16:9');
+  addText(titles, 'title-clean', 0);
+  expect(blackParts(titles)).toEqual({ gaps: [], titles: 0, sound: 0 });
 });
 
 test.each([
