@@ -442,6 +442,12 @@ test('a split edit lets the sound begin before its picture or end after it', () 
   expect(layout(touching, 'A1')).toEqual(['0-97@0', '97-200@2']);
 });
 
+test('a split edit says when the file has no sound left to begin earlier with', () => {
+  const context = testTimeline({ V1: [clip('a', 100, 200, { linkId: 'l' })], A1: [clip('x', 0, 100), clip('b', 100, 200, { sourceDuration: 300, linkId: 'l' })] });
+  const told = (['j-cut', 'l-cut'] as const).map((cut) => makeSplitEdit(context, 'a', cut, 12).warnings);
+  expect([told, layout(context, 'A1')]).toEqual([[['There is no more sound that could reach over this cut.'], undefined], ['0-100@0', '100-212@0']]);
+});
+
 test('locked tracks and missing clips are left alone', () => {
   const context = testTimeline({ V1: [clip('a', 0, 50), clip('b', 60, 90)] });
   context.sequence.videoTracks[0]!.locked = true;

@@ -108,10 +108,12 @@ export const makeSplitEdit = trackEdit((
   const clip = findClip(sequence, clipId);
   if (!clip) return editResult(t('Split Edit'));
   const [side, delta] = cut === 'j-cut' ? ['in', -offset] as const : ['out', offset] as const;
+  const result = editResult(cut === 'j-cut' ? t('J Cut') : t('L Cut'));
   for (const { id } of linkPartners(sequence, clip).filter((partner) => partner.id !== clipId)) {
     const { clip: partner, track } = placedClip(sequence, id)!;
     const kind = touchingNeighbour(track, partner, side) ? 'rolling' : 'normal';
+    if (!track.locked && trimLimit(track, partner, side, delta, kind) === 0) result.warnings = [t('There is no more sound that could reach over this cut.')];
     trimClip(context, { clipId: id, side, delta, kind });
   }
-  return editResult(cut === 'j-cut' ? t('J Cut') : t('L Cut'));
+  return result;
 });

@@ -38,10 +38,12 @@ export default {
     ],
     undo: ({ cut }) => (cut === 'j-cut' ? t('J Cut') : t('L Cut')),
     edit(project, sequence, { cut, offset }) {
-      if (!sequence) return;
+      if (!sequence) return undefined;
+      const warnings: string[] = [];
       onPlainTracks(sequence, (plain) => {
-        for (const id of pictures(plain, getState().selection.clipIds)) makeSplitEdit({ project, sequence: plain }, id, cut, offset);
+        for (const id of pictures(plain, getState().selection.clipIds)) warnings.push(...makeSplitEdit({ project, sequence: plain }, id, cut, offset).warnings ?? []);
       });
+      return { warnings };
     },
   }),
 } satisfies DialogViews;
