@@ -180,6 +180,17 @@ test('edges are trimmed to the frame, by no more than there is, and snap', async
   expect(main()).toBe('a 0-100, b 100-120@20, c 120-160');
 });
 
+test('who grabs the marker between two clips trims the one on whose side it is held', async () => {
+  open(testFilm(100, 100));
+  const marker = () => pointOn(document.querySelector('[data-cut]'));
+  await drag(by(marker(), -4), by(marker(), -24));
+  expect([main(), selectedNames()]).toEqual(['a 0-90, b 90-190', ['a, 0:00 to 0:03']]);
+  await drag(by(marker(), 4), by(marker(), 24));
+  expect(main()).toBe('a 0-90, b 90-180@10');
+  await userEvent.click(document.querySelector('[data-cut]')!);
+  expect(simpleStore.get()).toMatchObject({ selection: [], cut: 90 });
+});
+
 test('other clips move in time and to lanes of their kind', async () => {
   const project = testFilm(300);
   addText(project, 'title-clean', 30, 60, 'One');

@@ -114,7 +114,11 @@ export function useClipDrag(show: (view: DragView | null) => void) {
     const edge = new EdgeScroll(area, STILL, draw);
     follow(event, {
       onMove: (movement) => {
-        if (!last && !isDrag(movement)) return;
+        if (!last) {
+          if (!isDrag(movement)) return;
+          // One that is held by the marker of its cut isn't yet.
+          if (!simpleStore.get().selection.includes(pressed.id)) simpleStore.set({ selection: [pressed.id], cut: null });
+        }
         last = movement;
         edge.follow(movement, !side);
         draw();

@@ -1,8 +1,8 @@
 import type { FocusEvent, KeyboardEvent, MouseEvent, PointerEvent } from 'react';
 import { clipById } from '../../model/simple/clips';
-import { seqOf } from '../../model/simple/lanes';
+import { mainTrack, seqOf } from '../../model/simple/lanes';
 import { textDoc } from '../../model/simple/titles/simpleGraphic';
-import { placedClip } from '../../model/timeline/lookup';
+import { clipEnd, placedClip } from '../../model/timeline/lookup';
 import { editWords } from '../editing/commands';
 import { sendEditorEvent } from '../editing/events';
 import { showClip } from '../editing/showInPlayer';
@@ -15,6 +15,7 @@ import { useClipDrag } from './useClipDrag';
 import { useScrub } from './useScrub';
 
 const selectOnly = (id: string) => simpleStore.set({ selection: [id], cut: null });
+const selectCut = (cut: number) => simpleStore.set({ selection: [], cut });
 const selectIfNeeded = (id: string) => { if (!simpleStore.get().selection.includes(id)) selectOnly(id); };
 
 function toggle(id: string): void {
@@ -48,6 +49,17 @@ export function useLaneEvents(showDrag: (view: DragView | null) => void, showMen
     dragClip(event, placed.clip, around(event, '[data-side]')?.dataset.side as Side | undefined, () => { if (!isToggling) selectOnly(id); });
   };
 
+  /** The marker lies over the edges of both clips: a click chooses the cut, a drag trims the clip on whose side it begins. */
+  const pressCut = (event: PointerEvent<HTMLElement>, marker: HTMLElement) => {
+    const { project } = simpleStore.get();
+    const lane = project && mainTrack(seqOf(project));
+    const { left, width } = marker.getBoundingClientRect();
+    const side: Side = event.clientX < left + width / 2 ? 'end' : 'start';
+    const cut = Number(marker.dataset.cut);
+    const clip = lane?.clips.find((each) => (side === 'end' ? clipEnd(each) : each.start) === cut);
+    if (event.button === 0 && clip && !lane?.locked) dragClip(event, clip, side, () => selectCut(cut));
+  };
+
   const openMenu = (event: MouseEvent | KeyboardEvent, pointer?: Point) => {
     event.preventDefault();
     const clip = around(event, '[data-clip]');
@@ -60,7 +72,12 @@ export function useLaneEvents(showDrag: (view: DragView | null) => void, showMen
 
   return {
     onPointerDown(event: PointerEvent<HTMLElement>) {
-      if (around(event, '.timeline-head, [data-cut]')) return;
+      if (around(event, '.timeline-head')) return;
+      const marker = around(event, '[data-cut]');
+      if (marker) {
+        pressCut(event, marker);
+        return;
+      }
       const id = clipIdAt(event);
       if (id) {
         pressClip(event, id);
@@ -72,7 +89,7 @@ export function useLaneEvents(showDrag: (view: DragView | null) => void, showMen
     },
     onClick(event: MouseEvent) {
       const marker = around(event, '[data-cut]');
-      if (marker) simpleStore.set({ selection: [], cut: Number(marker.dataset.cut) });
+      if (marker) selectCut(Number(marker.dataset.cut));
       const id = clipIdAt(event);
       // Keys and screen readers click without a pointer, which has selected already where it pressed.
       if (id && event.detail === 0) selectOnly(id);
