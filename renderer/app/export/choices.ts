@@ -1,4 +1,5 @@
 import { t } from '../../../packages/app-core/i18n/translator';
+import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
 import { safeFileName } from '../../../src/core/project/safeFileName';
 import type { VideoExportOptions } from '../../media/export/exportVideo';
@@ -65,7 +66,7 @@ export function filmSeconds(project: Project): number {
 interface BlackParts {
   /** Between its clips. */
   gaps: (readonly [from: number, to: number])[];
-  /** How long it shows only titles at its end. */
+  /** For how long a title of the last pictures outlasts them. */
   titles: number;
   /** How long it only sounds after all, as one does whose song is longer. */
   sound: number;
@@ -77,10 +78,12 @@ export function blackParts(project: Project): BlackParts {
   const black = blackRanges(project, sequence, [0, length]);
   const [end = length] = black.at(-1)?.[1] === length ? black.pop()! : [];
   const gaps = black.map(([from, to]) => [seconds(sequence, from), seconds(sequence, to)] as const);
-  const pictures = sequence.videoTracks.flatMap(({ clips }) => clips.filter(({ itemId = '' }) => project.items[itemId]?.kind !== 'graphic'));
-  // A film of nothing but titles is meant so, as is one that only sounds.
-  const lastPicture = Math.max(0, ...pictures.map(clipEnd)) || end;
-  return { gaps, titles: seconds(sequence, Math.max(0, end - lastPicture)), sound: end && seconds(sequence, length - end) };
+  const shown = sequence.videoTracks.flatMap(({ clips }) => clips);
+  const endOf = (clips: readonly Clip[]) => Math.max(0, ...clips.map(clipEnd));
+  const lastPicture = endOf(shown.filter(({ itemId = '' }) => project.items[itemId]?.kind !== 'graphic'));
+  // What begins behind the pictures, as closing words do, is meant to stand on black.
+  const begun = endOf(shown.filter(({ start }) => start < lastPicture));
+  return { gaps, titles: seconds(sequence, begun - lastPicture), sound: end && seconds(sequence, length - end) };
 }
 
 const gifFrame = (project: Project, size: number): FrameSize => exportSize(project, Math.min(size, GIF_LINES));

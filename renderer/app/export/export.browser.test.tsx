@@ -112,14 +112,14 @@ test('a film whose song is longer than its pictures tells of its black end', asy
   await expect.element(page.getByText('are black')).not.toBeInTheDocument();
 });
 
-test('a film whose last title outlasts its pictures tells of the black behind it, unless there are only titles', async () => {
+test('a film whose last title outlasts its pictures tells of the black behind it; closing words are meant so', async () => {
   const project = film('16:9');
   addText(project, 'title-clean', filmLength(seqOf(project)) - 105);
   open(project);
   await expect.element(page.getByText('The last 0.5 s show a text on black.')).toBeVisible();
-  const titles = newProject('Titles', '16:9');
-  addText(titles, 'title-clean', 0);
-  expect(blackParts(titles)).toEqual({ gaps: [], titles: 0, sound: 0 });
+  const closing = film('16:9');
+  addText(closing, 'title-clean', filmLength(seqOf(closing)));
+  expect(blackParts(closing)).toEqual({ gaps: [], titles: 0, sound: 0 });
 });
 
 test.each([
