@@ -11,11 +11,15 @@ import { simpleStore } from '../store/simpleStore';
 /** What the program's own songs and sounds are called, by path, once they were seen in the library. */
 export const builtInNames = new Map<string, string>();
 
+/** What logos come as from who drew them. */
+const DRAWING = /\.(svg|ai|eps|pdf)$/i;
+
 function tellUnreadable(paths: readonly string[]): void {
-  simpleStore.toast('error', t(
+  const told = t(
     '{n, plural, one {# file could not be read} other {# files could not be read}}: {names}',
     { n: paths.length, names: paths.map(baseName).join(', ') },
-  ));
+  );
+  simpleStore.toast('error', paths.some((path) => DRAWING.test(path)) ? `${told}. ${t('Save drawings as PNG first.')}` : told);
 }
 
 /**
