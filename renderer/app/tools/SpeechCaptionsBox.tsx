@@ -50,7 +50,7 @@ function useReadiness(): Readiness | null {
 function nothingHeard(): string {
   const { project } = simpleStore.get();
   return project && musicTrack(seqOf(project)).clips.length > 0
-    ? t('No speech was found in the film. What plays on the Music lane isn’t listened to.')
+    ? t('No speech was found in the film. If someone talks on the Music lane, drag that sound to the Voice lane.')
     : t('No speech was found in the film.');
 }
 

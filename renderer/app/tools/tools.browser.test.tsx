@@ -80,7 +80,7 @@ test('captions are offered while the helper starts, and refused only when it say
   await expect.element(make).toBeDisabled();
 });
 
-test('whoever wants captions of a recording that lies among the music is told that nobody listens there', async () => {
+test('whoever wants captions of a recording that lies among the music is told to drag it to the voices', async () => {
   pretendMain({
     helper: ({ method }: { method: string }) => (method === 'cap.ready' ? { ready: true, built: true } : { job: 1, state: 'done', result: {} }),
   });
@@ -92,5 +92,5 @@ test('whoever wants captions of a recording that lies among the music is told th
   await expect.poll(notice).toBe('No speech was found in the film.');
   simpleStore.commit('Add', (project) => addItem(project, testItem(project, 'told', { picture: false })));
   await make.click();
-  await expect.poll(notice).toMatch(/^No speech was found in the film\. What plays on the Music lane/);
+  await expect.poll(notice).toMatch(/^No speech was found in the film\. If someone talks on the Music lane, drag that sound to the Voice lane\.$/);
 });
