@@ -5,6 +5,7 @@ import type { Project } from '../../../src/core/model/project';
 import { faultIn } from '../../bridge/faults';
 import { invokeMain } from '../../bridge/invoke';
 import { alone } from '../../model/simple/alone';
+import { isHeld } from '../../model/simple/clips';
 import type { CopiedClips } from '../../model/simple/copies';
 import { copiesFor, copyClips, duplicate, pasteClips } from '../../model/simple/copies';
 import { remove, splitAlone } from '../../model/simple/cut';
@@ -43,6 +44,17 @@ export function areLocked(ids: readonly string[]): boolean {
   return isLocked;
 }
 
+/** Runs a cut. A notice tells if the sound of these pictures stayed whole, since its lane is locked: it is heard on. */
+function cutPictures(ids: readonly string[], cut: () => void): void {
+  const { project } = simpleStore.get();
+  const leavesSound = project && ids.some((id) => {
+    const clip = findClip(seqOf(project), id);
+    return clip?.kind === 'video' && !trackOfClip(seqOf(project), id)?.locked && isHeld(seqOf(project), clip);
+  });
+  cut();
+  if (leavesSound) simpleStore.toast('info', t('Only the picture was cut: the lane of its sound is locked.'));
+}
+
 /** What a split at the playhead cuts: the selected clips or, where the playhead has moved on from them, the film. */
 export function clipsToSplit({ playhead, selection, project }: Pick<SimpleState, 'playhead' | 'selection' | 'project'>): readonly string[] {
   if (!project) return [];
@@ -55,14 +67,17 @@ export function clipsToSplit({ playhead, selection, project }: Pick<SimpleState,
 export function splitAtPlayhead(): void {
   const { playhead } = simpleStore.get();
   const chosen = clipsToSplit(simpleStore.get());
-  if (chosen.length && !areLocked(chosen)) simpleStore.commit(t('Split'), (project) => splitAlone(project, playhead, chosen));
+  if (!chosen.length || areLocked(chosen)) return;
+  cutPictures(chosen, () => simpleStore.commit(t('Split'), (project) => splitAlone(project, playhead, chosen)));
 }
 
 export function deleteSelection(closeGap = false): void {
   const { selection, cut } = simpleStore.get();
   if (areLocked(selection)) return;
   if (selection.length) {
-    simpleStore.commit(closeGap ? t('Delete and close the gap') : t('Delete'), (project) => alone(project, [], (film) => remove(film, selection, closeGap)));
+    cutPictures(selection, () => simpleStore.commit(
+      closeGap ? t('Delete and close the gap') : t('Delete'), (project) => alone(project, [], (film) => remove(film, selection, closeGap)),
+    ));
     simpleStore.set({ selection: [] });
   } else if (cut !== null) {
     if (commitAtCuts(t('Remove transition'), (project) => removeTransitionAt(project, cut))) simpleStore.set({ cut: null });

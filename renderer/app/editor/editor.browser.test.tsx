@@ -11,7 +11,7 @@ import { addressOf } from '../../media/testing/files';
 import { newEffect } from '../../model/effects/effects';
 import { addItem } from '../../model/simple/addItem';
 import { setShape } from '../../model/simple/fit';
-import { filmLength, mainTrack, seqOf, textTracks } from '../../model/simple/lanes';
+import { filmLength, mainTrack, seqOf, textTracks, voiceTrack } from '../../model/simple/lanes';
 import { toOverlay } from '../../model/simple/move';
 import { newProject } from '../../model/simple/project';
 import { layout, testFilm, testItem } from '../../model/simple/testFilm';
@@ -24,6 +24,7 @@ import { createMask } from '../../render/masks/mask';
 import { Questions } from '../../ui';
 import { clearPage, drag, pointOn, show } from '../../ui/testing';
 import { addToTimeline } from '../editing/addToTimeline';
+import { deleteSelection, splitAtPlayhead } from '../editing/commands';
 import { importPaths } from '../editing/importPaths';
 import { AppAround, SETTINGS } from '../home/testing';
 import { unreadFiles } from '../player/preview';
@@ -374,6 +375,20 @@ test('what is added to a locked lane leaves it alone and says why', () => {
   const { items } = simpleStore.get().project!;
   expect(addToTimeline([items.a!])).toBe(false);
   expect(simpleStore.get()).toMatchObject({ undoLabel: 'Lock', toast: { text: 'This lane is locked. Unlock it first.' } });
+});
+
+test.each([
+  ['split', splitAtPlayhead],
+  ['delete', deleteSelection],
+])('a %s that leaves the locked sound of a picture whole says so', (_, cut) => {
+  for (const locked of [false, true]) {
+    const film = testFilm(100, 100);
+    voiceTrack(seqOf(film)).locked = locked;
+    open(film);
+    simpleStore.set({ toast: null, selection: [mainTrack(seqOf(film)).clips[0]!.id], playhead: 50 });
+    cut();
+    expect(simpleStore.get().toast?.text).toBe(locked ? 'Only the picture was cut: the lane of its sound is locked.' : undefined);
+  }
 });
 
 test('once files came in behind the film, Delete doesn\'t take what was selected before', () => {
