@@ -202,3 +202,13 @@ test('a sound that gives way to a song sounds as it did on its lane', () => {
   addItem(project, testItem(project, 'song', { length: 600, picture: false }), { frame: 0 });
   expect(extraVoiceTracks(sequence)).toMatchObject([{ ...mix, clips: [{ start: 100 }, { start: 300 }] }]);
 });
+
+test('who speaks over the film isn\'t heard through the effects of another lane', () => {
+  const { project, sequence } = film(300);
+  const voiceOver = testItem(project, 'voice-over', { length: 60, picture: false });
+  addVoiceOver(project, voiceOver, 0);
+  extraVoiceTracks(sequence)[0]!.clips = [];
+  extraVoiceTracks(sequence)[0]!.outputId = 'hall';
+  for (const frame of [0, 100]) addVoiceOver(project, voiceOver, frame);
+  expect(extraVoiceTracks(sequence)).toMatchObject([{ clips: [] }, { outputId: null, clips: [{ start: 0 }, { start: 100 }] }]);
+});

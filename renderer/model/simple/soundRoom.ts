@@ -36,8 +36,15 @@ function sitOuts({ clips }: Track, firmnessOf: (clip: Clip) => number): Clip[] {
 
 const openSpeechLanes = (sequence: Sequence): Track[] => [voiceTrack(sequence), ...extraVoiceTracks(sequence)].filter(({ locked }) => !locked);
 
-/** Lanes for speech that can be heard: whoever muted the cameras' sound may speak over it. */
-const speechLanes = (sequence: Sequence): Track[] => openSpeechLanes(sequence).filter((lane) => !isLaneMuted(sequence, lane));
+/** Whether a lane gives its sounds no level, effects or submix of its own, as one for footsteps in a film from the advanced editor may. */
+function isPlain(lane: Track): boolean {
+  const { volumeDb, pan, inserts, sends, outputId, keyframes } = mixOf(forReading(lane));
+  return !volumeDb && !pan && !outputId && !inserts.some(Boolean) && !sends.some(Boolean) && Object.values(keyframes).every(({ length }) => !length);
+}
+
+/** Lanes for speech that can be heard as it was spoken: whoever muted the cameras' sound may speak over it. */
+const speechLanes = (sequence: Sequence): Track[] =>
+  openSpeechLanes(sequence).filter((lane) => !isLaneMuted(sequence, lane) && (lane.id === voiceTrack(sequence).id || isPlain(lane)));
 
 /** The first of them that is free there, or a new one. */
 export const speechLaneFor = (sequence: Sequence, start: number, end: number): Track =>
