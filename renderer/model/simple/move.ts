@@ -11,7 +11,7 @@ import { setGreenScreen } from './greenScreen';
 import { addInOrder, freeStart, LANES, mainIndexAt, mainTrack, overlayTrack, seqOf, soundTrack, voiceTrack } from './lanes';
 import { underMasks } from './masks';
 import { setPip } from './pip';
-import { addSound, landing } from './soundRoom';
+import { addSound, landing, laneAfter } from './soundRoom';
 
 /** Drops what joins clips to their neighbours. */
 function partClips(sequence: Sequence, ids: ReadonlySet<string>): void {
@@ -67,12 +67,12 @@ export function moveFree(project: Project, id: string, frame: number, trackId?: 
   });
 }
 
-function moveSounds(sequence: Sequence, picture: Clip, target: Track): void {
+function moveSounds(sequence: Sequence, picture: Clip, laneFor: (home: Track, sound: Clip) => Track): void {
   for (const { id, kind } of linked(sequence, picture)) {
     if (kind !== 'audio') continue;
     const home = allTracks(sequence).find((track) => forReading(track.clips).some((clip) => clip.id === id));
     const sound = home && takeClip(home, id);
-    if (sound) addSound(sequence, target, sound);
+    if (sound) addSound(sequence, laneFor(home, sound), sound);
   }
 }
 
@@ -92,13 +92,13 @@ const liftedClips = (sequence: Sequence): { from: number; duration: number }[] =
   .flatMap(({ clips }) => clips.flatMap(({ duration, movriLifted }) => (movriLifted ? { from: movriLifted.from, duration } : [])))
   .sort((a, b) => a.from - b.from);
 
-/** Lifts a main clip over the others. Its sound goes to the sound lane. False when it isn't there or a lane is locked. */
+/** Lifts a main clip over the others. Its sound goes to the sound lane, if it sounds the same there. False when it isn't there or a lane is locked. */
 export function toOverlay(project: Project, id: string): boolean {
   return arrange(project, (sequence) => {
     const clip = [mainTrack(sequence), overlayTrack(sequence)].some(isLocked) ? undefined : takeClip(mainTrack(sequence), id);
     if (!clip) return false;
     const overlay = overlayTrack(sequence);
-    moveSounds(sequence, clip, soundTrack(sequence));
+    moveSounds(sequence, clip, (home, sound) => laneAfter(sequence, home, sound, soundTrack(sequence)));
     const from = liftedClips(sequence).reduce((frame, other) => (other.from <= frame ? frame + other.duration : frame), clip.start);
     clip.start = freeStart(overlay, startOver(mainTrack(sequence), clip), clip.duration);
     clip.movriLifted = { from, to: clip.start };
@@ -120,7 +120,7 @@ export function toMain(project: Project, id: string): boolean {
     underMasks(project, [clip], () => setPip(sequence, clip, { corner: 'full', entrance: 'none' }));
     delete clip.movriPip;
     setGreenScreen(clip, { on: false });
-    moveSounds(sequence, clip, voiceTrack(sequence));
+    moveSounds(sequence, clip, () => voiceTrack(sequence));
     const { from, to } = clip.movriLifted ?? {};
     if (from !== undefined && to === clip.start) {
       clip.start = liftedClips(sequence).reduce((frame, other) => (other.from < from ? frame - other.duration : frame), from);

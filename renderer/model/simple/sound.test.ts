@@ -12,7 +12,7 @@ import { isLowered, setDucking } from './ducking';
 import { getFades, setFades } from './fades';
 import { extraVoiceTracks, mainTrack, musicTrack, seqOf, soundTrack, voiceTrack } from './lanes';
 import { stepToVideoEnd, trim } from './length';
-import { moveFree } from './move';
+import { moveFree, toOverlay } from './move';
 import { normalise } from './normalise';
 import { testFilm, testItem } from './testFilm';
 import { detachAudio, getVolume, isMuted, setMuted, setVolume } from './volume';
@@ -211,4 +211,13 @@ test('who speaks over the film isn\'t heard through the effects of another lane'
   extraVoiceTracks(sequence)[0]!.outputId = 'hall';
   for (const frame of [0, 100]) addVoiceOver(project, voiceOver, frame);
   expect(extraVoiceTracks(sequence)).toMatchObject([{ clips: [] }, { outputId: null, clips: [{ start: 0 }, { start: 100 }] }]);
+});
+
+test('what is put on top of the video sounds as it did', () => {
+  const { project, sequence, picture } = film(100, 300);
+  voiceTrack(sequence).volumeDb = -3;
+  soundTrack(sequence).volumeDb = -20;
+  toOverlay(project, picture.id);
+  const home = sequence.audioTracks.find(({ clips }) => clips.some(({ linkId }) => linkId === picture.linkId));
+  expect([home?.volumeDb, soundTrack(sequence).clips]).toEqual([-3, []]);
 });

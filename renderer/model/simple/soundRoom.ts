@@ -96,6 +96,14 @@ export function addSound(sequence: Sequence, lane: Track, sound: Clip): void {
   addInOrder(lane.locked ? speechLaneFor(sequence, sound.start, clipEnd(sound)) : lane, sound);
 }
 
+/** Where a sound that leaves its lane sounds as it did: the wanted lane, else a free one for speech, or a new one. */
+export function laneAfter(sequence: Sequence, home: Track, sound: Clip, wanted?: Track): Track {
+  const mix = mixOf(forReading(home));
+  const soundsAlike = (lane: Track) => isSame(mixOf(forReading(lane)), mix);
+  if (wanted && soundsAlike(wanted)) return wanted;
+  return openSpeechLanes(sequence).find((lane) => soundsAlike(lane) && isFree(lane, sound.start, clipEnd(sound))) ?? newVoiceLane(sequence, mix);
+}
+
 /**
  * Lets no two sounds of a lane lie over each other. A main clip's own sound stays; voice-overs and the like give way to
  * it, and an overlay's sound to all others. They keep their time and go to a free lane for speech, where a linked sound
@@ -107,15 +115,12 @@ export function makeRoomForSound(sequence: Sequence): void {
     const clips = forReading(track.clips);
     if (!clips.some((clip, i) => i > 0 && clip.start < clipEnd(clips[i - 1]!))) continue;
     firmnessOf ??= firmness(sequence);
-    const mix = mixOf(forReading(track));
-    const soundsAlike = (lane: Track) => isSame(mixOf(forReading(lane)), mix);
     for (const { id } of sitOuts(track, firmnessOf)) {
       const clip = takeClip(track, id);
       if (!clip) continue;
       const effects = track.id === musicTrack(sequence).id ? effectLane(sequence) : undefined;
-      const hasRoom = effects && soundsAlike(effects) && isFree(effectsOf(effects), clip.start, clipEnd(clip));
-      const speech = openSpeechLanes(sequence).find((lane) => soundsAlike(lane) && isFree(lane, clip.start, clipEnd(clip)));
-      addInOrder(hasRoom ? effects : speech ?? newVoiceLane(sequence, mix), clip);
+      const hasRoom = effects && isFree(effectsOf(effects), clip.start, clipEnd(clip));
+      addInOrder(laneAfter(sequence, track, clip, hasRoom ? effects : undefined), clip);
     }
   }
 }
