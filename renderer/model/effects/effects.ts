@@ -1,7 +1,7 @@
 import { effectById } from '../../../src/core/catalogue/effectRegistry';
 import type { AnimatedParam, ParamValue, StoredParam } from '../../../src/core/model/animation';
 import type { Clip } from '../../../src/core/model/clip';
-import type { EffectDef, EffectInstance } from '../../../src/core/model/effects';
+import type { EffectDef, EffectInstance, Mask } from '../../../src/core/model/effects';
 import { createEffectInstance } from '../../../src/core/model/effects';
 import { evalNumberParam, evalParam, isAnimatedParam, keysOf } from '../../../src/core/model/keyframes';
 
@@ -22,6 +22,9 @@ const TEXT_EFFECTS: ReadonlySet<string> = new Set(['timecode', 'clip-name', 'sim
 
 /** Whether an effect writes a line of text over what it acts on. */
 export const isTextEffect = ({ effectId }: EffectInstance): boolean => TEXT_EFFECTS.has(effectId);
+
+/** The masks that have a shape. That of a removed background is a film of its own. */
+export const drawnMasks = ({ masks = [] }: EffectInstance): Mask[] => masks.filter(({ kind }) => kind !== 'matte');
 
 const GRADES: ReadonlySet<string> = new Set(['ruzudod', 'node-grade']);
 

@@ -8,7 +8,7 @@ import { interpolateKeyframes, keysOf } from '../../../src/core/model/keyframes'
 import type { Project } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
 import { blurAsBefore } from '../effects/blurring';
-import { isSame } from '../effects/effects';
+import { drawnMasks, isSame } from '../effects/effects';
 import { heldEffect } from '../effects/heldEffect';
 import { isMeasured } from '../effects/measured';
 import { actsOnSource } from '../effects/stages';
@@ -34,8 +34,6 @@ interface Lying {
   /** What the times of its movement count. */
   times: Pick<Clip, 'duration' | 'frameHold' | 'inPoint' | 'speed'>;
 }
-
-const drawnMasks = ({ masks = [] }: EffectInstance): Mask[] => masks.filter(({ kind }) => kind !== 'matte');
 
 /** The effects whose masks lie over the frame. Those of an effect on the source lie on the picture itself. */
 const maskedEffects = ({ effects }: Clip): EffectInstance[] => effects.filter((effect) => drawnMasks(effect).length > 0 && !actsOnSource(effect));

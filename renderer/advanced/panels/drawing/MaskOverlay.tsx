@@ -1,6 +1,7 @@
 import type { MouseEvent, PointerEvent } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
-import type { EffectInstance, Mask } from '../../../../src/core/model/effects';
+import type { Mask } from '../../../../src/core/model/effects';
+import { drawnMasks } from '../../../model/effects/effects';
 import { clipEnd, findClip, placedClip } from '../../../model/timeline/lookup';
 import { maskOffsetAt, maskPointsAt } from '../../../render/masks/mask';
 import { classes, useDrag } from '../../../ui';
@@ -126,8 +127,6 @@ function BoxShape({ isRound, corners: [[x1, y1], [x2, y2]], onScreen, ...shape }
   return <path {...shape} d={path} transform={`matrix(${matrix.join(' ')})`} />;
 }
 
-const shapedMasks = ({ masks = [] }: EffectInstance): Mask[] => masks.filter(({ kind }) => kind !== 'matte');
-
 /** The masks of the focused clip's effects, shaped on the picture that they limit. */
 export function MaskOverlay(size: PictureSize) {
   const project = useApp(shownProject);
@@ -138,14 +137,14 @@ export function MaskOverlay(size: PictureSize) {
   if (!placed || placed.track.locked) return null;
   const { clip } = placed;
   if (playhead < clip.start || playhead >= clipEnd(clip)) return null;
-  const effects = clip.effects.filter((effect) => shapedMasks(effect).length > 0);
+  const effects = clip.effects.filter((effect) => drawnMasks(effect).length > 0);
   if (effects.length === 0) return null;
   const time = playhead - clip.start;
   return (
     <svg className="drawing-marks" width={size.width} height={size.height}>
       {effects.map((effect) => {
         const lying = masksLying({ project, sequence, clip }, effect, time);
-        return shapedMasks(effect).map((mask) => (
+        return drawnMasks(effect).map((mask) => (
           <MaskShape key={mask.id} {...size} clipId={clip.id} effectId={effect.id} mask={mask} time={time} lying={lying} />
         ));
       })}
