@@ -1,19 +1,14 @@
 import { t } from '../../../packages/app-core/i18n/translator';
-import type { Clip } from '../../../src/core/model/clip';
-import type { Project } from '../../../src/core/model/project';
-import { frames, seconds } from '../../model/simple/clips';
+import { seconds } from '../../model/simple/clips';
 import { hasKenBurns, setKenBurns } from '../../model/simple/kenBurns';
 import { seqOf } from '../../model/simple/lanes';
-import { setPhotoLengths, trim } from '../../model/simple/length';
+import { setPhotoLengths } from '../../model/simple/length';
 import { Button, Group, SegmentedControl, SliderRow, ToggleRow } from '../../ui';
 import type { TabProps } from './clipEdits';
-import { editClip, editPicture, liveEdit } from './clipEdits';
+import { editClip, editPicture, liveEdit, setLength } from './clipEdits';
 import { tenths } from './values';
 
 const LENGTHS = [2, 3, 5, 8, 10].map((value) => ({ value, label: t('{s} s', { s: value }) }));
-
-const setLength = ({ id, duration }: Clip, length: number, project: Project) =>
-  trim(project, id, 'end', frames(seqOf(project), length) - duration);
 
 /** How long a photo is shown. */
 export function DurationTab({ project, clip }: TabProps) {

@@ -6,7 +6,7 @@ import { trim } from '../../model/simple/length';
 import { moveFree } from '../../model/simple/move';
 import { Button, Group, SliderRow } from '../../ui';
 import type { TabProps } from './clipEdits';
-import { editClip, liveEdit } from './clipEdits';
+import { editClip, liveEdit, setLength } from './clipEdits';
 import { tenths } from './values';
 
 /** Seconds that one drag moves a title later at most: enough to be exact in a long film. */
@@ -32,8 +32,7 @@ export function TimingTab({ project, clip }: TabProps) {
       <SliderRow
         label={t('Length')} min={0.5} max={60} step={0.1} reset={4} format={tenths}
         value={seconds(sequence, clip.duration)}
-        {...liveEdit<number>(clip, t('Text length'), ({ id, duration }, value, draft) =>
-          trim(draft, id, 'end', frames(seqOf(draft), value) - duration))}
+        {...liveEdit(clip, t('Text length'), setLength)}
       />
       <Button variant="ghost" onClick={showAllTheTime}>{t('Show for the whole video')}</Button>
     </Group>

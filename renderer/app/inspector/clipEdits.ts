@@ -1,5 +1,8 @@
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
+import { frames } from '../../model/simple/clips';
+import { seqOf } from '../../model/simple/lanes';
+import { trim } from '../../model/simple/length';
 import type { ClipChange } from '../editing/clipSteps';
 import { commitOnClip, onClip } from '../editing/clipSteps';
 import { showClip } from '../editing/showInPlayer';
@@ -16,6 +19,10 @@ export interface TabProps {
 export function editClip({ id }: Clip, action: string, change: ClipChange): void {
   commitOnClip(id, action, change);
 }
+
+/** Lets a clip be seen for so many seconds. */
+export const setLength = ({ id, duration }: Clip, length: number, project: Project): boolean =>
+  trim(project, id, 'end', frames(seqOf(project), length) - duration);
 
 /** For controls that follow the hand: the picture shows every value on the way, the project changes once at the end. */
 export function liveEdit<Value>(
