@@ -1,7 +1,7 @@
 import { useEffectEvent, useLayoutEffect, useRef } from 'react';
 import type { RefObject } from 'react';
 import type { Clip } from '../../../src/core/model/clip';
-import { clipEnd } from '../../model/timeline/lookup';
+import { extentOf } from '../../model/timeline/lookup';
 import { zoomToFit } from '../editing/commands';
 import type { LaneView } from './lanes';
 import { scrollToShow } from './scale';
@@ -79,7 +79,7 @@ export function useReveal(area: RefObject<HTMLElement | null>, { lanes, selectio
       zoomToFit(area.current);
       return;
     }
-    const [start, end] = [Math.min(...added.map((clip) => clip.start)), Math.max(...added.map(clipEnd))];
+    const [start, end] = extentOf(added);
     const left = scrollToShow(start * perFrame, end * perFrame, area.current.scrollLeft, room);
     if (left !== undefined) area.current.scrollTo({ left });
   });

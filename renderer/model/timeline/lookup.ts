@@ -7,6 +7,10 @@ import { forReading } from './reading';
 /** The first frame after the clip. */
 export const clipEnd = (clip: Clip): number => clip.start + clip.duration;
 
+/** From where the first of some clips begins to where the last of them ends. */
+export const extentOf = (clips: readonly Clip[]): [from: number, to: number] =>
+  [Math.min(...clips.map(({ start }) => start)), Math.max(...clips.map(clipEnd))];
+
 /** The markers on what a clip shows. It keeps those on frames that were trimmed off for when they come back. */
 export const shownMarkers = ({ markers = [], duration }: Clip): Marker[] => markers.filter(({ start }) => start >= 0 && start < duration);
 

@@ -13,7 +13,7 @@ import { editResult } from './edit';
 import type { FrameRange } from './gaps';
 import { addSequence } from './items';
 import { expandSelection, relinkPieces } from './links';
-import { allTracks, clipAt, clipEnd, heardTracks, isFree, sequenceDuration } from './lookup';
+import { allTracks, clipAt, clipEnd, extentOf, heardTracks, isFree, sequenceDuration } from './lookup';
 import { trackEdit } from './plainTracks';
 import { forReading } from './reading';
 import { keepMattes } from './tracks';
@@ -25,9 +25,6 @@ export interface NewSequenceResult {
   sequence: Sequence;
   result: EditResult;
 }
-
-const span = (clips: readonly Clip[]): FrameRange =>
-  [Math.min(...clips.map((clip) => clip.start)), Math.max(...clips.map(clipEnd))];
 
 /** The transitions that join only the given clips, copied for another track whose frame 0 is `from`. */
 function copyTransitions(source: Track, target: Track, clips: readonly Clip[], from: number): Transition[] {
@@ -69,7 +66,7 @@ function withThoseBetween(sequence: Sequence, ids: readonly string[]): ReadonlyS
   const chosenOf = ({ clips, locked }: Track) => (locked ? [] : forReading(clips).filter(({ id }) => chosen.has(id)));
   const carrier = pictureCarrier(sequence.videoTracks.filter((track) => chosenOf(track).length > 0));
   if (!carrier) return chosen;
-  const [from, to] = span(sequence.videoTracks.flatMap(chosenOf));
+  const [from, to] = extentOf(sequence.videoTracks.flatMap(chosenOf));
   const between = forReading(carrier.clips).filter((clip) => !chosen.has(clip.id) && clip.start >= from && clipEnd(clip) <= to);
   return between.length > 0 ? withThoseBetween(sequence, [...chosen, ...between.map(({ id }) => id)]) : chosen;
 }
@@ -112,8 +109,8 @@ export const nestClips = trackEdit((context: EditContext, ids: readonly string[]
   const clips = chosenOn([...video, ...audio]);
   if (!clips.length) return { sequence: project.sequences[sequence.id] ?? sequence, result: editResult(t('Nest')) };
 
-  const [from, to] = span(clips);
-  const spans = { video: span(chosenOn(video)), audio: span(chosenOn(audio)) };
+  const [from, to] = extentOf(clips);
+  const spans = { video: extentOf(chosenOn(video)), audio: extentOf(chosenOn(audio)) };
   const nested = createSequence(
     name ?? t('Nested Sequence {n}', { n: Object.keys(project.sequences).length + 1 }),
     deepCopy(sequence.settings),
@@ -190,7 +187,7 @@ export function makeSubsequence(context: EditContext, ids: readonly string[] = [
   const sequence = forReading(context.sequence);
   const chosen = allTracks(sequence).flatMap((track) => track.clips).filter((clip) => ids.includes(clip.id));
   const [from, to] = chosen.length
-    ? span(chosen)
+    ? extentOf(chosen)
     : [sequence.inPoint ?? 0, sequence.outPoint ?? sequenceDuration(sequence)];
   if (to <= from) {
     const result = { ...editResult(t('Make Subsequence')), warnings: [t('The marked range holds nothing.')] };

@@ -3,7 +3,7 @@ import { newId } from '../../../src/core/model/ids';
 import type { Sequence } from '../../../src/core/model/sequence';
 import type { FrameRange } from './gaps';
 import { mergedRanges } from './gaps';
-import { allTracks, clipEnd } from './lookup';
+import { allTracks, clipEnd, extentOf } from './lookup';
 
 /** The places of clips, those that touch or overlap as one. */
 export const rangesOf = (clips: readonly Clip[]): FrameRange[] => mergedRanges(clips.map((clip) => [clip.start, clipEnd(clip)]));
@@ -22,7 +22,7 @@ export function partLinks(sequence: Sequence, ranges: readonly FrameRange[]): vo
   }
   for (const members of links.values()) {
     if (members.length < 2) continue;
-    const [start, end] = [Math.min(...members.map((clip) => clip.start)), Math.max(...members.map(clipEnd))];
+    const [start, end] = extentOf(members);
     for (const [from, to] of ranges) {
       if (start >= to || end <= from) continue;
       const behind = members.filter((clip) => clip.start >= to);
