@@ -6,6 +6,7 @@ import './panels.css';
 import './theme.css';
 import './values.css';
 
+export { around } from './around';
 export { arrowMovement } from './arrowMovement';
 export { Button, IconButton } from './Button';
 export type { ButtonProps, IconButtonProps } from './Button';

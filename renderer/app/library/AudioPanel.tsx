@@ -4,7 +4,7 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import { soundSource } from '../../audio/mix/mixGraph';
 import { formatTime } from '../../bridge/formatTime';
 import { addItem } from '../../model/simple/addItem';
-import { Button, EmptyState, Icon, ListBox, PanelHeader, SegmentedControl, Spinner } from '../../ui';
+import { around, Button, EmptyState, Icon, ListBox, PanelHeader, SegmentedControl, Spinner } from '../../ui';
 import { addAndSelect } from '../editing/addToTimeline';
 import { setDragData } from '../editing/dragData';
 import { importPaths } from '../editing/importPaths';
@@ -77,7 +77,7 @@ export function AudioPanel() {
   const press = (row: Row, event: MouseEvent | KeyboardEvent) => {
     setSelected(row.path);
     // The Space key, or a press on the row's own button, which isn't one of the page: rows hold no controls.
-    if ('key' in event || (event.target instanceof Element && event.target.closest('.library-listen'))) {
+    if ('key' in event || around(event, '.library-listen')) {
       stopPlayback();
       setHeard(heard?.path === row.path ? undefined : row);
     }

@@ -3,7 +3,7 @@ import { isProjectFile } from '../../../src/core/project/endings';
 import { pathForFile } from '../../bridge/files';
 import { isSoundOnly, trackEnd } from '../../model/simple/addItem';
 import { mainIndexAt } from '../../model/simple/lanes';
-import { EdgeScroll } from '../../ui';
+import { around, EdgeScroll } from '../../ui';
 import type { DragData } from '../editing/dragData';
 import { dragDataOf } from '../editing/dragData';
 import type { DragView } from './dragView';
@@ -23,10 +23,11 @@ interface Carried extends Point {
   cut?: number;
 }
 
-function carriedBy({ dataTransfer, clientX, clientY, target, currentTarget }: DragEvent<HTMLElement>): Carried | undefined {
+function carriedBy(event: DragEvent<HTMLElement>): Carried | undefined {
+  const { dataTransfer, clientX, clientY, currentTarget } = event;
   const data = dragDataOf(dataTransfer);
   if (!data && !dataTransfer.types.includes('Files')) return undefined;
-  const marker = target instanceof Element ? target.closest<HTMLElement>('[data-cut]') : null;
+  const marker = around(event, '[data-cut]');
   return { area: currentTarget, x: clientX, y: clientY, data, cut: marker ? Number(marker.dataset.cut) : undefined };
 }
 

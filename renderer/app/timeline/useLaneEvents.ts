@@ -3,6 +3,7 @@ import { clipById } from '../../model/simple/clips';
 import { mainTrack, seqOf } from '../../model/simple/lanes';
 import { textDoc } from '../../model/simple/titles/simpleGraphic';
 import { clipEnd, placedClip } from '../../model/timeline/lookup';
+import { around } from '../../ui';
 import { editWords } from '../editing/commands';
 import { sendEditorEvent } from '../editing/events';
 import { showClip } from '../editing/showInPlayer';
@@ -22,10 +23,6 @@ function toggle(id: string): void {
   const { selection } = simpleStore.get();
   simpleStore.set({ selection: selection.includes(id) ? selection.filter((other) => other !== id) : [...selection, id], cut: null });
 }
-
-/** The element on which something happened, or the one around it that fits. */
-const around = ({ target }: { target: EventTarget }, selector: string): HTMLElement | null =>
-  (target instanceof Element ? target.closest<HTMLElement>(selector) : null);
 
 const clipIdAt = (event: { target: EventTarget }): string | undefined => around(event, '[data-clip]')?.dataset.clip;
 

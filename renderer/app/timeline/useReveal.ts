@@ -1,7 +1,7 @@
 import { useEffectEvent, useLayoutEffect, useRef } from 'react';
 import type { RefObject } from 'react';
 import type { Clip } from '../../../src/core/model/clip';
-import { extentOf } from '../../model/timeline/lookup';
+import { clipEnd, extentOf } from '../../model/timeline/lookup';
 import { zoomToFit } from '../editing/commands';
 import type { LaneView } from './lanes';
 import { scrollToShow } from './scale';

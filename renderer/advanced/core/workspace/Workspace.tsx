@@ -1,7 +1,7 @@
 import { Fragment, useMemo } from 'react';
 import type { DragEvent, FocusEvent, PointerEvent } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
-import { EmptyState, PanelGap } from '../../../ui';
+import { around, EmptyState, PanelGap } from '../../../ui';
 import { panelRegistry } from '../registry/panels';
 import { getState, set } from '../store/store';
 import { useApp } from '../store/useApp';
@@ -58,8 +58,8 @@ function LayoutGroup({ split }: { split: LayoutSplit }) {
 }
 
 /** A press anywhere in a frame, something dropped there, or the way there by keys, makes it the active one, and its panel the one whose keys are tried first. */
-function takeFocus({ target }: PointerEvent | DragEvent | FocusEvent): void {
-  const { frame, panel } = (target instanceof Element && target.closest<HTMLElement>('[data-frame]')?.dataset) || {};
+function takeFocus(event: PointerEvent | DragEvent | FocusEvent): void {
+  const { frame, panel } = around(event, '[data-frame]')?.dataset ?? {};
   const { activeFrame, focusedPanel } = getState();
   if (frame && (frame !== activeFrame || panel !== focusedPanel)) set({ activeFrame: frame, focusedPanel: panel as PanelId });
 }

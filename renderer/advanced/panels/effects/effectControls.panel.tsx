@@ -7,7 +7,7 @@ import { applyEffect } from '../../../model/editing/applyEffect';
 import { clipEffects } from '../../../model/editing/clipEffects';
 import { effectDefinition } from '../../../model/effects/effects';
 import { findTransition } from '../../../model/timeline/lookup';
-import { Button, EmptyState, useKeys, useStore } from '../../../ui';
+import { around, Button, EmptyState, useKeys, useStore } from '../../../ui';
 import { Lockable, useLocked } from '../../controls';
 import { editSequence } from '../../core/commands/editSequence';
 import { focusedClip } from '../../core/commands/subjects';
@@ -54,8 +54,8 @@ function FollowButton({ clipId }: { clipId: string }) {
 }
 
 /** The effect in whose section something happened; none, though in a section, for one of its masks. */
-function effectUnder({ target }: SyntheticEvent): string | undefined {
-  const section = target instanceof Element ? target.closest<HTMLElement>('.fx-mask, [data-effect]') : null;
+function effectUnder(event: SyntheticEvent): string | undefined {
+  const section = around(event, '.fx-mask, [data-effect]');
   return section ? section.dataset.effect ?? '' : undefined;
 }
 

@@ -5,7 +5,7 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Marker } from '../../../../src/core/model/clip';
 import type { SequenceSettings } from '../../../../src/core/model/sequence';
 import type { VirtualListHandle } from '../../../ui';
-import { Button, ColorPicker, EmptyState, NumberField, SelectField, TextField, Toolbar, useKeys, VirtualList } from '../../../ui';
+import { around, Button, ColorPicker, EmptyState, NumberField, SelectField, TextField, Toolbar, useKeys, VirtualList } from '../../../ui';
 import { TimecodeField } from '../../controls';
 import { useKeysInTips } from '../../core/keys/commandKeys';
 import { dispatch } from '../../core/registry/commands';
@@ -122,8 +122,7 @@ function MarkerList({ markers, settings }: { markers: readonly Marker[]; setting
 const tool = (command: string, label: string) => wordTool(label, () => void dispatch(command));
 
 /** The id of the marker in whose row something happened. */
-const markerOf = ({ target }: SyntheticEvent): string | undefined =>
-  (target instanceof Element ? target.closest<HTMLElement>('[data-marker]')?.dataset.marker : undefined);
+const markerOf = (event: SyntheticEvent): string | undefined => around(event, '[data-marker]')?.dataset.marker;
 
 /** Opens the menu of what was clicked. Commands for a marker are there while the playhead is on one. */
 function openMenu(event: MouseEvent): void {

@@ -7,6 +7,7 @@ import { addEditAt } from '../../../model/timeline/addEdit';
 import { expandSelection } from '../../../model/timeline/links';
 import { allTracks } from '../../../model/timeline/lookup';
 import { drawnLayers } from '../../../model/titles/layerTree';
+import { around } from '../../../ui';
 import { editTitle, typeInto } from '../../core/commands/addTitle';
 import { editedTitleClip } from '../../core/commands/subjects';
 import { openInSource } from '../../core/project/openInSource';
@@ -35,10 +36,6 @@ import { thingAt } from './things';
 import { zoomBy } from './view';
 
 const ZOOM = 1.5;
-
-/** The element on which something happened, or the one around it that fits. */
-const around = ({ target }: { target: EventTarget }, selector: string): HTMLElement | null =>
-  (target instanceof Element ? target.closest<HTMLElement>(selector) : null);
 
 /** Tools of which each press counts by itself, also when two come quickly. */
 const BY_PRESS: ReadonlySet<string> = new Set(['razor', 'hand', 'zoom']);

@@ -1,7 +1,7 @@
 import { memo, useEffect, useEffectEvent, useId, useRef } from 'react';
 import type { CSSProperties, DragEvent, MouseEvent, ReactNode, SyntheticEvent } from 'react';
 import type { VirtualListHandle } from '../../../../ui';
-import { classes, EditorIcon, entryAfter, useKeys, VirtualList, walkAlong } from '../../../../ui';
+import { around, classes, EditorIcon, entryAfter, useKeys, VirtualList, walkAlong } from '../../../../ui';
 import { useApp } from '../../../core/store/useApp';
 import type { PanelId } from '../../../core/workspace/panels';
 import { isWithMore, pick } from './picking';
@@ -77,7 +77,7 @@ const TableRow = memo(<Row,>({ id, row, columns, first, end, place, isSelected, 
   </div>
 )) as <Row>(props: TableRowProps<Row>) => ReactNode;
 
-const isOnControl = ({ target }: SyntheticEvent): boolean => target instanceof Element && target.closest('button') !== null;
+const isOnControl = (event: SyntheticEvent): boolean => around(event, 'button') !== null;
 
 /** Facts in columns, thousands of rows of them. It draws only what is in sight. */
 export function DataTable<Row>({
@@ -97,8 +97,8 @@ export function DataTable<Row>({
   // React is still busy with this drawing, and the list draws at once.
   useEffect(() => queueMicrotask(reveal), [last]);
 
-  const rowUnder = ({ target }: SyntheticEvent): Row | undefined => {
-    const place = target instanceof Element ? target.closest('.data-table__row')?.ariaRowIndex : null;
+  const rowUnder = (event: SyntheticEvent): Row | undefined => {
+    const place = around(event, '.data-table__row')?.ariaRowIndex;
     return place ? rows[Number(place) - 2] : undefined;
   };
   const [taking, dropHandlers] = useDropTarget((event) => {
