@@ -3,20 +3,18 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import type { AppSettings } from '../../../src/core/model/settings';
 import { faultIn } from '../../bridge/faults';
 import { hostErrorMessage } from '../../bridge/host';
-import { invokeMain, listenMain, mainBridge } from '../../bridge/invoke';
+import { invokeMain, mainBridge } from '../../bridge/invoke';
 import { ProjectSaver } from '../../model/saving/projectSaver';
-import { Button, Dialog, EmptyState, enterTyped, Questions, setTheme, Toast, UpdatesPanel } from '../../ui';
+import { Button, Dialog, EmptyState, Questions, setTheme, Toast, UpdatesPanel } from '../../ui';
 import { ExportStatus } from '../editor/ExportStatus';
 import type { SimpleEditor as SimpleEditorScreen } from '../editor/SimpleEditor';
-import { followAdvancedExports } from '../export/advancedExports';
 import { HomeScreen } from '../home/HomeScreen';
-import { simpleStore } from '../store/simpleStore';
 import { useStore } from '../store/useStore';
 import type { AppInfo } from './appInfo';
 import { AppInfoContext } from './appInfo';
 import { beginWork } from './beginWork';
-import { advancedNotices, advancedScreen, editorInFront, goHome, setMode, unfinishedWork } from './editors';
-import { openFiles } from './openFiles';
+import { advancedNotices, advancedScreen, goHome, setMode } from './editors';
+import { followMain } from './followMain';
 import { ScreenGuard } from './ScreenGuard';
 
 interface Started {
@@ -62,36 +60,7 @@ export function AppShell() {
 
   useEffect(() => {
     void beginWork().catch(faultIn('Beginning the work'));
-    // The main process asks for a close that it can use for an update.
-    let updateWaits = false;
-    const ends = [
-      listenMain<{ phase: string; preferences: { automatic: boolean } }>('update:state', ({ phase, preferences }) => {
-        updateWaits = phase === 'ready' && preferences.automatic;
-      }),
-      followAdvancedExports(),
-      listenMain<'dark' | 'light'>('settings:theme', setTheme),
-      listenMain<string[]>('notify:files', (paths) => void openFiles(paths)),
-      listenMain<string[]>('notify:missing', (paths) => simpleStore.toast('error', t('File not found: {file}', { file: paths.join(', ') }))),
-      listenMain<{ output?: string }>('notify:recorded', ({ output }) => {
-        if (output) void editorInFront().takeMedia([output], t('Add screen recording')).catch(faultIn('Adding a recording'));
-      }),
-      listenMain<{ id: unknown }>('update:safety', ({ id }) => {
-        void invokeMain('update:safety', { id, safe: unfinishedWork() === null }).catch(faultIn('update:safety'));
-      }),
-    ];
-    const guard = (event: BeforeUnloadEvent) => {
-      enterTyped();
-      const work = unfinishedWork();
-      if (!work && !updateWaits) return;
-      void invokeMain('app:closing', work).catch(faultIn('app:closing'));
-      if (work) editorInFront().journalNow();
-      event.preventDefault();
-    };
-    window.addEventListener('beforeunload', guard);
-    return () => {
-      for (const end of ends) end();
-      window.removeEventListener('beforeunload', guard);
-    };
+    return followMain();
   }, []);
 
   // The recent list and its counts change while a project is open.

@@ -1,0 +1,42 @@
+import { t } from '../../../packages/app-core/i18n/translator';
+import { faultIn } from '../../bridge/faults';
+import { invokeMain, listenMain } from '../../bridge/invoke';
+import { enterTyped, setTheme } from '../../ui';
+import { followAdvancedExports } from '../export/advancedExports';
+import { simpleStore } from '../store/simpleStore';
+import { editorInFront, unfinishedWork } from './editors';
+import { openFiles } from './openFiles';
+
+/** Does what the main process tells, and objects to a close that would lose something, until the answer is called. */
+export function followMain(): () => void {
+  // The main process asks for a close that it can use for an update.
+  let updateWaits = false;
+  const ends = [
+    listenMain<{ phase: string; preferences: { automatic: boolean } }>('update:state', ({ phase, preferences }) => {
+      updateWaits = phase === 'ready' && preferences.automatic;
+    }),
+    followAdvancedExports(),
+    listenMain<'dark' | 'light'>('settings:theme', setTheme),
+    listenMain<string[]>('notify:files', (paths) => void openFiles(paths)),
+    listenMain<string[]>('notify:missing', (paths) => simpleStore.toast('error', t('File not found: {file}', { file: paths.join(', ') }))),
+    listenMain<{ output?: string }>('notify:recorded', ({ output }) => {
+      if (output) void editorInFront().takeMedia([output], t('Add screen recording')).catch(faultIn('Adding a recording'));
+    }),
+    listenMain<{ id: unknown }>('update:safety', ({ id }) => {
+      void invokeMain('update:safety', { id, safe: unfinishedWork() === null }).catch(faultIn('update:safety'));
+    }),
+  ];
+  const guard = (event: BeforeUnloadEvent) => {
+    enterTyped();
+    const work = unfinishedWork();
+    if (!work && !updateWaits) return;
+    void invokeMain('app:closing', work).catch(faultIn('app:closing'));
+    if (work) editorInFront().journalNow();
+    event.preventDefault();
+  };
+  window.addEventListener('beforeunload', guard);
+  return () => {
+    for (const end of ends) end();
+    window.removeEventListener('beforeunload', guard);
+  };
+}
