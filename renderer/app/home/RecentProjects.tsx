@@ -42,6 +42,23 @@ interface OpenMenu {
   y: number;
 }
 
+/** A project's small picture and its name, with its place where others are called like it. */
+const NameCell = ({ row, place }: { row: RecentProject; place: string | undefined }) => (
+  <td className="is-name">
+    <div className="home-name">
+      <span className="home-thumbs">
+        <span className="home-thumb" style={{ width: thumbWidth(row.shape) }}>
+          {row.thumb ? <img src={row.thumb} alt="" /> : <Icon name="film" size={16} />}
+        </span>
+      </span>
+      <span className="home-name__text" data-tip={place && row.path}>
+        <span className="mv-cut" dir="auto">{row.name}</span>
+        {place && <small className="mv-cut" dir="auto">{place}</small>}
+      </span>
+    </div>
+  </td>
+);
+
 /** The projects that were last opened or saved, with everything that can be done to them. */
 export function RecentProjects() {
   const app = useApp();
@@ -118,19 +135,7 @@ export function RecentProjects() {
                 setMenu({ row, x: event.clientX, y: event.clientY });
               }}
             >
-              <td className="is-name">
-                <div className="home-name">
-                  <span className="home-thumbs">
-                    <span className="home-thumb" style={{ width: thumbWidth(row.shape) }}>
-                      {row.thumb ? <img src={row.thumb} alt="" /> : <Icon name="film" size={16} />}
-                    </span>
-                  </span>
-                  <span className="home-name__text" data-tip={place && row.path}>
-                    <span className="mv-cut" dir="auto">{row.name}</span>
-                    {place && <small className="mv-cut" dir="auto">{place}</small>}
-                  </span>
-                </div>
-              </td>
+              <NameCell row={row} place={place} />
               <td>{row.shape}</td>
               <td className="is-end">{formatTime(row.seconds)}</td>
               <td>{editedLabel(row.edited)}</td>
