@@ -3,9 +3,9 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Track } from '../../../../src/core/model/sequence';
 import type { LiveValueProps } from '../../../ui';
 import { Button, classes, SliderRow } from '../../../ui';
+import { onTrack } from '../../core/commands/onTrack';
 import { adjustProject } from '../../core/store/edits';
 import { LiveMeter, PeakMeterBars } from './meters';
-import { trackEdit } from './mixerEdits';
 
 /** dB below full scale at the foot of the mixers' meters. */
 const RANGE = 60;
@@ -32,7 +32,7 @@ export const TrackSwitches = ({ track, canRecord = false }: { track: Track; canR
     {SWITCHES.filter(({ name }) => canRecord || name !== 'recordArm').map(({ name, letter, tip }) => (
       <Button
         key={name} variant="ghost" size="sm" className={classes(name === 'recordArm' && 'is-record')} pressed={track[name] ?? false} aria-label={tip} tip={tip}
-        onClick={() => adjustProject(trackEdit(track.id, (draft) => { draft[name] = !draft[name]; }))}
+        onClick={() => adjustProject(onTrack(track.id, (draft) => { draft[name] = !draft[name]; }))}
       >
         {letter}
       </Button>

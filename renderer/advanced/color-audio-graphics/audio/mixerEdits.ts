@@ -5,19 +5,14 @@ import { newId } from '../../../../src/core/model/ids';
 import { interpolateKeyframes } from '../../../../src/core/model/keyframes';
 import type { Track } from '../../../../src/core/model/sequence';
 import { isAutomationWriteMode, thinnedPoints, writeAutomationPoint } from '../../../audio/mix/automation';
-import { trackById } from '../../../model/timeline/lookup';
 import { forReading } from '../../../model/timeline/reading';
+import { onTrack } from '../../core/commands/onTrack';
 import type { ProjectEdit } from '../../core/store/edits';
 import { activeSequence, adjustProject, mutate, previewEdit } from '../../core/store/edits';
 import { getState } from '../../core/store/store';
 
 /** How many effects and how many sends a strip has room for. */
 export const SLOTS = [0, 1, 2, 3, 4];
-
-export const trackEdit = (trackId: string, edit: (track: Track) => unknown): ProjectEdit => (_, sequence) => {
-  const track = sequence && trackById(sequence, trackId);
-  return track ? edit(track) : false;
-};
 
 /** What a control of a value does that makes no step: the film follows the hand, and is changed once. */
 export const adjusted = <Value>(editTo: (value: Value) => ProjectEdit) => ({
@@ -40,7 +35,7 @@ function fillSlot<Entry>(slots: readonly (Entry | null | undefined)[], slot: num
 export function setInsert(trackId: string, slot: number, effectId: string): void {
   const definition = audioEffectById(effectId);
   if (effectId && !definition) return;
-  mutate(t('Track Insert'), trackEdit(trackId, (track) => {
+  mutate(t('Track Insert'), onTrack(trackId, (track) => {
     track.inserts = fillSlot(track.inserts ?? [], slot, definition && createEffectInstance(definition));
   }));
 }
@@ -48,10 +43,10 @@ export function setInsert(trackId: string, slot: number, effectId: string): void
 /** Sends the track to a submix as well; without an id the slot is emptied. */
 export function setSend(trackId: string, slot: number, submixId: string): void {
   const send = submixId ? { id: newId('send'), submixId, level: 0, pan: 0, prefader: false, enabled: true } : undefined;
-  mutate(t('Track Send'), trackEdit(trackId, (track) => { track.sends = fillSlot(track.sends ?? [], slot, send); }));
+  mutate(t('Track Send'), onTrack(trackId, (track) => { track.sends = fillSlot(track.sends ?? [], slot, send); }));
 }
 
-export const sendLevelEdit = (trackId: string, slot: number) => (level: number): ProjectEdit => trackEdit(trackId, (track) => {
+export const sendLevelEdit = (trackId: string, slot: number) => (level: number): ProjectEdit => onTrack(trackId, (track) => {
   const send = track.sends?.[slot];
   if (!send) return false;
   send.level = level;
@@ -75,7 +70,7 @@ export function setTrackLevel(trackId: string, level: number, since?: number): n
   const isRecording = isAutomationWriteMode(track.automationMode ?? 'read');
   const isMoved = track.volumeDb !== level;
   if (isMoved || (isRecording && since !== playhead)) {
-    adjustProject(trackEdit(trackId, (draft) => {
+    adjustProject(onTrack(trackId, (draft) => {
       // What was heard before a movement stays as it was, also where a loop begins anew under the hand, and where a quick one moves on
       // within its first frame.
       const isBeginning = since === undefined || since > playhead || (since === playhead && isMoved);
@@ -88,7 +83,7 @@ export function setTrackLevel(trackId: string, level: number, since?: number): n
   }
   // What is still to come was recorded earlier: the hand is heard instead.
   if (isRecording && playback.playing && (isMoved || since === undefined)) {
-    previewEdit(trackEdit(trackId, (draft) => {
+    previewEdit(onTrack(trackId, (draft) => {
       draft.volumeDb = level;
       delete draft.keyframes?.volume;
     }));
@@ -101,7 +96,7 @@ export function endTrackLevel(trackId: string, from: number, to: number): void {
   const { prefs } = getState();
   const track = activeSequence()?.audioTracks.find(({ id }) => id === trackId);
   if (!prefs.audio.linearKeyframeThinning || !isAutomationWriteMode(track?.automationMode ?? 'read')) return;
-  adjustProject(trackEdit(trackId, ({ keyframes }) => {
+  adjustProject(onTrack(trackId, ({ keyframes }) => {
     if (keyframes?.volume) keyframes.volume = thinnedPoints(forReading(keyframes.volume), from, to);
   }));
 }

@@ -6,12 +6,13 @@ import type { AutomationMode, ChannelLayout, MasterBus, Sequence, Submix, Track 
 import { AUTOMATION_MODES, isAutomationWriteMode } from '../../../audio/mix/automation';
 import { addTracks } from '../../../model/timeline/tracks';
 import { Button, classes, EmptyState, SelectField } from '../../../ui';
+import { onTrack } from '../../core/commands/onTrack';
 import type { PanelViews } from '../../core/registry/panels';
 import type { ProjectEdit } from '../../core/store/edits';
 import { adjustProject, previewEdit } from '../../core/store/edits';
 import { useSequence } from '../../core/store/useApp';
 import './mixer.css';
-import { adjusted, endTrackLevel, setTrackLevel, SLOTS, trackEdit } from './mixerEdits';
+import { adjusted, endTrackLevel, setTrackLevel, SLOTS } from './mixerEdits';
 import { Inserts, Sends } from './Slots';
 import { Pan, RowNames, Strip, StripMeter, TrackSwitches } from './Strip';
 import { VerticalFader } from './VerticalFader';
@@ -37,7 +38,7 @@ const TrackStrip = memo(({ track, submixes, isLive }: TrackStripProps) => {
       name={name} kind="track" head={(
         <SelectField
           label={t('{name} automation mode', { name })} hideLabel quiet size="sm" className={classes(isAutomationWriteMode(automationMode) && 'is-writing')} options={MODES}
-          value={automationMode} onChange={({ target }) => adjustProject(trackEdit(id, (draft) => { draft.automationMode = target.value as AutomationMode; }))}
+          value={automationMode} onChange={({ target }) => adjustProject(onTrack(id, (draft) => { draft.automationMode = target.value as AutomationMode; }))}
         />
       )}
     >
@@ -58,11 +59,11 @@ const TrackStrip = memo(({ track, submixes, isLive }: TrackStripProps) => {
         }}
       />
       <StripMeter isLive={isLive} />
-      <Pan value={pan} {...adjusted((value: number) => trackEdit(id, (draft) => { draft.pan = value; }))} />
+      <Pan value={pan} {...adjusted((value: number) => onTrack(id, (draft) => { draft.pan = value; }))} />
       <SelectField
         label={t('{name} output', { name })} hideLabel size="sm" className="mixer-output"
         options={[{ value: '', label: t('Master') }, ...submixes.map((submix) => ({ value: submix.id, label: submix.name }))]} value={output}
-        onChange={({ target }) => adjustProject(trackEdit(id, (draft) => { draft.outputId = target.value || null; }))}
+        onChange={({ target }) => adjustProject(onTrack(id, (draft) => { draft.outputId = target.value || null; }))}
       />
     </Strip>
   );

@@ -1,6 +1,7 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { SequenceDisplay, Track } from '../../../../src/core/model/sequence';
 import { trackById } from '../../../model/timeline/lookup';
+import { onTrack } from '../../core/commands/onTrack';
 import { hasRange } from '../../core/commands/rules';
 import type { ActionSubject, ContextAction, ContextActions } from '../../core/registry/actions';
 import type { AppState } from '../../core/store/appState';
@@ -13,12 +14,7 @@ const trackIn = ({ project }: AppState, subject: ActionSubject): Track | undefin
 };
 
 /** One step on the clicked track. */
-const change = (label: string, subject: ActionSubject, edit: (track: Track) => void) => mutate(label, (_, sequence) => {
-  const track = sequence && trackById(sequence, subject.id('trackId') ?? '');
-  if (!track) return false;
-  edit(track);
-  return true;
-});
+const change = (label: string, subject: ActionSubject, edit: (track: Track) => void) => mutate(label, onTrack(subject.id('trackId'), edit));
 
 type Switch = 'locked' | 'syncLock' | 'targeted' | 'hidden' | 'muted' | 'solo' | 'recordArm';
 
@@ -57,10 +53,7 @@ export default {
     },
   },
   'track-keyframes': {
-    run: (subject) => touchProject((_, sequence) => {
-      const track = sequence && trackById(sequence, subject.id('trackId') ?? '');
-      if (track) track.keyframeView = subject.choice ?? 'none';
-    }),
+    run: (subject) => touchProject(onTrack(subject.id('trackId'), (track) => { track.keyframeView = subject.choice ?? 'none'; })),
     isChecked(state, subject) {
       const track = trackIn(state, subject);
       return track !== undefined && (track.keyframeView ?? 'none') === (subject.choice ?? 'none');

@@ -1,9 +1,9 @@
 import { memo } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Track } from '../../../../src/core/model/sequence';
-import { trackById } from '../../../model/timeline/lookup';
 import type { EditorIconName } from '../../../ui';
 import { classes, EditorIcon, SelectField, useStore, walkAlong } from '../../../ui';
+import { onTrack } from '../../core/commands/onTrack';
 import { adjustProject, touchProject } from '../../core/store/edits';
 import { openContextMenu } from '../../core/store/windows';
 import type { CaptionRow, Row, TrackRow } from './rows';
@@ -26,10 +26,7 @@ const CHANGES_FILM: ReadonlySet<Switch> = new Set<Switch>(['hidden', 'muted', 's
 
 function flip(id: string, name: Switch): void {
   const change = CHANGES_FILM.has(name) ? adjustProject : touchProject;
-  change((_, sequence) => {
-    const track = sequence && trackById(sequence, id);
-    if (track) track[name] = !track[name];
-  });
+  change(onTrack(id, (track) => { track[name] = !track[name]; }));
 }
 
 interface SwitchLook {
@@ -60,10 +57,7 @@ const THREE_LINES = 66;
 const KeyframeChoice = ({ track: { id, keyframeView = 'none' } }: { track: Track }) => (
   <SelectField
     label={t('Show keyframes')} hideLabel size="sm" className="tracks-keyframes" options={KEYFRAME_VIEWS} value={keyframeView} data-tip={t('Show Clip Keyframes')}
-    onChange={({ target }) => touchProject((_, sequence) => {
-      const track = sequence && trackById(sequence, id);
-      if (track) track.keyframeView = target.value;
-    })}
+    onChange={({ target }) => touchProject(onTrack(id, (track) => { track.keyframeView = target.value; }))}
   />
 );
 
