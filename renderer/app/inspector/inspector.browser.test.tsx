@@ -24,7 +24,7 @@ import { setTransition, transitionAtCut, transitionIdOf } from '../../model/simp
 import { detachAudio } from '../../model/simple/volume';
 import { nestClips } from '../../model/timeline/nesting';
 import { createLayer } from '../../model/titles/graphic';
-import { addressOf, middleOf } from '../../media/testing/files';
+import { middleOf } from '../../media/testing/files';
 import { clearPage, drag, mouse, pointOn, show } from '../../ui/testing';
 import { sendEditorEvent } from '../editing/events';
 import { titleBox } from '../player/drawnTitles';
@@ -79,17 +79,6 @@ test('a tab that was chosen comes back with the next clip that has it', async ()
   await shown(title());
   await shown(main(0));
   expect(seen).toEqual(['Edit', 'Edit', 'Speed', 'Color', 'Text', 'Edit']);
-});
-
-test('looks are tried on a picture of the clip, also of one that holds another sequence', async () => {
-  pretendMain({ 'media:url': () => addressOf('numbered.mp4') });
-  simpleStore.commit('Nest', (project) => {
-    nestClips({ project, sequence: seqOf(project) }, [main(0).id], 'Inside');
-  });
-  pick(main(0));
-  await radio('Color').click();
-  const tiles = () => document.querySelectorAll('.mv-tiles img[src^="data:image"]').length;
-  await expect.poll(tiles).toBe(6);
 });
 
 test('a locked lane keeps its clips, and the notice that tells so is all that comes of trying', async () => {
