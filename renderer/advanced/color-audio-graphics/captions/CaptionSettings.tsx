@@ -8,7 +8,7 @@ import { Button, ColorField, FieldRow, NumberField, Section, SelectField, Slider
 import type { ProjectEdit } from '../../core/store/edits';
 import { followed, mutate } from '../../core/store/edits';
 import { useApp } from '../../core/store/useApp';
-import { editCaptionTrack, trackEdit } from './captionEdits';
+import { editCaptionTrack, shownTrackEdit } from './captionEdits';
 
 type Rule = 'maxLineLength' | 'minDurationSeconds' | 'gapFrames';
 
@@ -26,7 +26,7 @@ export const CaptionRules = ({ track }: { track: CaptionTrack }) => (
         <span key={field} data-tip={label}>
           <NumberField
             label={label} min={min} max={max} step={step} precision={step < 1 ? 1 : 0} width={38} value={track[field]}
-            {...followed(undo, (value: number) => trackEdit((now) => { now[field] = value; }))}
+            {...followed(undo, (value: number) => shownTrackEdit((now) => { now[field] = value; }))}
           />
           {unit}
         </span>

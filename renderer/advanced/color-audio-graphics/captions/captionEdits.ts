@@ -11,7 +11,7 @@ export function shownCaptionTrack({ project, captionTrackId }: AppState): Captio
 }
 
 /** An edit of the track that is shown now. */
-export function trackEdit(change: (track: CaptionTrack) => unknown): ProjectEdit {
+export function shownTrackEdit(change: (track: CaptionTrack) => unknown): ProjectEdit {
   const trackId = shownCaptionTrack(getState())?.id;
   return (_, sequence) => {
     const track = sequence?.captionTracks.find(({ id }) => id === trackId);
@@ -19,4 +19,4 @@ export function trackEdit(change: (track: CaptionTrack) => unknown): ProjectEdit
   };
 }
 
-export const editCaptionTrack = (label: string, change: (track: CaptionTrack) => unknown): boolean => mutate(label, trackEdit(change));
+export const editCaptionTrack = (label: string, change: (track: CaptionTrack) => unknown): boolean => mutate(label, shownTrackEdit(change));
