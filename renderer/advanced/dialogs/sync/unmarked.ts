@@ -7,7 +7,7 @@ import type { FormRow } from '../../controls';
 /** For whoever lines clips up by their markers: what happens where none of them has any. */
 export const unmarkedNote = <Values>(isMeant: (values: Values) => boolean, clipsOf: (values: Values) => readonly { markers?: readonly Marker[] }[]): FormRow<Values> => ({
   note: t('None of these clips has a marker. Their beginnings will meet.'),
-  shown: (values) => isMeant(values) && !clipsOf(values).some(({ markers }) => markers?.length),
+  shown: (values) => isMeant(values) && clipsOf(values).length > 0 && !clipsOf(values).some(({ markers }) => markers?.length),
 });
 
 /** For whoever lines items up by timecode: what happens to those without one. */
