@@ -99,8 +99,10 @@ export function followSpeech(sequence: Sequence, was: Sequence, is: Sequence): v
   const songs = new Set(musicTrack(is).clips);
   applyDucking(sequence, is, (clip) => {
     const earlier = before.get(clip.id);
-    if (!earlier || !songs.has(clip) || earlier.effects !== clip.effects) return true;
+    // The levels of a piece moved with its beginning.
+    const isPiece = earlier?.inPoint !== clip.inPoint;
+    if (!songs.has(clip) || (!isPiece && earlier.effects !== clip.effects)) return true;
     const lowering = findEffect(clip, 'volume', NAMES.ducking);
-    return lowering ? !lowering.enabled || !isLowering(is, lowering) : due.get(earlier) !== undefined;
+    return lowering ? !lowering.enabled || !isLowering(is, lowering) : !earlier || due.get(earlier) !== undefined;
   });
 }

@@ -6,12 +6,13 @@ import { evalParam } from '../../../src/core/model/keyframes';
 import type { Project } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
 import { removeEffects } from '../editing/attributes';
+import { findEffect } from '../effects/effects';
 import { applyEdit } from '../store/edit';
 import { addEditAllTracks } from '../timeline/addEdit';
 import type { EditContext } from '../timeline/edit';
 import { addFrameHold } from '../timeline/frameHold';
 import { allTracks, clipAt } from '../timeline/lookup';
-import { liftInOut } from '../timeline/removal';
+import { extractInOut, liftInOut } from '../timeline/removal';
 import { deleteTracks } from '../timeline/tracks';
 import { trimClip } from '../timeline/trim';
 import { addItem, addVoiceOver } from './addItem';
@@ -174,4 +175,17 @@ test('a song goes down where a voice was moved to in the advanced editor, unless
   expect(levels(moveVoice(refitClips(project, bare), 170))).toEqual([0, 0]);
   const lower = applyEdit(project, (draft) => { curveOf(musicTrack(seqOf(draft)).clips[0]!, 'level').keyframes![2]!.value = -20; })!;
   expect(levels(moveVoice(lower, 170))).toEqual(levels(lower));
+});
+
+test.each([[75, 95], [90, 160], [140, 160], [165, 168]])('a song that loses %i to %i in the advanced editor is as loud there as the simple one has it', (inPoint, outPoint) => {
+  const { project } = handedFilm();
+  const cut = refitClips(project, applyEdit(project, (draft) => {
+    Object.assign(seqOf(draft), { inPoint, outPoint });
+    extractInOut({ project: draft, sequence: seqOf(draft) });
+  })!);
+  const levels = (film: Project) => musicTrack(seqOf(film)).clips.flatMap((clip) => Array.from({ length: clip.duration }, (_, time) =>
+    Number(Number(evalParam(findEffect(clip, 'volume', 'Ducking')?.params.level, time) ?? 0).toFixed(3))));
+  const opened = deepCopy(cut);
+  open(opened);
+  expect(levels(cut)).toEqual(levels(opened));
 });
