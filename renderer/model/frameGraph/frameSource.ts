@@ -13,6 +13,10 @@ import { momentOf, shownFrame, SLACK } from '../time/moment';
 import { itemOf, shownClip } from '../time/shownClip';
 import { hasSpeedRamp } from '../time/speedRamp';
 import { titleMoment } from '../titles/titleMoment';
+import { shownEffects } from './effects';
+import { fullFrame } from './frameShape';
+import { sourcePlacement } from './layout';
+import { boundsInFrame } from './placement';
 
 const GENERATORS: Partial<Record<ItemKind, GeneratorKind>> = {
   'black-video': 'black',
@@ -106,17 +110,35 @@ export function clipFrameSource(
   return source;
 }
 
-/** The picture by which a clip is known at a frame: of a sequence inside it, the uppermost one that comes from a file. */
+/** How much of the frame a clip's picture takes up, 0 to 1. One that can be seen through hides nothing. */
+function shareOfFrame(project: Project, { settings }: Sequence, clip: Clip, source: FrameSource, frame: number): number {
+  if (itemOf(project, source.itemId)?.media?.video?.hasAlpha) return 0;
+  const size = fullFrame(settings);
+  const effects = shownEffects(clip).filter(({ enabled }) => enabled);
+  const placement = sourcePlacement({ clipId: clip.id, source, effects, opacity: 1, placement: clip.frameScaling, clipTime: frame - clip.start }, size);
+  const [left, top, right, bottom] = boundsInFrame(placement, size);
+  return (right - left) * (bottom - top) / (size.width * size.height);
+}
+
+/**
+ * The picture by which a clip is known at a frame: of a sequence inside it, the uppermost one from a file that takes up half the frame,
+ * not a logo above that. Else the largest.
+ */
 export function seenSource(project: Project, sequence: Sequence, clip: Clip, frame: number, around: readonly string[] = []): FrameSource | undefined {
   const source = clipFrameSource(project, sequence, clip, frame);
   const nested = project.sequences[source?.nestedSequenceId ?? ''];
   if (!source || !nested || around.includes(nested.id)) return source;
+  const at = source.sourceFrame;
+  let largest = { seen: source, share: -1 };
   for (const track of nested.videoTracks.toReversed()) {
-    const inner = track.hidden ? undefined : clipAt(track, source.sourceFrame);
-    const seen = inner?.enabled && seenSource(project, nested, inner, source.sourceFrame, [...around, nested.id]);
-    if (seen && seen.path) return seen;
+    const inner = track.hidden ? undefined : clipAt(track, at);
+    const seen = inner?.enabled && seenSource(project, nested, inner, at, [...around, nested.id]);
+    if (!seen || !seen.path) continue;
+    const share = shareOfFrame(project, nested, inner, clipFrameSource(project, nested, inner, at)!, at);
+    if (share > largest.share) largest = { seen, share };
+    if (share >= 0.5) break;
   }
-  return source;
+  return largest.seen;
 }
 
 /** A picture of a file. */

@@ -217,6 +217,18 @@ test('a nested clip is known by the uppermost picture inside it, as it was seen 
   expect([seen(10), seen(60)]).toMatchObject([{ path: '/a', sourceFrame: 15 }, { path: '/b', sourceFrame: 10 }]);
 });
 
+test('a nested clip is known by the film inside it, not by the logo or the frame that lies over that', () => {
+  const context = testTimeline({ V1: [clip('film', 0, 50)], V2: [clip('cutaway', 20, 30)], V3: [clip('logo', 0, 50)], V4: [clip('border', 0, 50)] });
+  for (const id of ['film', 'cutaway', 'logo', 'border']) {
+    const fields: object = { media: { path: id, audio: [], video: { width: 1920, height: 1080, frameRate: rational(25), hasAlpha: id === 'border' } } };
+    addTestItem(context, { id, ...fields });
+  }
+  context.sequence.videoTracks[2]!.clips[0]!.effects = [newEffect('motion', undefined, { scale: 20 })];
+  nestClips(context, ['film', 'cutaway', 'logo', 'border']);
+  const nested = context.sequence.videoTracks.flatMap(({ clips }) => clips)[0]!;
+  expect([10, 25, 40].map((frame) => seenSource(context.project, context.sequence, nested, frame)?.path)).toEqual(['film', 'cutaway', 'film']);
+});
+
 function cameras(options: Parameters<typeof createMulticamSequence>[2], ...items: object[]): EditContext & { starts: number[] } {
   const context = testTimeline({});
   const ids = items.map((fields, i) => addTestItem(context, { id: `camera ${i}`, durationFrames: 100, frameRate: rational(25), ...fields }).id);
