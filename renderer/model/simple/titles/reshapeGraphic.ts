@@ -66,6 +66,9 @@ function layersBeside(graphic: Graphic, text: GraphicLayer): GraphicLayer[] {
   });
 }
 
+/** From where a text and what belongs to it keep their distance: the frame's left side at 0, its middle, or its right side at 1. */
+const sideOf = ({ position: [x] }: GraphicLayer): number => (Math.abs(x - 0.5) < 0.05 ? 0.5 : Math.round(x));
+
 /** How much more of the new frame than of the old one the same pixels take, across and down. */
 type Growth = readonly [across: number, down: number];
 
@@ -87,7 +90,7 @@ function keepShape(layer: GraphicLayer, [across, down]: Growth): void {
 /** What belongs to a text lies around it as before, and grows with it: in a narrower frame it would lie on the words. */
 function keepAround(text: GraphicLayer, beside: readonly GraphicLayer[], growth: Growth, factor: number): void {
   const { position } = text;
-  const at = boundAt(text);
+  const at = sideOf(text);
   for (const layer of beside) {
     if (isCut(layer)) setWidth(layer, layer.fullSize!, at);
     if (!isTextKind(layer.kind)) delete layer.fullSize;
@@ -103,6 +106,23 @@ function keepAround(text: GraphicLayer, beside: readonly GraphicLayer[], growth:
   }
 }
 
+/** Where a text and what belongs to it stand together, on the side of the frame from which they keep their distance. */
+function sidePlace(text: GraphicLayer, beside: readonly GraphicLayer[], frame: Pick<Graphic, 'width' | 'height'>): number {
+  const { x, width } = unionOf([text, ...beside].map((layer) => boxOf(layer, frame)));
+  return x + width * sideOf(text);
+}
+
+/** The part of the frame's width in which a text can grow, to its end or to both. */
+const roomToGrow = (text: GraphicLayer): number => [1 - text.position[0], Math.min(text.position[0], 1 - text.position[0]), text.position[0]][2 * boundAt(text)]!;
+
+function moveAcross(text: GraphicLayer, beside: readonly GraphicLayer[], by: number): void {
+  if (Math.abs(by) < 1e-6) return;
+  const room = roomToGrow(text);
+  for (const layer of [text, ...beside]) placeLayer(layer, [layer.position[0] + by, layer.position[1]]);
+  // Its size was chosen for where it stood.
+  if (text.margin !== undefined) text.margin += roomToGrow(text) - room;
+}
+
 /** Texts fit the frame with all that belongs to them, which goes by the widest. */
 function reshapeLayers(graphic: Graphic, width: number, height: number): void {
   const left = new Set(drawnLayers(graphic.layers));
@@ -114,16 +134,10 @@ function reshapeLayers(graphic: Graphic, width: number, height: number): void {
   for (const text of texts) {
     if (!left.delete(text)) continue;
     const beside = layersBeside(graphic, text).filter((layer) => left.delete(layer));
-    /** Where all of them together are bound. */
-    const place = (frame: Pick<Graphic, 'width' | 'height'>) => {
-      const { x, width: across } = unionOf([text, ...beside].map((layer) => boxOf(layer, frame)));
-      return x + across * boundAt(text);
-    };
-    const before = place(graphic);
+    const before = sidePlace(text, beside, graphic);
     keepAround(text, beside, growth, reshapeText(graphic, text, width, height));
-    const shift = before - place({ width, height });
     // A logo before a name would stick out of a narrower frame.
-    if (Math.abs(shift) > 1e-6) for (const layer of [text, ...beside]) placeLayer(layer, [layer.position[0] + shift, layer.position[1]]);
+    if (beside.length > 0) moveAcross(text, beside, before - sidePlace(text, beside, { width, height }));
   }
   // Panels that belong to no text divide the frame.
   for (const layer of left) if (texts.length === 0 || (layer.kind !== 'rectangle' && !reachesAcross(layer))) keepShape(layer, growth);

@@ -469,11 +469,16 @@ test('a wide box behind a line keeps its ends in an upright film, and what stand
 test.each(graphicTemplates)('$name with long words fits an upright film, and is as it was in a wide one again', (template) => {
   const graphic = graphicFromTemplate(template, 1920, 1080);
   const layers = flattenLayers(graphic.layers);
-  for (const layer of layers) if (layer.text) layer.text += ' and some more';
+  for (const layer of layers) if (layer.text) layer.text += ' and more';
   const seen = () => layers.flatMap((layer) => [...Object.values(layerBounds(layer, graphic)), layer.textStyle?.fontSize ?? 0]);
   const before = seen();
   reshapeGraphic(graphic, 1080, 1920);
-  expect(Math.max(...layers.map((layer) => layerBounds(layer, graphic).width))).toBeLessThan(1);
+  for (const layer of layers) {
+    const { x, width } = layerBounds(layer, graphic);
+    // Text begins at its place where it is aligned left.
+    const left = layer.textStyle?.align === 'left' ? layer.position[0] : x;
+    expect([left, 1 - left - width].map((room) => room > 0), `${layer.name} from ${left} to ${left + width}`).toEqual([true, true]);
+  }
   reshapeGraphic(graphic, 1920, 1080);
   expect(seen()).toEqual(before.map((value) => expect.closeTo(value, 6) as number));
 });
