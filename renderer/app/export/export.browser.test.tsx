@@ -122,6 +122,12 @@ test('a film whose last title outlasts its pictures tells of the black behind it
   expect(blackParts(closing)).toEqual({ gaps: [], titles: 0, sound: 0 });
 });
 
+test('a podcast that never had a picture is not told to end with one', () => {
+  const project = newProject('Podcast', '16:9');
+  addItem(project, testItem(project, 'talk', { picture: false, length: 900 }));
+  expect(blackParts(project)).toEqual({ gaps: [], titles: 0, sound: 0 });
+});
+
 test.each([
   ['C:\\Videos\\', 'C:\\Videos\\Trip_ day 1.mp4'],
   ['/home/anna/Videos/', '/home/anna/Videos/Trip_ day 1.mp4'],
