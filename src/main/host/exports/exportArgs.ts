@@ -84,7 +84,9 @@ export function buildAudioFilters(settings: ExportSettings, measured?: Loudness,
   const levelling = gain !== undefined
     ? `volume=${gain.toFixed(2)}dB${where}`
     : `loudnorm=I=${Math.min(LEVELLED.loudest, targetLufs)}:TP=${Math.max(LEVELLED.leastPeak, truePeakDb)}:LRA=11:offset=${harder.toFixed(2)}:print_format=summary`;
-  return [...enabled ? [levelling] : [], ...mixdown(settings)];
+  // Beside tones there may be silence alone, as in a leader.
+  const isLevelled = enabled && (measured !== undefined || tones.length === 0);
+  return [...isLevelled ? [levelling] : [], ...mixdown(settings)];
 }
 
 /** Bytes of pictures that may wait in memory. */

@@ -244,9 +244,9 @@ test.concurrent('a sound whose peaks are held down meets its loudness, too', asy
   expect(truePeak).toBeLessThan(-0.8);
 });
 
-test.concurrent('a line-up tone keeps its level, and the film behind it gets the loudness that is asked for', async (running) => {
+test.concurrent.for([0.25, 0])('a line-up tone keeps its level, and the film behind it, whose peaks are %d, gets the loudness that is asked for', async (peak, running) => {
   const studio = new Studio(running);
-  const sound = soundOf(8, (second) => (second < 3 ? 0.1 : 0.25));
+  const sound = soundOf(8, (second) => (second < 3 ? 0.1 : peak));
   const loudnessNormalization = { enabled: true, targetLufs: -23, truePeakDb: -1 };
   const job = await studio.exported({ ...applyFormat(defaultExportSettings(), 'wav'), effects: { loudnessNormalization } }, {
     length: 200, tones: [{ from: 0, to: 3 }], answer: ({ kind }) => (kind === 'audio' ? sound.next().value ?? null : undefined),
@@ -254,10 +254,11 @@ test.concurrent('a line-up tone keeps its level, and the film behind it gets the
   expect(job.error).toBe(undefined);
   const part = async (...range: string[]) => {
     const { stderr } = await execute('ffmpeg', ['-hide_banner', '-nostats', ...range, '-i', studio.at('film.wav'), '-af', LOUDNESS_METER, '-f', 'null', '-']);
-    return measuredLoudness(stderr.split('\n'))!;
+    return measuredLoudness(stderr.split('\n'));
   };
-  expect((await part('-t', '3')).truePeak).toBeCloseTo(-20, 0);
-  expect(Math.abs((await part('-ss', '3.1')).lufs + 23)).toBeLessThan(0.15);
+  expect((await part('-t', '3'))!.truePeak).toBeCloseTo(-20, 0);
+  const film = await part('-ss', '3.1');
+  expect(film && Math.abs(film.lufs + 23) < 0.15).toBe(peak > 0 ? true : undefined);
 });
 
 test.concurrent.for(['wav', 'h264'])('%s: a long sound that is mixed before its loudness is known moves the progress on', async (format, running) => {
