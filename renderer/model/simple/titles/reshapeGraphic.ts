@@ -66,9 +66,6 @@ function layersBeside(graphic: Graphic, text: GraphicLayer): GraphicLayer[] {
   });
 }
 
-/** From where a text and what belongs to it keep their distance: the frame's left side at 0, its middle, or its right side at 1. */
-const sideOf = ({ position: [x] }: GraphicLayer): number => (Math.abs(x - 0.5) < 0.05 ? 0.5 : Math.round(x));
-
 /** How much more of the new frame than of the old one the same pixels take, across and down. */
 type Growth = readonly [across: number, down: number];
 
@@ -90,7 +87,7 @@ function keepShape(layer: GraphicLayer, [across, down]: Growth): void {
 /** What belongs to a text lies around it as before, and grows with it: in a narrower frame it would lie on the words. */
 function keepAround(text: GraphicLayer, beside: readonly GraphicLayer[], growth: Growth, factor: number): void {
   const { position } = text;
-  const at = sideOf(text);
+  const at = boundAt(text);
   for (const layer of beside) {
     if (isCut(layer)) setWidth(layer, layer.fullSize!, at);
     if (!isTextKind(layer.kind)) delete layer.fullSize;
@@ -104,12 +101,6 @@ function keepAround(text: GraphicLayer, beside: readonly GraphicLayer[], growth:
     layer.fullSize = layer.size[0];
     setWidth(layer, layer.size[0] * WIDEST / share, at);
   }
-}
-
-/** Where a text and what belongs to it stand together, on the side of the frame from which they keep their distance. */
-function sidePlace(text: GraphicLayer, beside: readonly GraphicLayer[], frame: Pick<Graphic, 'width' | 'height'>): number {
-  const { x, width } = unionOf([text, ...beside].map((layer) => boxOf(layer, frame)));
-  return x + width * sideOf(text);
 }
 
 /** The part of the frame's width in which a text can grow, to its end or to both. */
@@ -134,10 +125,13 @@ function reshapeLayers(graphic: Graphic, width: number, height: number): void {
   for (const text of texts) {
     if (!left.delete(text)) continue;
     const beside = layersBeside(graphic, text).filter((layer) => left.delete(layer));
-    const before = sidePlace(text, beside, graphic);
+    const boxIn = (frame: Pick<Graphic, 'width' | 'height'>) => unionOf([text, ...beside].map((layer) => boxOf(layer, frame)));
+    const before = boxIn(graphic);
     keepAround(text, beside, growth, reshapeText(graphic, text, width, height));
-    // A logo before a name would stick out of a narrower frame.
-    if (beside.length > 0) moveAcross(text, beside, before - sidePlace(text, beside, { width, height }));
+    const now = boxIn({ width, height });
+    // The room at both their sides is shared out as before, so that a logo before a name stays in the frame.
+    const hasRoom = beside.length > 0 && Math.max(before.width, now.width) < 0.99;
+    if (hasRoom) moveAcross(text, beside, before.x / (1 - before.width) * (1 - now.width) - now.x);
   }
   // Panels that belong to no text divide the frame.
   for (const layer of left) if (texts.length === 0 || (layer.kind !== 'rectangle' && !reachesAcross(layer))) keepShape(layer, growth);

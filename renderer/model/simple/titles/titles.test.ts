@@ -410,9 +410,23 @@ test('a name that begins on a wide bar does so in an upright film, too', () => {
   graphic.layers.push(bar);
   const left = () => layerBounds(bar, graphic).x;
   reshapeGraphic(graphic, 1080, 1920);
-  expect([left(), bar.size[0], (name.position[0] - left()) * 1080]).toEqual([0.05, 0.95, 0.03 * 1920].map((value) => expect.closeTo(value) as number));
+  expect([left(), bar.size[0], (name.position[0] - left()) * 1080]).toEqual([0.025, 0.95, 0.03 * 1920].map((value) => expect.closeTo(value) as number));
   reshapeGraphic(graphic, 1920, 1080);
   expect([bar.position[0], bar.size[0], name.position[0]]).toEqual([0.5, 0.9, 0.08].map((value) => expect.closeTo(value) as number));
+});
+
+test.each([0.3, 0.42, 0.55, 0.7])('a title at %d of the frame on a bar is where it was after an upright film', (x) => {
+  const project = film();
+  const clip = addText(project, 'title-clean', 0, 120, 'Eva Smith');
+  const graphic = textDoc(project, clip)!;
+  setText(project, clip, { x, size: 60 });
+  const bar = createLayer('rectangle', { size: [0.3, 0.1], position: [x + 0.05, graphic.layers[0]!.position[1]] });
+  graphic.layers.push(bar);
+  const seen = () => graphic.layers.flatMap(({ position, size, textStyle }) => [...position, size[0], textStyle?.fontSize ?? 0]);
+  const before = seen();
+  reshapeGraphic(graphic, 1080, 1920);
+  reshapeGraphic(graphic, 1920, 1080);
+  expect(seen()).toEqual(before.map((value) => expect.closeTo(value, 6) as number));
 });
 
 test.each([['lower-simple', -0.035], ['lower-place', 0.03]])('a logo at the outer end of a name (%s) is whole in an upright film, and where it was in a wide one again', (style, aside) => {
