@@ -39,17 +39,21 @@ export function joinOnsets(stretches: readonly Onsets[], seconds: number): Onset
 function likenessOf(first: Onsets, second: Onsets): (lag: number) => number {
   const length = 2 ** Math.ceil(Math.log2(Math.max(2, first[0]!.length + second[0]!.length)));
   const [real, imaginary] = [new Float64Array(length), new Float64Array(length)];
-  const spectrum = (values: Float64Array) => {
-    const [re, im] = [new Float64Array(length), new Float64Array(length)];
-    re.set(values);
-    fft(re, im);
-    return [re, im] as const;
-  };
+  const [re, im] = [new Float64Array(length), new Float64Array(length)];
+  const isSilent = (onsets: Float64Array) => onsets.every((value) => value === 0);
   for (const [band, onsets] of first.entries()) {
-    const [[ar, ai], [br, bi]] = [spectrum(onsets), spectrum(second[band]!)];
+    // Silence would be alike by what is rounded.
+    if (isSilent(onsets) || isSilent(second[band]!)) continue;
+    // Both go through one transform: the first as its real part, the second as its imaginary one.
+    re.fill(0).set(onsets);
+    im.fill(0).set(second[band]!);
+    fft(re, im);
     for (let i = 0; i < length; i++) {
-      real[i]! += ar[i]! * br[i]! + ai[i]! * bi[i]!;
-      imaginary[i]! += ai[i]! * br[i]! - ar[i]! * bi[i]!;
+      const mirrored = (length - i) % length;
+      const [ar, ai] = [re[i]! + re[mirrored]!, im[i]! - im[mirrored]!];
+      const [br, bi] = [im[i]! + im[mirrored]!, re[mirrored]! - re[i]!];
+      real[i]! += (ar * br + ai * bi) / 4;
+      imaginary[i]! += (ai * br - ar * bi) / 4;
     }
   }
   fft(real, imaginary, true);
