@@ -66,7 +66,8 @@ test('a phone that was started late in a long recording is found there', async (
   const heard: Record<string, Float32Array> = { '/camera.mov': whole, '/phone.mov': whole.slice(630 * 16_000, 650 * 16_000) };
   await showDialog('clip.createMulticamSource', ({ items }) => {
     Object.assign(items.take!.media!, { path: '/camera.mov', durationSeconds: 660 });
-    items['second take']!.media!.path = '/phone.mov';
+    // Its pictures go on for longer than its sound.
+    Object.assign(items['second take']!.media!, { path: '/phone.mov', durationSeconds: 640 });
   }, { 'sx:media.decodeAudio': ([path, start, seconds]: [string, number, number]) => [heard[path]!.slice(start * 16_000, (start + seconds) * 16_000)] });
   await page.getByLabelText('Synchronize point').selectOptions('Audio');
   await confirm();

@@ -96,9 +96,11 @@ const secondsHeard = (recording: Recording, project: Project): number =>
 async function onsetsIn(recording: Recording, project: Project): Promise<Onsets> {
   const stretches: Onsets[] = [];
   const seconds = secondsHeard(recording, project);
-  // What is left of less than a second tells nothing, and may be missing in the file.
-  for (let at = 0; at === 0 || at < seconds - 1; at += SYNC_DECODE_SECONDS) {
+  // A film's sound may end before its pictures do.
+  let isWhole = true;
+  for (let at = 0; isWhole && (at === 0 || at < seconds - 1); at += SYNC_DECODE_SECONDS) {
     const samples = await soundOf({ ...recording, from: recording.from + at * recording.speed }, project);
+    isWhole = samples.length > (SYNC_DECODE_SECONDS - 0.1) * SYNC_SAMPLE_RATE;
     stretches.push((await measure('onsets', { samples, sampleRate: SYNC_SAMPLE_RATE }))!);
   }
   return joinOnsets(stretches, SYNC_DECODE_SECONDS);
