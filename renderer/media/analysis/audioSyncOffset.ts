@@ -105,6 +105,18 @@ export function onsetsOffset(a: Onsets, b: Onsets, sampleRate: number): SyncOffs
   return { offsetSeconds: (exact.confidence > 0 ? exact.lag : lag) / RATE, confidence };
 }
 
+/**
+ * The same for long recordings, of which whichever began later has its first `seconds` in the other one. More would blur the match,
+ * since clocks drift apart by a tenth of a second and more within an hour.
+ */
+export function longOffset(a: Onsets, b: Onsets, sampleRate: number, seconds: number): SyncOffset {
+  const beginningOf = (onsets: Onsets) => onsets.map((values) => values.subarray(0, seconds * RATE));
+  const found = onsetsOffset(a, beginningOf(b), sampleRate);
+  if (b[0]!.length <= seconds * RATE) return found;
+  const other = onsetsOffset(beginningOf(a), b, sampleRate);
+  return other.confidence > found.confidence ? other : found;
+}
+
 /** The same for two recordings that are held as a whole. */
 export const audioSyncOffset = (a: Float32Array, b: Float32Array, sampleRate: number): SyncOffset =>
   onsetsOffset(onsetsOf(a, sampleRate), onsetsOf(b, sampleRate), sampleRate);

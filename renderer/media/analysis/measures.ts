@@ -1,7 +1,7 @@
 import type { FilmFrames } from '../reading/forwardFrames';
 import { MediaReader } from '../reading/mediaReader';
 import type { Onsets, SyncOffset } from './audioSyncOffset';
-import { onsetsOf, onsetsOffset } from './audioSyncOffset';
+import { longOffset, onsetsOf } from './audioSyncOffset';
 import type { Motion } from './motion';
 import { motionBetween } from './cameraMotion';
 import { STILL, together } from './motion';
@@ -34,8 +34,8 @@ export interface Measures {
   beats: { asked: { samples: Float32Array; sampleRate: number }; found: number[] };
   /** When sounds begin in a stretch of a recording. */
   onsets: { asked: { samples: Float32Array; sampleRate: number }; found: Onsets };
-  /** How two recordings of the same events lie to each other, by the onsets of both. */
-  offset: { asked: { first: Onsets; second: Onsets; sampleRate: number }; found: SyncOffset };
+  /** How two recordings of the same events lie to each other, by the onsets of both: of one of them only those of its first seconds. */
+  offset: { asked: { first: Onsets; second: Onsets; sampleRate: number; seconds: number }; found: SyncOffset };
 }
 
 type Report = (share: number) => void;
@@ -149,5 +149,5 @@ export const MEASURES: { [Kind in keyof Measures]: Measure<Kind> } = {
   }),
   beats: ({ samples, sampleRate }) => trackBeats(samples, sampleRate).beats,
   onsets: ({ samples, sampleRate }) => onsetsOf(samples, sampleRate),
-  offset: ({ first, second, sampleRate }) => onsetsOffset(first, second, sampleRate),
+  offset: ({ first, second, sampleRate, seconds }) => longOffset(first, second, sampleRate, seconds),
 };

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { runFilter } from '../../audio/testing/ffmpeg';
-import { audioSyncOffset } from './audioSyncOffset';
+import { audioSyncOffset, longOffset, onsetsOf } from './audioSyncOffset';
 import { onsetStrength } from './onsets';
 import { findSilences } from './silences';
 
@@ -71,6 +71,21 @@ test('two long talks that have nothing in common match no more clearly than shor
     return samples;
   };
   expect(audioSyncOffset(talk(600), talk(500), 1000).confidence).toBeLessThan(8);
+});
+
+test('long recordings find each other though their clocks drift apart, whichever began first', () => {
+  let state = 7;
+  const random = () => (state = state * 48_271 % 2_147_483_647) / 2_147_483_647;
+  const words = Array.from({ length: 3000 }, () => ({ at: 900 * random(), level: 0.1 + random() }));
+  const recording = (from: number, clock: number) => {
+    const samples = Float32Array.from({ length: (900 - from) * 1000 }, () => 0.3 * random());
+    for (const { at, level } of words) if (at > from) samples.fill(level, Math.round((at - from) * clock * 1000), Math.round((at - from) * clock * 1000) + 60);
+    return onsetsOf(samples, 1000);
+  };
+  const [early, late] = [recording(0, 1), recording(400, 1.0002)];
+  const [found, turned] = [longOffset(early, late, 1000, 100), longOffset(late, early, 1000, 100)];
+  expect([found.offsetSeconds, turned.offsetSeconds].map((seconds) => Math.round(seconds * 20) / 20)).toEqual([400, -400]);
+  expect(Math.min(found.confidence, turned.confidence)).toBeGreaterThan(10);
 });
 
 test('a take is found in a song of equal bars, though the phone heard none of its loud bass drum', () => {

@@ -113,7 +113,8 @@ async function offsetsTo(reference: Recording, others: readonly Recording[], pro
   for (const recording of counted(others, (n, count) => t('Comparing sound {n} of {count}', { n, count }))) {
     // Within the count, so that a person sees that a long recording is being read.
     first ??= await onsetsIn(reference, project);
-    found.set(recording, (await measure('offset', { first, second: await onsetsIn(recording, project), sampleRate: SYNC_SAMPLE_RATE }))!);
+    const second = await onsetsIn(recording, project);
+    found.set(recording, (await measure('offset', { first, second, sampleRate: SYNC_SAMPLE_RATE, seconds: SYNC_DECODE_SECONDS }))!);
   }
   return found;
 }
