@@ -90,7 +90,7 @@ function bestMatch(likeness: (lag: number) => number, byChance: (lag: number) =>
  * noise. But equal bars of a song differ in their notes alone, and of its drums a phone hears little: that is
  * told by each band for itself. The clearer match of the two counts, and both tell its moment.
  */
-export function onsetsOffset(a: Onsets, b: Onsets, sampleRate: number): SyncOffset {
+function onsetsOffset(a: Onsets, b: Onsets, sampleRate: number): SyncOffset & Pick<Match, 'clearness'> {
   const [together, apart] = [likenessOf(a.slice(0, 1), b.slice(0, 1)), likenessOf(a.slice(1), b.slice(1))];
   const [first, second] = [a[0]!.length, b[0]!.length];
   // It grows with the root of how much is compared.
@@ -98,11 +98,11 @@ export function onsetsOffset(a: Onsets, b: Onsets, sampleRate: number): SyncOffs
   const [earliest, latest] = [1 - second, first - 1];
   const reach = Math.round(WINDOW / sampleRate * RATE);
   const [loud, heard] = [together, apart].map((likeness) => bestMatch(likeness, byChance, earliest, latest, reach));
-  const { lag, confidence } = heard!.clearness > loud!.clearness ? heard! : loud!;
+  const { lag, confidence, clearness } = heard!.clearness > loud!.clearness ? heard! : loud!;
   const exact = bestMatch(
     (near) => together(near) * BANDS.length + apart(near), byChance, Math.max(earliest, lag - reach), Math.min(latest, lag + reach), reach,
   );
-  return { offsetSeconds: (exact.confidence > 0 ? exact.lag : lag) / RATE, confidence };
+  return { offsetSeconds: (exact.confidence > 0 ? exact.lag : lag) / RATE, confidence, clearness };
 }
 
 /**
@@ -112,11 +112,12 @@ export function onsetsOffset(a: Onsets, b: Onsets, sampleRate: number): SyncOffs
 export function longOffset(a: Onsets, b: Onsets, sampleRate: number, seconds: number): SyncOffset {
   const beginningOf = (onsets: Onsets) => onsets.map((values) => values.subarray(0, seconds * RATE));
   const found = onsetsOffset(a, beginningOf(b), sampleRate);
-  if (b[0]!.length <= seconds * RATE) return found;
-  const other = onsetsOffset(beginningOf(a), b, sampleRate);
-  return other.confidence > found.confidence ? other : found;
+  const other = b[0]!.length > seconds * RATE ? onsetsOffset(beginningOf(a), b, sampleRate) : found;
+  // What only shares a steady beat is as alike at the next one.
+  const { offsetSeconds, confidence } = other.clearness > found.clearness ? other : found;
+  return { offsetSeconds, confidence };
 }
 
 /** The same for two recordings that are held as a whole. */
 export const audioSyncOffset = (a: Float32Array, b: Float32Array, sampleRate: number): SyncOffset =>
-  onsetsOffset(onsetsOf(a, sampleRate), onsetsOf(b, sampleRate), sampleRate);
+  longOffset(onsetsOf(a, sampleRate), onsetsOf(b, sampleRate), sampleRate, Infinity);
