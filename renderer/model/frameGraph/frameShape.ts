@@ -2,11 +2,11 @@ import type { SequenceSettings } from '../../../src/core/model/sequence';
 import type { Rational } from '../../../src/core/time/rational';
 import type { FrameShape } from './placement';
 
-/** How wide a frame is seen for its height: its pixels needn't be square. */
-export const frameShape = ({ frameWidth, frameHeight, pixelAspect }: SequenceSettings): number =>
-  (frameWidth * pixelAspect.num) / (frameHeight * pixelAspect.den);
-
 export type FrameSize = Pick<SequenceSettings, 'frameWidth' | 'frameHeight' | 'pixelAspect'>;
+
+/** How wide a frame is seen for its height: its pixels needn't be square. */
+export const frameShape = ({ frameWidth, frameHeight, pixelAspect }: FrameSize): number =>
+  (frameWidth * pixelAspect.num) / (frameHeight * pixelAspect.den);
 
 /** A copy that outlives the sequence. */
 export const frameSize = ({ frameWidth, frameHeight, pixelAspect }: SequenceSettings): FrameSize => ({ frameWidth, frameHeight, pixelAspect: { ...pixelAspect } });

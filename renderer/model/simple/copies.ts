@@ -16,6 +16,7 @@ import type { PlacedClip } from '../timeline/lookup';
 import { allTracks, clipEnd } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
 import { arrange } from './arrange';
+import { adoptFit } from './fit';
 import { handOn } from './joints';
 import {
   addInOrder, freeStart, LANES, mainIndexAt, mainTrack, musicTrack, overlayTrack, seqOf, soundTrack, textLaneFor, voiceTrack,
@@ -209,6 +210,7 @@ export function pasteClips(project: Project, copied: CopiedClips, frame: number)
     };
     const pastePicture = ({ clip, linked }: CopiedClip, start: number): string => {
       const copy = fitted(clip, start);
+      adoptFit(project, copy, copied.frame);
       putClips(main, at++, copy);
       const copiedSounds = addSounds(sequence, copy, clip, linked, homeOf(voiceTrack(sequence)));
       for (const [i, { id }] of linked.entries()) copySoundCuts(soundCuts, id, copiedSounds[i]!, copied.soundCuts);

@@ -3,6 +3,7 @@ import type { Project, ProjectModeInfo } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
 import { rational } from '../../../src/core/time/rational';
 import { paramNumber } from '../effects/effects';
+import type { FrameSize } from '../frameGraph/frameShape';
 import { frameShape } from '../frameGraph/frameShape';
 import { clipFrameSource } from '../frameGraph/frameSource';
 import { usedItemIds } from '../housekeeping/usedItems';
@@ -11,7 +12,7 @@ import { itemOf } from '../time/shownClip';
 import { forReading } from '../timeline/reading';
 import { ownMotion } from './effects';
 import { mainTrack, overlayTrack, seqOf } from './lanes';
-import { underAllMasks } from './masks';
+import { underAllMasks, underMasks } from './masks';
 import { endPan, isFollowingAction, panRoom, reshapePan } from './pan';
 import { getPip } from './pip';
 import { isTurned, sideScale, underTurn } from './quarterTurn';
@@ -37,6 +38,13 @@ export function setClipFit(clip: Clip, choice: FitChoice): void {
   const scaling = SCALINGS[choice];
   if (scaling) clip.frameScaling = scaling;
   else delete clip.frameScaling;
+}
+
+/** Lets a picture from a film with a frame of another shape sit in this film's as the person chose for its pictures, unless it keeps its own size. */
+export function adoptFit(project: Project, clip: Clip, frame: FrameSize): void {
+  const [choice, sequence] = [fitChoiceOf(project), seqOf(project)];
+  if (!choice || clip.frameScaling === 'none' || frameShape(frame) === frameShape(sequence.settings)) return;
+  underMasks(project, [clip], () => underTurn(sequence, [clip], () => setClipFit(clip, choice)));
 }
 
 /** A still that stands small over the film, such as a logo in a corner. */

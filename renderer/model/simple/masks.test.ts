@@ -176,10 +176,11 @@ test('a mask stays on a picture that comes back from its corner into the film', 
   expect(mask.points.flat()).toEqual([0.2, 0.4, 0.6, 1.2].map((place) => expect.closeTo(place, 6)));
 });
 
-test('a mask stays on a picture that is pasted into a film of another shape', () => {
+test.each(['fit', 'fill'] as const)('a mask stays on a picture that is pasted into a film of another shape, whose pictures %s', (choice) => {
   const { project, clip } = maskedFilm();
   const copied = copyClips(project, [clip.id]);
   setShape(project, 1080, 1920, '9:16');
+  setFitChoice(project, choice);
   const [pasted] = pasteClips(project, copied, 0);
   expect(clipById(seqOf(project), pasted!)!.effects).toMatchObject(clip.effects.map(({ masks }) => ({ masks })));
 });

@@ -20,6 +20,7 @@ import { clipById, clipEnd, linked, roleOf } from './clips';
 import { copyClips, duplicate, pasteClips } from './copies';
 import { remove, removeRanges, split } from './cut';
 import { getFades, setFades } from './fades';
+import { setFitChoice, setShape } from './fit';
 import { freezeFrame } from './freeze';
 import { getGreenScreen, setGreenScreen } from './greenScreen';
 import { freeStart, isLaneMuted, mainIndexAt, mainTrack, musicTrack, muteLane, overlayTrack, seqOf, soundTrack, textTracks, voiceTrack } from './lanes';
@@ -270,6 +271,20 @@ test('inserted, duplicated and frozen clips take later sound along', () => {
     Video: 'a 0-100, a 100-200, b 200-250, b 250-280@50, b 280-330@50', Voice: 'a 0-100, a 100-200, b 200-250, b 280-330@50',
   });
   expect(new Set(mainTrack(seqOf(project)).clips.flatMap(({ linkId }) => linkId ?? [])).size).toBe(4);
+});
+
+test.each([
+  ['16:9', undefined, 'fill-frame'], ['16:9', 'none', 'none'], ['9:16', undefined, undefined], ['9:16', 'fit-blur', 'fit-blur'],
+] as const)('a picture from a film in %s that is framed as %s is framed as %s in an upright film that pictures fill', (shape, own, pasted) => {
+  const project = testFilm(100);
+  const upright = () => setShape(project, 1080, 1920, '9:16');
+  if (shape === '9:16') upright();
+  Object.assign(mainTrack(seqOf(project)).clips[0]!, { frameScaling: own });
+  const copied = copyClips(project, [mainTrack(seqOf(project)).clips[0]!.id]);
+  upright();
+  setFitChoice(project, 'fill');
+  const [id] = pasteClips(project, copied, 0);
+  expect(clipById(seqOf(project), id!)?.frameScaling).toBe(pasted);
 });
 
 test('clips are pasted together at a cut, also when they are gone; without their item they are not', () => {
