@@ -10,6 +10,7 @@ import { addressOf } from '../../media/testing/files';
 import { createSubclip } from '../../model/editing/subclips';
 import { addItem } from '../../model/simple/addItem';
 import { mainTrack, musicTrack, overlayTrack, seqOf, soundTrack, textTracks, voiceTrack } from '../../model/simple/lanes';
+import { newProject } from '../../model/simple/project';
 import { layout, testFilm, testItem } from '../../model/simple/testFilm';
 import { toOverlay } from '../../model/simple/move';
 import { addText } from '../../model/simple/titles/simpleText';
@@ -417,6 +418,21 @@ test('a film is opened whole and stays so while it grows; zoomed in, what is add
     await new Promise(requestAnimationFrame);
     expect(area.scrollLeft).toBe(100);
   }
+});
+
+test('after a long clip was taken back from an empty film, a short one is seen as large as in a new one', async () => {
+  pretendMain({});
+  simpleStore.open(newProject('Film', '16:9'), null);
+  show(<Timeline onVoiceOver={() => undefined} />);
+  await expect.poll(() => page.getByText('Drag clips here').elements().length).toBe(1);
+  const usual = simpleStore.get().zoom;
+  const add = (name: string, length: number) => simpleStore.commit('Add', (project) => { addItem(project, testItem(project, name, { length })); });
+  add('game', 36_000);
+  await expect.poll(() => simpleStore.get().zoom).toBeLessThan(usual / 10);
+  simpleStore.undo();
+  await expect.poll(() => simpleStore.get().zoom).toBe(usual);
+  add('goal', 210);
+  await expect.poll(() => box('goal')?.offsetWidth).toBeGreaterThan(300);
 });
 
 test.each([[1, true], [4, false]])('a film with more lanes than fit, %i of them for titles, opens with its main lane in sight, and with those if there is room: %s', (titles, isAtTop) => {

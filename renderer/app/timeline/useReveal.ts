@@ -45,12 +45,14 @@ interface Film {
 
 /**
  * Shows what matters: the whole film with its main lane when one is opened, later whatever was added, and the lane on which
- * a clip was selected from elsewhere. A film that was in sight as a whole stays so when it grows.
+ * a clip was selected from elsewhere. A film that was in sight as a whole stays so when it grows. One that became empty is
+ * seen as a new one: at the scale of the hour that was there, the next clip would be a sliver.
  */
 export function useReveal(area: RefObject<HTMLElement | null>, { lanes, selection, length, perFrame, room }: Film): void {
   const known = useRef<readonly Clips[]>(undefined);
   const isWhole = length * perFrame <= room;
   const wasWhole = useRef(isWhole);
+  const isEmpty = length === 0;
 
   const showLaneOf = (id: string | undefined) => {
     const lane = lanes.find(({ track }) => track.clips.some((clip) => clip.id === id));
@@ -85,6 +87,7 @@ export function useReveal(area: RefObject<HTMLElement | null>, { lanes, selectio
   });
 
   useLayoutEffect(() => showFilm(), []);
+  useLayoutEffect(() => { if (isEmpty && area.current) zoomToFit(area.current); }, [area, isEmpty]);
   useLayoutEffect(() => showSelected(), [selection]);
   useLayoutEffect(() => showAdded(), [lanes]);
   useLayoutEffect(() => { wasWhole.current = isWhole; });
