@@ -123,12 +123,6 @@ test.each(['list', 'icon'] as const)('once an entry was deleted, arrow keys go o
   expect(ids()).toEqual(['bin 2']);
 });
 
-test('F2 names the selected entry, such as a version that was copied', async () => {
-  await userEvent.click(nameOf('Fine cut'));
-  await userEvent.keyboard('{F2}');
-  expect(getState().dialogs).toMatchObject([{ id: 'rename-clip' }]);
-});
-
 test('a double-click on New Bin makes one', async () => {
   const bins = () => Object.values(getState().project.items).filter(({ kind }) => kind === 'bin').length;
   const before = bins();

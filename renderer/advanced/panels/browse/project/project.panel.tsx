@@ -3,7 +3,7 @@ import { useEffect, useMemo } from 'react';
 import { t } from '../../../../../packages/app-core/i18n/translator';
 import { rational } from '../../../../../src/core/time/rational';
 import { contentsOf, foundItems, itemsByName, shownBin, sortItems } from '../../../../model/housekeeping/listedItems';
-import { Button, EmptyState, SearchField, SelectField, useKeys } from '../../../../ui';
+import { Button, EmptyState, SearchField, SelectField } from '../../../../ui';
 import { dragDataOf } from '../../../core/dragData';
 import { useKeysInTips } from '../../../core/keys/commandKeys';
 import { dispatch } from '../../../core/registry/commands';
@@ -61,12 +61,6 @@ function ProjectPanel() {
     const { itemIds } = getState().selection;
     if (itemIds.some((id) => !listed.has(id))) setSelection({ itemIds: itemIds.filter((id) => listed.has(id)) });
   }, [items]);
-  // As in file managers.
-  useKeys('panel', ({ key }) => {
-    const isMeant = key === 'F2' && getState().focusedPanel === 'project';
-    if (isMeant) void dispatch('clip.rename');
-    return isMeant;
-  }, selected.length > 0);
   const itemId = selected.length === 1 && project.items[selected[0]!] ? selected[0] : undefined;
 
   const follow = (event: DragEvent) => { if (dragDataOf(event.dataTransfer)?.kind === 'files') event.preventDefault(); };
