@@ -12,6 +12,8 @@ export interface SyncOffset {
 const RATE = 200;
 /** Samples, in which notes of a song fall into different bands. */
 const WINDOW = 512;
+/** From this clearness on, no other part of a long recording is asked. */
+const CLEAR = 2;
 /** Hz, from what a phone's microphone hears to what its loudspeaker plays. */
 const BANDS = Array.from({ length: 8 }, (_, band) => [band, band + 1].map((edge) => 100 * 70 ** (edge / 8)) as [number, number]);
 
@@ -106,16 +108,24 @@ function onsetsOffset(a: Onsets, b: Onsets, sampleRate: number): SyncOffset & Pi
 }
 
 /**
- * The same for long recordings, of which whichever began later has its first `seconds` in the other one. More would blur the match,
- * since clocks drift apart by a tenth of a second and more within an hour.
+ * The same for long recordings, by the first `seconds` of the shorter one that tell it clearly, or else by the clearest. More would blur
+ * the match, since clocks drift apart by a tenth of a second and more within an hour. Its beginning may be silent, or missing in the other.
  */
 export function longOffset(a: Onsets, b: Onsets, sampleRate: number, seconds: number): SyncOffset {
-  const beginningOf = (onsets: Onsets) => onsets.map((values) => values.subarray(0, seconds * RATE));
-  const found = onsetsOffset(a, beginningOf(b), sampleRate);
-  const other = b[0]!.length > seconds * RATE ? onsetsOffset(beginningOf(a), b, sampleRate) : found;
-  // What only shares a steady beat is as alike at the next one.
-  const { offsetSeconds, confidence } = other.clearness > found.clearness ? other : found;
-  return { offsetSeconds, confidence };
+  if (b[0]!.length > a[0]!.length) {
+    const { offsetSeconds, confidence } = longOffset(b, a, sampleRate, seconds);
+    return { offsetSeconds: -offsetSeconds, confidence };
+  }
+  const [length, step] = [b[0]!.length, seconds * RATE];
+  let best = { offsetSeconds: 0, confidence: 0, clearness: 0 };
+  for (let at = 0; at < length && best.clearness < CLEAR; at += step) {
+    // The last stretch is as long as the others: a short one could match anywhere.
+    const from = Math.max(0, Math.min(at, length - step));
+    const found = onsetsOffset(a, b.map((values) => values.subarray(from, from + step)), sampleRate);
+    // What only shares a steady beat is as alike at the next one.
+    if (found.clearness > best.clearness) best = { ...found, offsetSeconds: found.offsetSeconds - from / RATE };
+  }
+  return { offsetSeconds: best.offsetSeconds, confidence: best.confidence };
 }
 
 /** The same for two recordings that are held as a whole. */

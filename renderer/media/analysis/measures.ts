@@ -34,7 +34,7 @@ export interface Measures {
   beats: { asked: { samples: Float32Array; sampleRate: number }; found: number[] };
   /** When sounds begin in a stretch of a recording. */
   onsets: { asked: { samples: Float32Array; sampleRate: number }; found: Onsets };
-  /** How two recordings of the same events lie to each other, by the onsets of both: of one of them only those of its first seconds. */
+  /** How two recordings of the same events lie to each other, by the onsets of both: of one of them, those of so many seconds tell it. */
   offset: { asked: { first: Onsets; second: Onsets; sampleRate: number; seconds: number }; found: SyncOffset };
 }
 

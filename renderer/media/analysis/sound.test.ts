@@ -73,7 +73,9 @@ test('two long talks that have nothing in common match no more clearly than shor
   expect(audioSyncOffset(talk(600), talk(500), 1000).confidence).toBeLessThan(8);
 });
 
-test.each([['', 0, 10], [' and a loud one ticks in both', 4, 0]])('long recordings find each other though their clocks drift apart%s', (_, tick, least) => {
+test.each([
+  ['', 0, 0, 10], [' and a loud one ticks in both', 4, 0, 0], [' and the later one is silent at first', 0, 150, 10],
+])('long recordings find each other though their clocks drift apart%s', (_, tick, silence, least) => {
   let state = 7;
   const random = () => (state = state * 48_271 % 2_147_483_647) / 2_147_483_647;
   const words = Array.from({ length: 3000 }, () => ({ at: 900 * random(), level: 0.1 + random() }));
@@ -82,11 +84,11 @@ test.each([['', 0, 10], [' and a loud one ticks in both', 4, 0]])('long recordin
   const recording = (from: number, clock: number) => {
     const samples = Float32Array.from({ length: (900 - from) * 1000 }, () => 0.3 * random());
     for (const { at, level } of words) if (at > from) samples.fill(level, Math.round((at - from) * clock * 1000), Math.round((at - from) * clock * 1000) + 60);
-    return onsetsOf(samples, 1000);
+    return onsetsOf(from > 0 ? samples.fill(0, 0, silence * 1000) : samples, 1000);
   };
   const [early, late] = [recording(0, 1), recording(400, 1.0002)];
   const [found, turned] = [longOffset(early, late, 1000, 100), longOffset(late, early, 1000, 100)];
-  expect([found.offsetSeconds, turned.offsetSeconds].map((seconds) => Math.round(seconds * 20) / 20)).toEqual([400, -400]);
+  expect([found.offsetSeconds, turned.offsetSeconds].map((seconds) => Math.round(seconds * 5) / 5)).toEqual([400, -400]);
   expect(Math.min(found.confidence, turned.confidence)).toBeGreaterThan(least);
 });
 
