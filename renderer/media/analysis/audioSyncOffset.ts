@@ -12,8 +12,8 @@ export interface SyncOffset {
 const RATE = 200;
 /** Samples, in which notes of a song fall into different bands. */
 const WINDOW = 512;
-/** From this clearness on, no other part of a long recording is asked. */
-const CLEAR = 2;
+/** From this clearness on, no other part of a long recording is asked. One bang in silence meets the loudest of the other less clearly. */
+const CLEAR = 5;
 /** Hz, from what a phone's microphone hears to what its loudspeaker plays. */
 const BANDS = Array.from({ length: 8 }, (_, band) => [band, band + 1].map((edge) => 100 * 70 ** (edge / 8)) as [number, number]);
 

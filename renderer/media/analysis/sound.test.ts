@@ -74,17 +74,20 @@ test('two long talks that have nothing in common match no more clearly than shor
 });
 
 test.each([
-  ['', 0, 0, 10], [' and a loud one ticks in both', 4, 0, 0], [' and the later one is silent at first', 0, 150, 10],
+  ['', 0, 0, 10], [' and a loud one ticks in both', 4, 0, 0], [' and the later one hears but a plug at first', 0, 150, 10],
 ])('long recordings find each other though their clocks drift apart%s', (_, tick, silence, least) => {
   let state = 7;
   const random = () => (state = state * 48_271 % 2_147_483_647) / 2_147_483_647;
   const words = Array.from({ length: 3000 }, () => ({ at: 900 * random(), level: 0.1 + random() }));
   // A clock that ticks is as alike at every second.
   if (tick) for (let at = 0.5; at < 900; at++) words.push({ at, level: tick });
+  // A door that slams is the loudest sound, as the plug is in the silence.
+  if (silence) words.push({ at: 700, level: 3.5 });
   const recording = (from: number, clock: number) => {
     const samples = Float32Array.from({ length: (900 - from) * 1000 }, () => 0.3 * random());
     for (const { at, level } of words) if (at > from) samples.fill(level, Math.round((at - from) * clock * 1000), Math.round((at - from) * clock * 1000) + 60);
-    return onsetsOf(from > 0 ? samples.fill(0, 0, silence * 1000) : samples, 1000);
+    if (from > 0 && silence > 0) samples.fill(0, 0, silence * 1000).fill(1, 30_000, 30_060);
+    return onsetsOf(samples, 1000);
   };
   const [early, late] = [recording(0, 1), recording(400, 1.0002)];
   const [found, turned] = [longOffset(early, late, 1000, 100), longOffset(late, early, 1000, 100)];
