@@ -16,12 +16,12 @@ import type { PlacedClip } from '../timeline/lookup';
 import { allTracks, clipEnd } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
 import { arrange } from './arrange';
-import { adoptFit } from './fit';
+import type { FitChoice } from './fit';
+import { bringPicture, fitChoiceOf } from './fit';
 import { handOn } from './joints';
 import {
   addInOrder, freeStart, LANES, mainIndexAt, mainTrack, musicTrack, overlayTrack, seqOf, soundTrack, textLaneFor, voiceTrack,
 } from './lanes';
-import { bringMasks } from './masks';
 import type { SoundCut } from './soundCuts';
 import { copySoundCuts, soundCutsOf } from './soundCuts';
 import { addSound, landing } from './soundRoom';
@@ -196,9 +196,9 @@ export function pasteClips(project: Project, copied: CopiedClips, frame: number)
     const isThere = ({ clip }: CopiedClip) => itemOf(project, clip.itemId) !== undefined && canShow(project, sequence.id, clip);
     const pictures = main.locked ? [] : clips.filter((copy) => copy.lane === 'main' && !titleOf(copy) && isThere(copy));
     const shiftAt = shiftsFrom(pictures[0] ? mainStartAt(main, at, frame + pictures[0].offset) : frame, pictures);
-    const fitted = (clip: Clip, start: number): Clip => {
+    const fitted = (clip: Clip, start: number, choice?: FitChoice | null): Clip => {
       const copy = copyAt(clip, start);
-      bringMasks(project, sequence, [copy], copied.frame);
+      bringPicture(project, copy, copied.frame, choice);
       return copy;
     };
 
@@ -209,8 +209,7 @@ export function pasteClips(project: Project, copied: CopiedClips, frame: number)
       return copy.id;
     };
     const pastePicture = ({ clip, linked }: CopiedClip, start: number): string => {
-      const copy = fitted(clip, start);
-      adoptFit(project, copy, copied.frame);
+      const copy = fitted(clip, start, fitChoiceOf(project));
       putClips(main, at++, copy);
       const copiedSounds = addSounds(sequence, copy, clip, linked, homeOf(voiceTrack(sequence)));
       for (const [i, { id }] of linked.entries()) copySoundCuts(soundCuts, id, copiedSounds[i]!, copied.soundCuts);

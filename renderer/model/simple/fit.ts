@@ -12,7 +12,7 @@ import { itemOf } from '../time/shownClip';
 import { forReading } from '../timeline/reading';
 import { ownMotion } from './effects';
 import { mainTrack, overlayTrack, seqOf } from './lanes';
-import { underAllMasks, underMasks } from './masks';
+import { bringMasks, underAllMasks, underMasks } from './masks';
 import { endPan, isFollowingAction, panRoom, reshapePan } from './pan';
 import { getPip } from './pip';
 import { isTurned, sideScale, underTurn } from './quarterTurn';
@@ -40,11 +40,20 @@ export function setClipFit(clip: Clip, choice: FitChoice): void {
   else delete clip.frameScaling;
 }
 
-/** Lets a picture from a film with a frame of another shape sit in this film's as the person chose for its pictures, unless it keeps its own size. */
-export function adoptFit(project: Project, clip: Clip, frame: FrameSize): void {
-  const [choice, sequence] = [fitChoiceOf(project), seqOf(project)];
-  if (!choice || clip.frameScaling === 'none' || frameShape(frame) === frameShape(sequence.settings)) return;
-  underMasks(project, [clip], () => underTurn(sequence, [clip], () => setClipFit(clip, choice)));
+/**
+ * Lets a picture that lay in another frame show as much in this film's: its masks and its pan stay where they were on it. `choice`: how
+ * it is to sit there, unless it keeps its own size.
+ */
+export function bringPicture(project: Project, clip: Clip, frame: FrameSize, choice: FitChoice | null = null): void {
+  const sequence = seqOf(project);
+  bringMasks(project, sequence, [clip], frame);
+  if (frameShape(frame) === frameShape(sequence.settings)) return;
+  const there = { ...sequence, settings: { ...sequence.settings, ...frame } };
+  const before = panRoom(project, clip, there);
+  underMasks(project, [clip], () => {
+    underTurn(sequence, [clip], () => { if (choice && clip.frameScaling !== 'none') setClipFit(clip, choice); }, there);
+    reshapePan(clip, before, panRoom(project, clip));
+  });
 }
 
 /** A still that stands small over the film, such as a logo in a corner. */

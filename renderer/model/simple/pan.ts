@@ -56,15 +56,15 @@ export interface PanRoom {
   turn: number;
 }
 
-/** The room of a clip that fills a frame. Nothing when its picture's size isn't known. */
-export function panRoom(project: Project, clip: Clip): PanRoom | undefined {
-  const { width, height } = clipFrameSource(project, seqOf(project), clip, clip.start) ?? {};
+/** The room of a clip that fills a frame: the film's, or that of another sequence. Nothing when its picture's size isn't known. */
+export function panRoom(project: Project, clip: Clip, sequence = seqOf(project)): PanRoom | undefined {
+  const { width, height } = clipFrameSource(project, sequence, clip, clip.start) ?? {};
   if (!width || !height) return undefined;
   const { left, right, top, bottom } = getCrop(clip);
   const share = 1 - (left + right) / 100;
   const motion = ownMotion(clip);
   return {
-    width: fillingWidth(width * share, height * (1 - (top + bottom) / 100), seqOf(project).settings) * paramNumber(motion, 'scale', 100) / 100,
+    width: fillingWidth(width * share, height * (1 - (top + bottom) / 100), sequence.settings) * paramNumber(motion, 'scale', 100) / 100,
     from: (findEffect(clip, 'horizontal-flip') ? right : left) / 100,
     share,
     turn: Math.round(Math.cos(paramNumber(motion, 'rotation', 0) * Math.PI / 180)),

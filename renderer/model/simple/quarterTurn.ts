@@ -35,9 +35,12 @@ export function sideScale({ settings }: Sequence, clip: Clip): number {
   return reach(frame, 1 / picture) / reach(1, frame / picture);
 }
 
-/** Runs a change of how pictures lie in the frame. Those that it lays on their side, or finds so, are seen as whole as upright ones. */
-export function underTurn<Result>(sequence: Sequence, clips: readonly Clip[], change: () => Result): Result {
-  const before = clips.map((clip) => sideScale(sequence, clip));
+/**
+ * Runs a change of how pictures lie in the frame. Those that it lays on their side, or finds so, are seen as whole as upright ones.
+ * `from`: where they lay before, if not here.
+ */
+export function underTurn<Result>(sequence: Sequence, clips: readonly Clip[], change: () => Result, from = sequence): Result {
+  const before = clips.map((clip) => sideScale(from, clip));
   const result = change();
   for (const [i, clip] of clips.entries()) {
     const motion = ownMotion(clip);
