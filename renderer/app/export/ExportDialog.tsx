@@ -152,7 +152,7 @@ function OpenDialog({ project, onClose }: { project: Project; onClose(): void })
           })}
           {!isSound && black.gaps.length > 0 && <> {t('Black, without a picture: {stretches}.', { stretches: stretchesText(black.gaps) })}</>}
           {!isSound && black.titles > 0 && (
-            <> {t('The last {seconds} s show a text on black. To end it with the video, drag its right edge there.', { seconds: fixed(Math.max(0.1, black.titles), 1) })}</>
+            <> {t('A text stays on black for {seconds} s after the last picture. To end it with the video, drag its right edge there.', { seconds: fixed(Math.max(0.1, black.titles), 1) })}</>
           )}
           {!isSound && black.sound >= 1 && (
             <> {t('The last {length} are black, as a sound goes on. To shorten music, select it and choose “End with the video”.', { length: formatTime(black.sound) })}</>

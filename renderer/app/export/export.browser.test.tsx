@@ -116,7 +116,7 @@ test('a film whose last title outlasts its pictures tells of the black behind it
   const project = film('16:9');
   addText(project, 'title-clean', filmLength(seqOf(project)) - 105);
   open(project);
-  await expect.element(page.getByText('The last 0.5 s show a text on black.')).toBeVisible();
+  await expect.element(page.getByText('A text stays on black for 0.5 s after the last picture.')).toBeVisible();
   const closing = film('16:9');
   addText(closing, 'title-clean', filmLength(seqOf(closing)));
   expect(blackParts(closing)).toEqual({ gaps: [], titles: 0, sound: 0 });
