@@ -636,6 +636,14 @@ test('the next take can begin as soon as the last one is in the film, and no pre
   vi.restoreAllMocks();
 });
 
+test.each(['[data-clip]', '[data-cut]'])('a film that plays stops when a hand takes %s, whose edge the player then shows', async (taken) => {
+  open(testFilm(1000, 1000));
+  await userEvent.keyboard(' ');
+  expect(simpleStore.get().playing).toBe(true);
+  await userEvent.click(document.querySelector(taken)!);
+  expect(simpleStore.get().playing).toBe(false);
+});
+
 test('Space at the film\'s end stops a recording that goes on there', async () => {
   pretendMicrophone();
   open(testFilm(100));

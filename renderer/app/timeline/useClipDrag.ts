@@ -10,6 +10,7 @@ import type { PlacedClip } from '../../model/timeline/lookup';
 import { clipEnd, openClips, placedClip } from '../../model/timeline/lookup';
 import type { Movement } from '../../ui';
 import { EdgeScroll, useDrag } from '../../ui';
+import { stopPlayback } from '../player/transport';
 import { simpleStore } from '../store/simpleStore';
 import type { Side } from './clipPlans';
 import { planMove, planTrim } from './clipPlans';
@@ -77,6 +78,7 @@ function moveView({ project, lanes }: Scene, { clip, track }: PlacedClip, plan: 
 export function useClipDrag(show: (view: DragView | null) => void) {
   const follow = useDrag();
   return (event: PointerEvent<HTMLElement>, pressed: Clip, side: Side | undefined, click: () => void) => {
+    stopPlayback();
     const area = event.currentTarget;
     const { scrollLeft, scrollTop } = area;
     let last: Movement | undefined;

@@ -7,7 +7,6 @@ import { around } from '../../ui';
 import { editWords } from '../editing/commands';
 import { sendEditorEvent } from '../editing/events';
 import { showClip } from '../editing/showInPlayer';
-import { stopPlayback } from '../player/transport';
 import { simpleStore } from '../store/simpleStore';
 import type { Side } from './clipPlans';
 import type { DragView } from './dragView';
@@ -38,7 +37,6 @@ export function useLaneEvents(showDrag: (view: DragView | null) => void, showMen
     const { project } = simpleStore.get();
     const placed = project ? placedClip(seqOf(project), id) : undefined;
     if (event.button !== 0 || !placed || placed.track.locked) return;
-    stopPlayback();
     const isToggling = event.ctrlKey || event.metaKey || event.shiftKey;
     if (isToggling) toggle(id);
     else selectIfNeeded(id);
