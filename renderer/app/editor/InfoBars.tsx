@@ -28,12 +28,8 @@ function AdvancedBar({ project }: { project: Project }) {
   const { id: openId, name } = seqOf(project);
   const film = films.find(({ id }) => id !== openId && containsSequence(project, id, openId));
   if (film) {
-    const showFilm = () => {
-      simpleStore.commit(t('Show the whole film'), (draft) => { draft.activeSequenceId = film.id; });
-      simpleStore.set({ selection: [], cut: null });
-    };
     return (
-      <InfoBar tone="warning" role="status" actions={<Button size="sm" onClick={showFilm}>{t('Show the whole film')}</Button>}>
+      <InfoBar tone="warning" role="status" actions={<Button size="sm" onClick={() => simpleStore.showFilm(film.id)}>{t('Show the whole film')}</Button>}>
         {t('This is "{part}", a part of "{film}". Only this part plays and is exported.', { part: name, film: film.name })}
       </InfoBar>
     );

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { isAnimatedParam } from '../../../src/core/model/keyframes';
 import type { Project } from '../../../src/core/model/project';
 import { FONTS } from '../../../src/core/model/fonts';
 import type { AppSettings } from '../../../src/core/model/settings';
@@ -10,9 +11,11 @@ import { pretendMain } from '../../bridge/testing';
 import { addressOf } from '../../media/testing/files';
 import { newEffect } from '../../model/effects/effects';
 import { addItem } from '../../model/simple/addItem';
+import { getFades, setFades } from '../../model/simple/fades';
 import { setShape } from '../../model/simple/fit';
 import { filmLength, mainTrack, seqOf, textTracks, voiceTrack } from '../../model/simple/lanes';
 import { toOverlay } from '../../model/simple/move';
+import { normalise } from '../../model/simple/normalise';
 import { newProject } from '../../model/simple/project';
 import { layout, testFilm, testItem } from '../../model/simple/testFilm';
 import { textDoc } from '../../model/simple/titles/simpleGraphic';
@@ -336,6 +339,13 @@ test('where only a part of the film is open, as somebody looked into it in the a
   act.videoTracks[0]!.clips = [testClip(0, 50, { nestedSequenceId: scene.id })];
   mainTrack(film).clips[0]!.nestedSequenceId = act.id;
   Object.assign(project.sequences, { [act.id]: act, [scene.id]: scene });
+  const faded = mainTrack(film).clips[1]!;
+  setFades(film, faded, { fadeIn: 1 });
+  normalise(project);
+  // As somebody did by hand in the advanced editor.
+  const opacity = faded.effects.flatMap(({ params }) => (isAnimatedParam(params.opacity) ? params.opacity : []))[0]!;
+  opacity.keyframes[1]!.time = 45;
+  project.movri!.advancedEdited = true;
   project.activeSequenceId = scene.id;
   open(project);
   const hint = page.getByText('This is "Scene", a part of "Film".');
@@ -343,6 +353,7 @@ test('where only a part of the film is open, as somebody looked into it in the a
   await page.getByRole('button', { name: 'Show the whole film' }).click();
   expect(lane()).toEqual(layout(mainTrack(film)));
   await expect.element(hint).not.toBeInTheDocument();
+  expect(getFades(mainTrack(seqOf(simpleStore.get().project!)).clips[1]!).fadeIn).toBe(1.5);
 });
 
 test('a photo that has to be prepared is not called damaged before that, other files that give no picture are', async () => {

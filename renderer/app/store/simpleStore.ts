@@ -74,6 +74,9 @@ function takeOver(project: Project): void {
   endPictureSolo(seqOf(project));
 }
 
+/** What a film goes through that comes from the advanced editor, before anything is derived anew. */
+const TAKING_OVER = [nameShape, takeOver, keepHandwork];
+
 /** Holds the window's state outside the advanced editor, and edits the open project in labelled steps. */
 export class SimpleStore implements Store<SimpleState>, SavedEditor {
   private readonly store = createStore(initialState());
@@ -112,7 +115,7 @@ export class SimpleStore implements Store<SimpleState>, SavedEditor {
     this.history = new UndoHistory(200);
     reserveIds(given);
     // Frozen now, so that the first edit needn't.
-    const project = freeze(applyEdit(given, ensureFilm, nameShape, takeOver, keepHandwork, normalise)!, true);
+    const project = freeze(applyEdit(given, ensureFilm, ...TAKING_OVER, normalise)!, true);
     this.history.prepareOpened(project);
     this.set({
       screen: 'editor',
@@ -149,6 +152,15 @@ export class SimpleStore implements Store<SimpleState>, SavedEditor {
     this.set({ project: edited, dirty: true, playhead: within(edited, playhead), ...this.labels() });
     this.saver.changed();
     return true;
+  }
+
+  /** Shows the film of which only a part is open. */
+  showFilm(id: string): void {
+    this.commit(t('Show the whole film'), (project) => {
+      project.activeSequenceId = id;
+      for (const step of TAKING_OVER) step(project);
+    });
+    this.set({ selection: [], cut: null });
   }
 
   undo(): void {
