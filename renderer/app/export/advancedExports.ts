@@ -11,11 +11,11 @@ const STATES: Readonly<Record<ExportJob['status'], SimpleExportJob['state']>> = 
   queued: 'running', rendering: 'running', encoding: 'running', done: 'done', failed: 'failed', cancelled: 'cancelled',
 };
 
-function entryOf({ id, label, settings, status, progress, error, queuedAt, finishedAt }: ExportJob): SimpleExportJob {
+function entryOf({ id, label, settings, status, progress, error, bytes, queuedAt, finishedAt }: ExportJob): SimpleExportJob {
   const state = STATES[status];
   const isWaiting = status === 'queued';
   return {
-    id, name: label, target: settings.outputPath, preset: formatById(settings.format).label, isAdvanced: true, state, error,
+    id, name: label, target: settings.outputPath, preset: formatById(settings.format).label, isAdvanced: true, state, error, bytes,
     started: queuedAt, finished: finishedAt, frame: Math.round(progress * 100), total: 100, fps: 0,
     ...isWaiting && { isWaiting, stage: t('waiting for other exports') },
     ...state === 'running' && { cancel: () => void invokeMain('sx:exports.cancel', [id]).catch(faultIn('sx:exports.cancel')) },

@@ -118,6 +118,8 @@ test('an export shows how far it is in both editors, whichever began it', async 
   await page.getByRole('button', { name: /^Exporting/ }).click();
   await page.getByLabelText('Long.mp4', { exact: true }).getByRole('button', { name: 'Cancel' }).click();
   expect(main.payloads('sx:exports.cancel')).toEqual([['exp_1']]);
+  main.tell('progress:sx-exports', [job('exp_1', { status: 'done', bytes: 2_500_000, finishedAt: Date.now() })]);
+  await expect.element(page.getByText('2.5 MB')).toBeVisible();
   simpleStore.set({ exports: [] });
 });
 

@@ -48,6 +48,8 @@ export interface ExportJob extends Pick<ExportJobRequest, 'id' | 'sequenceId' | 
   /** Frames written per second. */
   fps?: number;
   error?: string;
+  /** Of the finished file. */
+  bytes?: number;
   // Milliseconds since the epoch:
   queuedAt: number;
   startedAt?: number;

@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process';
-import { readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { readdirSync, readFileSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs';
 import { Readable } from 'node:stream';
 import { promisify } from 'node:util';
 import { probeMedia } from '../../../../packages/app-core/media/probe';
@@ -633,6 +633,7 @@ test('a film stands in the list of exports, where the home screen finds it; pict
   await studio.exported({ format: 'png-sequence' }, { length: 2 });
   await studio.exported({ format: 'h264' });
   await studio.close();
+  expect(studio.jobs.map(({ bytes }) => bytes)).toEqual([undefined, statSync(studio.at('film.mp4')).size]);
   const { 'exports:list': list } = exportListServices(studio.context);
   expect(await list!(undefined)).toMatchObject([{ path: studio.at('film.mp4'), name: 'film.mp4', preset: `H.264, ${SIZE[0]} × ${SIZE[1]}` }]);
 });

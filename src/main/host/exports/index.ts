@@ -23,13 +23,14 @@ import { spawnFfmpeg } from './spawnFfmpeg';
  */
 const PATIENCE = 600_000;
 
-/** Names a film to the list of exports that the home screen shows. Pictures in a row are no one file, and have no place there. */
-async function listFilm(folders: MainContext['folders'], { label, settings }: ExportJob): Promise<void> {
+/** Names a film to the list of exports that the home screen shows, and answers its size. Pictures in a row are no one file, and have no place there. */
+async function listFilm(folders: MainContext['folders'], { label, settings }: ExportJob): Promise<number | undefined> {
   const { outputPath, width, height } = settings;
   const { label: format, kind } = formatById(settings.format);
-  if (kind === 'image-sequence') return;
+  if (kind === 'image-sequence') return undefined;
   const { size } = await stat(outputPath);
   await addExport(folders, { path: outputPath, name: label, bytes: size, preset: kind === 'audio' ? format : `${format}, ${width} × ${height}` });
+  return size;
 }
 
 /** Exports of the advanced editor: the window draws, FFmpeg makes the film. */
@@ -45,7 +46,10 @@ export class Exports {
     this.cleared = rm(this.folder, { recursive: true, force: true }).catch(() => undefined);
     this.requests = new RenderRequests((request) => editor.send('progress:sx-request', request), uploads);
     this.queue = new RenderQueue((job, signal) => this.hooksFor(job, signal), spawnFfmpeg, (jobs) => editor.send('progress:sx-exports', jobs),
-      (job) => listFilm(folders, job).catch((error: unknown) => console.error('An export could not be listed:', error)));
+      (job) => listFilm(folders, job).catch((error: unknown) => {
+        console.error('An export could not be listed:', error);
+        return undefined;
+      }));
     editor.onPageLeft(() => this.queue.interrupt(t('The window was interrupted before the film was finished. Export it again.')));
   }
 

@@ -21,7 +21,7 @@ export class RenderQueue {
     private readonly spawn: typeof spawnFfmpeg,
     private readonly onChange: (jobs: ExportJob[]) => void,
     /** For every job whose film is whole. Never fails. */
-    private readonly onDone: (job: ExportJob) => Promise<void>,
+    private readonly onDone: (job: ExportJob) => Promise<number | undefined>,
   ) {}
 
   get isBusy(): boolean {
@@ -76,7 +76,10 @@ export class RenderQueue {
     for (let next; (next = this.queued.find(({ job }) => job.status === 'queued'));) {
       const { job, film, cancelling: { signal } } = next;
       await runExport(job, { ...this.hooksFor(job, signal), onProgress: this.report }, this.spawn, film, signal);
-      if (job.status === 'done') await this.onDone(job);
+      if (job.status === 'done') {
+        job.bytes = await this.onDone(job);
+        this.report();
+      }
     }
   }
 }
