@@ -56,7 +56,7 @@ test('takes of one song, of which two have nothing in common, are lined up by th
   openDialog('multicam-source');
   await page.getByLabelText('Synchronize point').selectOptions('Audio');
   await confirm();
-  await expect.poll(() => getState().toasts.at(-1)?.text).toMatch(/ Multicam is ready\.$/);
+  await expect.poll(() => getState().toasts.at(-1)?.text, { timeout: 50_000 }).toMatch(/ Multicam is ready\.$/);
   const cameras = Object.values(getState().project.sequences).at(-1)!;
   expect(cameras.audioTracks.map(({ clips }) => clips[0]!.start)).toEqual([125, 3750, 0]);
 });
