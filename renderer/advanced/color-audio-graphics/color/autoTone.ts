@@ -8,11 +8,21 @@ import { activeOf } from '../../core/store/edits';
 import { toast } from '../../core/store/notices';
 import { getState } from '../../core/store/store';
 import { measureFrame } from '../../media/playback/measureFrame';
-import type { LumaStats } from '../scopes/lumaStats';
+import type { LumaStats, MeasuredPixels } from '../scopes/lumaStats';
 import { lumaStats } from '../scopes/lumaStats';
 import { autoToneFromStats } from './autoToneFromStats';
-import { receivedBy, uncover } from './received';
+import { isolate, receivedBy } from './received';
 import { focusedRuzudodTarget, isRuzudodTargetCurrent, resolveRuzudodTarget, updateRuzudod } from './target';
+
+/** The pixels that a clip covers, in one row: the bars beside an upright picture aren't dark parts of it. */
+function pixelsOf({ data }: ImageData): MeasuredPixels {
+  const pixels = new Uint32Array(data.buffer, data.byteOffset, data.length / 4);
+  const opacity = (pixel: number) => pixel >>> 24;
+  const most = pixels.reduce((highest, pixel) => Math.max(highest, opacity(pixel)), 0);
+  // The colours of soft edges are too coarse.
+  const covered = pixels.filter((pixel) => opacity(pixel) > most / 2);
+  return { data: new Uint8Array(covered.buffer), width: covered.length, height: 1 };
+}
 
 /** The frame under the playhead as the tone settings receive it. Fails in words for people. */
 async function measuredTone(target: RuzudodTarget): Promise<LumaStats> {
@@ -21,14 +31,16 @@ async function measuredTone(target: RuzudodTarget): Promise<LumaStats> {
   // Another clip's frame would say nothing of this one.
   if (!clip || playhead < clip.start || playhead >= clipEnd(clip)) throw new Error(t('Move the playhead to a visible frame first.'));
   const received = applyEdit(project, (draft) => {
-    uncover(draft, target);
+    isolate(draft, target);
     return receivedBy(target, 'tone')(draft, null);
   }) ?? project;
   const sequence = activeOf(received);
-  const measured = sequence && await measureFrame({ project: received, sequence }, playhead);
+  const measured = sequence && await measureFrame({ project: received, sequence }, playhead, 'transparent');
   if (!measured || measured.isEmpty) throw new Error(t('Move the playhead to a visible frame first.'));
   if (measured.missing.length > 0) throw new Error(t('This frame contains unavailable media or a source unsupported by Auto Tone.'));
-  return lumaStats(measured.picture, scopes.options.colorspace);
+  const pixels = pixelsOf(measured.picture);
+  if (pixels.width === 0) throw new Error(t('Move the playhead to a visible frame first.'));
+  return lumaStats(pixels, scopes.options.colorspace);
 }
 
 let newest = 0;

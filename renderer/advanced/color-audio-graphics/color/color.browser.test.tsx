@@ -190,11 +190,16 @@ test('Auto Tone measures what the tone receives: again, it sets the same', async
   await auto();
   const first = tone();
   expect(first).toEqual([0.84, 60, 60, -25]);
-  // What lies over the clip says nothing of it.
-  mutate('White over it', (project, sequence) => {
+  // What lies over the clip says nothing of it, nor does what is seen around it.
+  mutate('White over and around it', (project, sequence) => {
     addTestItem({ project, sequence: sequence! }, { id: 'white', kind: 'color-matte', color: '#ffffff' });
-    sequence!.videoTracks[1]!.clips = [testClip(0, 100, { itemId: 'white' })];
+    const [under, own, over] = sequence!.videoTracks;
+    [under!.clips, own!.clips, over!.clips] = [[testClip(0, 100, { itemId: 'white' })], under!.clips, [testClip(0, 100, { itemId: 'white' })]];
+    findClip(sequence!, 'card')!.effects.push(newEffect('motion', undefined, { scale: 40 }));
   });
+  await auto();
+  expect(tone()).toEqual(first);
+  mutate('Nothing around it', (_, sequence) => { sequence!.videoTracks[0]!.clips = []; });
   await auto();
   expect(tone()).toEqual(first);
   // Where there is nothing, and where another clip is.

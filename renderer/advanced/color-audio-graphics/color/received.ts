@@ -1,10 +1,10 @@
 import { RUZUDOD_EFFECT } from '../../../../src/core/catalogue/effects/ruzudod';
 import type { GradeSection } from '../../../../src/core/color/gradeSections';
 import { RUZUDOD_TONE_PARAMS, ruzudodSectionParams } from '../../../../src/core/color/gradeSections';
-import type { Clip } from '../../../../src/core/model/clip';
 import type { EffectInstance } from '../../../../src/core/model/effects';
 import { defaultParamValues } from '../../../../src/core/model/params';
 import type { Project } from '../../../../src/core/model/project';
+import type { Track } from '../../../../src/core/model/sequence';
 import { gradesColours } from '../../../model/effects/effects';
 import { isAdjustmentLayer } from '../../../model/frameGraph/effects';
 import { forReading } from '../../../model/timeline/reading';
@@ -29,20 +29,27 @@ export function resetSettings(grade: EffectInstance, ids: readonly string[]): vo
   Object.assign(grade.params, defaultParamValues({ params: RUZUDOD_EFFECT.params.filter(({ id }) => wanted.has(id)) }));
 }
 
-function clipsOver(project: Project, { sequenceId, clipId }: RuzudodTarget): Clip[] {
-  const { videoTracks } = project.sequences[sequenceId]!;
-  const own = videoTracks.findIndex(({ clips }) => forReading(clips).some(({ id }) => id === clipId));
-  return videoTracks.slice(own + 1).flatMap(({ clips }) => clips);
-}
+const isOn = ({ clips }: Track, { clipId }: RuzudodTarget): boolean => forReading(clips).some(({ id }) => id === clipId);
 
 /** What adjustment layers do to a clip. */
-const effectsOver = (project: Project, target: RuzudodTarget): EffectInstance[] =>
-  clipsOver(project, target).filter((clip) => isAdjustmentLayer(project, clip)).flatMap(({ effects }) => effects);
+function effectsOver(project: Project, target: RuzudodTarget): EffectInstance[] {
+  const { videoTracks } = project.sequences[target.sequenceId]!;
+  const over = videoTracks.slice(videoTracks.findIndex((track) => isOn(track, target)) + 1).flatMap(({ clips }) => clips);
+  return over.filter((clip) => isAdjustmentLayer(project, clip)).flatMap(({ effects }) => effects);
+}
 
-/** Lets the film show a clip without the titles, captions and other pictures that lie over it: they say nothing of its own tone. */
-export function uncover(project: Project, target: RuzudodTarget): void {
-  for (const clip of clipsOver(project, target)) if (!isAdjustmentLayer(project, clip)) clip.enabled = false;
-  for (const track of project.sequences[target.sequenceId]!.captionTracks) track.hidden = true;
+/** Lets the film show a clip without the titles, captions and other pictures over and under it: they say nothing of its own tone. */
+export function isolate(project: Project, target: RuzudodTarget): void {
+  const { videoTracks, captionTracks } = project.sequences[target.sequenceId]!;
+  for (const track of videoTracks) {
+    const isOwn = isOn(track, target);
+    for (const clip of track.clips) {
+      if (!isOwn && !isAdjustmentLayer(project, clip)) clip.enabled = false;
+      // Its matte is one of those pictures.
+      for (const effect of clip.effects) if (effect.effectId === 'track-matte-key') effect.enabled = false;
+    }
+  }
+  for (const track of captionTracks) track.hidden = true;
 }
 
 /**

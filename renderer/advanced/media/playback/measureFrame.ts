@@ -20,10 +20,12 @@ export interface MeasuredFrame {
 const hasNoFile = ({ path, proxyPath, generator, nested }: FrameSource) => !path && !proxyPath && !generator && !nested;
 
 /**
- * A frame of any film in a small picture over black, for whoever judges colours. It waits for pictures that aren't there yet. For
+ * A frame of any film in a small picture, for whoever judges colours. It waits for pictures that aren't there yet. For
  * what a monitor shows at the moment there is `TargetPlayer.measure`.
  */
-export async function measureFrame({ project, sequence }: Film, frame: number): Promise<MeasuredFrame | undefined> {
+export async function measureFrame(
+  { project, sequence }: Film, frame: number, background: 'black' | 'transparent' = 'black',
+): Promise<MeasuredFrame | undefined> {
   const { frameWidth, frameHeight } = sequence.settings;
   const scale = Math.min(1, MEASURED_WIDTH / Math.max(1, frameWidth));
   const side = (length: number) => Math.max(2, Math.round(length * scale));
@@ -40,7 +42,7 @@ export async function measureFrame({ project, sequence }: Film, frame: number): 
   const player = new FramePlayer(projectFrames, screen);
   player.onState = (now) => { state = now; };
   try {
-    player.setShot({ project, sequence, width: side(frameWidth), height: side(frameHeight) });
+    player.setShot({ project, sequence, width: side(frameWidth), height: side(frameHeight), look: { background } });
     await player.show(frame);
   } finally {
     player.dispose();
