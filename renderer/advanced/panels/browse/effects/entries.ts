@@ -62,11 +62,13 @@ export function entrySections(filter: EntryFilter, presets: readonly EffectPrese
   ];
 }
 
+/** The program's own names are American, those of presets as people spell. */
+const spelled = (text: string): string => text.toLowerCase().replaceAll('colour', 'color');
+
 /** What is found by a text: presets and effects, then transitions; each by its name first, then by everyday words. */
 export function foundEntries(text: string, filter: EntryFilter, presets: readonly EffectPreset[]): Entry[] {
-  // The names are American.
-  const wanted = text.trim().toLowerCase().replaceAll('colour', 'color');
-  const isNamed = ({ name }: { name: string }) => name.toLowerCase().includes(wanted);
+  const wanted = spelled(text.trim());
+  const isNamed = ({ name }: { name: string }) => spelled(name).includes(wanted);
   const isMeant = ({ id }: { id: string }) => wanted.split(/\s+/).every((word) => ` ${everydayWords[id] ?? ''}`.includes(` ${word}`));
   // The groups leave out what every clip has by itself: a second one would have no controls.
   const listed = new Set(effectGroups().flatMap(({ effects }) => effects));
