@@ -1,5 +1,5 @@
 import { t } from '../../../packages/app-core/i18n/translator';
-import { seconds } from '../../model/simple/clips';
+import { frames, seconds } from '../../model/simple/clips';
 import { hasKenBurns, setKenBurns } from '../../model/simple/kenBurns';
 import { seqOf } from '../../model/simple/lanes';
 import { setPhotoLengths } from '../../model/simple/length';
@@ -14,12 +14,14 @@ const LENGTHS = [2, 3, 5, 8, 10].map((value) => ({ value, label: t('{s} s', { s:
 export function DurationTab({ project, clip }: TabProps) {
   const sequence = seqOf(project);
   const length = seconds(sequence, clip.duration);
+  // In whole frames: at 29.97 a second, none last for exactly three.
+  const chosen = LENGTHS.find(({ value }) => frames(sequence, value) === clip.duration)?.value ?? length;
   const useForAll = () =>
     editClip(clip, t('Same duration for all photos'), ({ duration }, draft) => setPhotoLengths(draft, duration));
   return (
     <Group title={t('Duration')}>
       <SegmentedControl
-        label={t('Duration')} options={LENGTHS} value={length}
+        label={t('Duration')} options={LENGTHS} value={chosen}
         onChange={(next) => editClip(clip, t('Duration'), (draft, all) => setLength(draft, next, all))}
       />
       <SliderRow

@@ -389,6 +389,16 @@ test('looks are shown on the picture of a scene that was nested', async () => {
   await expect.poll(() => document.querySelectorAll('.mv-tiles img').length).toBe(6);
 });
 
+test('the length that was chosen for a photo is marked, also where a second has no whole number of frames', async () => {
+  simpleStore.commit('NTSC', (project) => { seqOf(project).settings.timebase = rational(30000, 1001); });
+  pick(main(2));
+  await radio('Duration').click();
+  for (const name of ['3 s', '8 s']) {
+    await radio(name).click();
+    await expect.element(radio(name)).toBeChecked();
+  }
+});
+
 test('a transition takes another kind, another length, and goes', async () => {
   simpleStore.set({ selection: [], cut: 90 });
   const made = () => transitionAtCut(sequence(), 90);
