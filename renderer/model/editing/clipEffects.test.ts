@@ -65,6 +65,7 @@ test.each<[effects: EffectInstance[], expected: string, frameScaling?: FrameScal
   [[newEffect('rounded-crop'), newEffect('drop-shadow')], 'rounded-crop motion drop-shadow'],
   // Around the whole picture it was out of sight.
   [[newEffect('drop-shadow'), newEffect('crop'), newEffect('tint')], 'crop motion drop-shadow tint'],
+  [[newEffect('alpha-glow'), newEffect('crop')], 'crop motion alpha-glow'],
   [[newEffect('crop'), newEffect('timecode')], 'crop motion timecode'],
   // What a larger picture has outside the frame stays within reach.
   [[newEffect('crop')], 'motion crop', 'fill-frame'],

@@ -28,8 +28,8 @@ export function isCarriable({ effectId, masks }: EffectInstance): boolean {
   return !geometric || (effectId === 'mosaic' && !!masks?.length);
 }
 
-/** They shade a picture's outline. Around one that fills the frame nothing of them is seen: they have to act on it once it is smaller. */
-const AROUND_PICTURE: ReadonlySet<string> = new Set(['drop-shadow', 'radial-shadow', 'bevel-alpha']);
+/** They shade a picture's outline, or let it glow. Around one that fills the frame nothing of them is seen: they have to act on it once it is smaller. */
+const AROUND_PICTURE: ReadonlySet<string> = new Set(['drop-shadow', 'radial-shadow', 'bevel-alpha', 'alpha-glow']);
 
 /** Whether an effect has to act on the picture as it lies in the frame. */
 export const isAroundPicture = ({ effectId, masks }: EffectInstance): boolean => AROUND_PICTURE.has(effectId) && !masks?.length;
