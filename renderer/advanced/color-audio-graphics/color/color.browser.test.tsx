@@ -187,6 +187,15 @@ test('Auto Tone measures what the tone receives: again, it sets the same', async
     await button('Auto').click();
     await expect.poll(() => getState().toasts.map(({ text }) => text)).toEqual(['Auto tone from the measured frame: exposure +0.84.']);
   };
+  // An adjustment layer receives what lies under it.
+  mutate('A look', (project, sequence) => {
+    addTestItem({ project, sequence: sequence! }, { id: 'look', kind: 'adjustment-layer' });
+    sequence!.videoTracks[2]!.clips = [testClip(0, 100, { id: 'layer', itemId: 'look' })];
+  });
+  selectClips(['layer']);
+  await auto();
+  mutate('No look', (_, sequence) => { sequence!.videoTracks[2]!.clips = []; });
+  selectClips(['card']);
   await auto();
   const first = tone();
   expect(first).toEqual([0.84, 60, 60, -25]);

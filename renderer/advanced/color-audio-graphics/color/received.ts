@@ -29,27 +29,29 @@ export function resetSettings(grade: EffectInstance, ids: readonly string[]): vo
   Object.assign(grade.params, defaultParamValues({ params: RUZUDOD_EFFECT.params.filter(({ id }) => wanted.has(id)) }));
 }
 
-const isOn = ({ clips }: Track, { clipId }: RuzudodTarget): boolean => forReading(clips).some(({ id }) => id === clipId);
+const trackOf = (tracks: readonly Track[], { clipId }: RuzudodTarget): number =>
+  tracks.findIndex(({ clips }) => forReading(clips).some(({ id }) => id === clipId));
 
 /** What adjustment layers do to a clip. */
 function effectsOver(project: Project, target: RuzudodTarget): EffectInstance[] {
   const { videoTracks } = project.sequences[target.sequenceId]!;
-  const over = videoTracks.slice(videoTracks.findIndex((track) => isOn(track, target)) + 1).flatMap(({ clips }) => clips);
+  const over = videoTracks.slice(trackOf(videoTracks, target) + 1).flatMap(({ clips }) => clips);
   return over.filter((clip) => isAdjustmentLayer(project, clip)).flatMap(({ effects }) => effects);
 }
 
-/** Lets the film show a clip without the titles, captions and other pictures over and under it: they say nothing of its own tone. */
+/**
+ * Lets the film show a clip without the titles, captions and other pictures over and under it: they say nothing of its own tone. An
+ * adjustment layer has none but that of what lies under it.
+ */
 export function isolate(project: Project, target: RuzudodTarget): void {
+  const { clip } = resolveRuzudodTarget(project, target)!;
   const { videoTracks, captionTracks } = project.sequences[target.sequenceId]!;
-  for (const track of videoTracks) {
-    const isOwn = isOn(track, target);
-    for (const clip of track.clips) {
-      if (!isOwn && !isAdjustmentLayer(project, clip)) clip.enabled = false;
-      // Its matte is one of those pictures.
-      for (const effect of clip.effects) if (effect.effectId === 'track-matte-key') effect.enabled = false;
-    }
-  }
+  const own = trackOf(videoTracks, target);
+  const others = videoTracks.filter((_, at) => at > own || (at < own && !isAdjustmentLayer(project, clip)));
+  for (const other of others.flatMap(({ clips }) => clips)) if (!isAdjustmentLayer(project, other)) other.enabled = false;
   for (const track of captionTracks) track.hidden = true;
+  // Its matte is one of those pictures.
+  for (const effect of clip.effects) if (effect.effectId === 'track-matte-key') effect.enabled = false;
 }
 
 /**
