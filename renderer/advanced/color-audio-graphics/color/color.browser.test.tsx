@@ -211,6 +211,14 @@ test('Auto Tone measures what the tone receives: again, it sets the same', async
   mutate('Nothing around it', (_, sequence) => { sequence!.videoTracks[0]!.clips = []; });
   await auto();
   expect(tone()).toEqual(first);
+  mutate('Blurred bars', ({ items }, sequence) => {
+    Object.assign(items.card!, { width: 90, height: 160 });
+    const card = findClip(sequence!, 'card')!;
+    card.effects.pop();
+    card.frameScaling = 'fit-blur';
+  });
+  await auto();
+  expect(tone()).toEqual(first);
   // Where there is nothing, and where another clip is.
   for (const playhead of [500, 150]) {
     set({ toasts: [] });
