@@ -4,6 +4,7 @@ import { page, userEvent } from 'vitest/browser';
 import type { AnimatedParam } from '../../../../src/core/model/animation';
 import type { AutomationMode, Sequence, Track } from '../../../../src/core/model/sequence';
 import { animated, newEffect } from '../../../model/effects/effects';
+import { stillValue } from '../../../model/editing/clipLevel';
 import { setOwnFades } from '../../../model/simple/fades';
 import { addTestItem, testClip, testTimeline } from '../../../model/timeline/testTimeline';
 import { addTracks } from '../../../model/timeline/tracks';
@@ -152,6 +153,25 @@ test('a clip’s fader sets its level in one step, beneath its fades, and its ke
   const before = steps();
   await type('-20');
   expect(steps()).toBe(before);
+});
+
+test('a hand that stays on a clip’s fader leaves the next clips as they are, until it moves on', () => {
+  open();
+  set({ playback: { playing: true, rate: 1 } });
+  const ride = new ClipRide(track().id, RIDDEN.level);
+  const levels = () => track().clips.map((clip) => stillValue(RIDDEN.level.of(clip)));
+  for (const [frame, value] of [[90, 0], [92, -12], [94, -12], [100, -12], [120, -12]] as const) {
+    setPlayhead(frame);
+    ride.move(value, false);
+  }
+  ride.end(true);
+  expect(levels()).toEqual([-12, 0]);
+  for (const [frame, value] of [[90, -12], [110, -12], [112, -3]] as const) {
+    setPlayhead(frame);
+    ride.move(value, false);
+  }
+  ride.end(true);
+  expect(levels()).toEqual([-12, -3]);
 });
 
 test('a clip’s pan is its balance', async () => {

@@ -55,24 +55,29 @@ export const RIDDEN = {
 /** What a hand does with a clip's fader or its pan, from the press until it lets go: one step, of which the film is heard on the way. */
 export class ClipRide {
   /** `from`, `to`: the earliest and the latest time that it reached, also where a range plays again and again. */
-  private ridden: { clipId: string; from: number; to: number; time: number; value: number; stored: StoredParam } | undefined;
+  private ridden: { clipId: string; from: number; to: number; time: number; stored: StoredParam } | undefined;
+  /** Where the hand is, on whatever clip. */
+  private hand: number | undefined;
 
   constructor(private readonly trackId: string, private readonly setting: RiddenSetting) {}
 
   /** Moves the setting of the clip under the playhead, which may be another one by now. */
   move(value: number, isRecording: boolean): void {
     const here = clipHere(this.trackId);
-    if (this.ridden && this.ridden.clipId !== here?.clip.id) this.end(true);
+    if (this.ridden && this.ridden.clipId !== here?.clip.id) this.leaveClip(true);
+    const isStill = value === this.hand;
+    this.hand = value;
     if (!here) return;
     const { clip, time } = here;
     const before = this.ridden;
     const stored = before?.stored ?? this.setting.of(clip);
     const records = isRecording && isMoving(stored);
-    if (value === (before?.value ?? stillValue(stored)) && !(records && time !== before?.time)) return;
+    // A hand that only stays leaves the clips that come under it as they are.
+    if ((isStill || (!before && value === stillValue(stored))) && !(records && time !== before?.time)) return;
     const since = getState().playback.playing && before && before.time < time ? before.time : undefined;
     const { from, to } = before ?? { from: time, to: time };
     this.ridden = {
-      clipId: clip.id, from: Math.min(from, time), to: Math.max(to, time), time, value,
+      clipId: clip.id, from: Math.min(from, time), to: Math.max(to, time), time,
       stored: records ? { ...stored, keyframes: recorded(stored.keyframes ?? [], time, value, since) } : withStillValue(stored, value),
     };
     previewEdit(this.edit());
@@ -80,6 +85,11 @@ export class ClipRide {
 
   /** Keeps what was moved, or drops it. */
   end(isKept: boolean): void {
+    this.hand = undefined;
+    this.leaveClip(isKept);
+  }
+
+  private leaveClip(isKept: boolean): void {
     if (this.ridden && isMoving(this.ridden.stored) && getState().prefs.audio.linearKeyframeThinning) {
       const { from, to, stored } = this.ridden;
       this.ridden.stored = { ...stored, keyframes: thinnedPoints(stored.keyframes ?? [], from, to) };
