@@ -103,6 +103,13 @@ test('whatever is seen in a range changes its hash, and nothing else does', () =
   }
 });
 
+test('captions without a style of their own change with the one that they are drawn in', () => {
+  change(({ captionTracks }) => { delete captionTracks[0]!.styleId; });
+  const before = hash();
+  change((_, { captionStyles }) => { Object.values(captionStyles)[0]!.fontSize++; });
+  expect(hash()).not.toBe(before);
+});
+
 test('whatever is set of a transition changes the range that shows it, and so does the clip that comes or goes beyond that range', () => {
   touchProject((_, sequence) => { applyTransition(sequence!, { effectId: 'wipe', trackId: sequence!.videoTracks[0]!.id, cutAt: 100, durationFrames: 40 }); });
   const before = hash();

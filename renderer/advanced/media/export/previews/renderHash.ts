@@ -2,6 +2,7 @@ import type { Clip } from '../../../../../src/core/model/clip';
 import type { Project } from '../../../../../src/core/model/project';
 import type { Sequence, Track } from '../../../../../src/core/model/sequence';
 import type { Transition } from '../../../../../src/core/model/transitions';
+import { trackStyle } from '../../../../model/captions/captionStyle';
 import { isTextEffect } from '../../../../model/effects/effects';
 import { echoReach } from '../../../../model/frameGraph/effects';
 import { nestedSequenceOf } from '../../../../model/frameGraph/revisions';
@@ -95,7 +96,7 @@ function contentHash(project: Project, sequence: Sequence, from: number, to: num
   const cues = captionTracks.filter(({ hidden }) => !hidden).flatMap(({ cues: all, styleId: usual }) => all
     .filter(({ start, duration }) => overlaps(start, start + duration, from, to))
     .map(({ id: cueId, start, duration, text, styleId = usual, x, y, align, words }) =>
-      textOf(cueId, start, duration, text, project.captionStyles[styleId ?? ''] ?? styleId, x, y, align, ...words ? [words] : [])));
+      textOf(cueId, start, duration, text, trackStyle(project, { styleId }), x, y, align, ...words ? [words] : [])));
   return renderHash([
     textOf(frameWidth, frameHeight, timebase, pixelAspect, fieldOrder, maxBitDepth, maxRenderQuality, compositeInLinearColor, workingColorSpace, vr),
     ...videoTracks.flatMap((track) => trackTexts(project, track, from - before, to + after, [...around, id])), ...cues,
