@@ -202,11 +202,17 @@ function MenuList({ items, label, depth, actions, place }: MenuListProps) {
 
 const windowSize = (): Size => ({ width: window.innerWidth, height: window.innerHeight });
 
-/** Where a submenu opens: it overlaps its parent by 4 px. */
+/**
+ * Where a submenu opens: it overlaps its parent by 4 px. Where the window ends, it opens on the other side: it would cover the rows
+ * below, which somebody is on the way to.
+ */
 function besideRow(row: Element | undefined, size: Size) {
   if (!row) return { left: 0, top: 0 };
   const { left, right, top } = row.getBoundingClientRect();
-  return insideWindow(runsLeftwards(row) ? left + 4 - size.width : right - 4, top - 4, size, windowSize());
+  const sides = [right - 4, left + 4 - size.width];
+  if (runsLeftwards(row)) sides.reverse();
+  const placed = sides.map((x) => insideWindow(x, top - 4, size, windowSize()));
+  return placed.find((place, index) => place.left === sides[index]) ?? placed[0]!;
 }
 
 /** The rows of one list that can be chosen. */

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { Button, Dialog, IconButton, MenuButton, PopupMenu, SelectField } from './index';
 import type { MenuEntries } from './index';
@@ -55,6 +55,16 @@ test('a menu near the window\'s corner stays 4 pixels inside, placed as if separ
   show(<PopupMenu x={2000} y={2000} items={items} onClose={() => undefined} />);
   const { left, top, right } = document.querySelector('[role="menu"]')!.getBoundingClientRect();
   expect({ left, top, right }).toEqual({ left: 1280 - 244, top: 720 - (8 * 34 + 12) - 4, right: 1276 });
+});
+
+test.each([['ltr', 2000], ['rtl', 0]])('a submenu at the end of the window covers no row of its menu: %s', async (dir, x) => {
+  document.documentElement.dir = dir;
+  onTestFinished(() => document.documentElement.removeAttribute('dir'));
+  show(<PopupMenu x={x} y={100} items={[{ label: 'View', items: [{ label: 'Red' }, { label: 'Green' }] }, { label: 'Save' }]} onClose={() => undefined} />);
+  await userEvent.hover(button('View')!);
+  expect(document.querySelectorAll('[role="menu"]')).toHaveLength(2);
+  const { x: left, y: top, width, height } = button('Save')!.getBoundingClientRect();
+  for (const part of [0.1, 0.5, 0.9]) expect(document.elementFromPoint(left + part * width, top + height / 2)?.closest('button')).toBe(button('Save'));
 });
 
 test('a menu with long names stays inside the window too', () => {
