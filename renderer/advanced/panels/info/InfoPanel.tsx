@@ -5,9 +5,10 @@ import type { Sequence } from '../../../../src/core/model/sequence';
 import { formatFramesAs } from '../../../../src/core/time/timecode';
 import { effectName } from '../../../model/editing/clipEffects';
 import { itemProperties } from '../../../model/housekeeping/itemProperties';
-import { findClip, sequenceDuration } from '../../../model/timeline/lookup';
+import { sequenceDuration } from '../../../model/timeline/lookup';
 import { EmptyState } from '../../../ui';
-import { activeOf } from '../../core/store/edits';
+import { focusedClip } from '../../core/commands/subjects';
+import type { AppState } from '../../core/store/appState';
 import { useApp, usePlayhead, useSequence } from '../../core/store/useApp';
 import '../browse/browse.css';
 import { binProject } from '../browse/project/binProject';
@@ -44,13 +45,13 @@ function PlayheadRow({ settings: { timebase, displayFormat } }: Sequence) {
   return <Rows facts={[[t('Playhead'), formatFramesAs(usePlayhead(), timebase, displayFormat)]]} />;
 }
 
+/** Of selected clips the one that was pressed: a picture and its sound are selected together. */
+export const pressedClip = (state: AppState): Clip | undefined => (state.selection.clipIds.length > 0 ? focusedClip(state) : undefined);
+
 /** The facts of what is selected, and of the open sequence. */
 export function InfoPanel() {
   const sequence = useSequence();
-  const clip = useApp(({ project, selection }) => {
-    const open = activeOf(project);
-    return open ? findClip(open, selection.clipIds[0] ?? '') : undefined;
-  });
+  const clip = useApp(pressedClip);
   const selectedItem = useApp(({ selection }) => selection.itemIds[0]);
   const facts = itemFacts(useApp(binProject), clip?.itemId ?? selectedItem ?? '');
   if (!sequence && facts.length === 0) return <EmptyState title={t('Nothing selected')} />;

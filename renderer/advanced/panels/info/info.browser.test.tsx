@@ -149,6 +149,11 @@ test('the source counts at its own rate, and facts follow the selection', async 
   await showPanel('info');
   const facts = () => Object.fromEntries([...document.querySelectorAll('tr')].map(({ children: [label, value] }) => [label!.textContent, value!.textContent]));
   expect(facts()).toMatchObject({ [t('Clip in')]: '00:00:02:00', [t('Speed')]: '100%', [t('Frame rate')]: '50.000', [t('Playhead')]: '00:00:02:10' });
+  // A picture that is pressed comes after its sound among what is selected.
+  for (const [pressed, effects] of [['V1 0', t('Gaussian Blur')], ['A1 0', t('none')]] as const) {
+    setSelection({ clipIds: ['A1 0', 'V1 0'], focusedClipId: pressed });
+    await expect.poll(facts).toMatchObject({ [t('Effects')]: effects });
+  }
   setSelection({ clipIds: [] });
   await expect.poll(() => Object.keys(facts())).not.toContain(t('Clip in'));
   expect(facts()).toMatchObject({ [t('Name')]: 'Ridge walk.mov', [t('Video tracks')]: '2' });

@@ -1,21 +1,18 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
-import { findClip } from '../../../model/timeline/lookup';
 import { Button } from '../../../ui';
 import type { PanelViews } from '../../core/registry/panels';
 import { panelRegistry } from '../../core/registry/panels';
 import type { AppState } from '../../core/store/appState';
-import { activeOf } from '../../core/store/edits';
 import { useApp } from '../../core/store/useApp';
 import { revealPanel } from '../../core/workspace/revealPanel';
 import '../browse/browse.css';
 import './info.css';
-import { InfoPanel } from './InfoPanel';
+import { InfoPanel, pressedClip } from './InfoPanel';
 
-/** The title that the first selected clip shows. */
-function selectedGraphic({ project, selection }: AppState) {
-  const sequence = activeOf(project);
-  const clip = sequence && findClip(sequence, selection.clipIds[0] ?? '');
-  return project.graphics[project.items[clip?.itemId ?? '']?.graphicId ?? ''];
+/** The title that the selected clip shows. */
+function selectedGraphic(state: AppState) {
+  const { graphics, items } = state.project;
+  return graphics[items[pressedClip(state)?.itemId ?? '']?.graphicId ?? ''];
 }
 
 /** What a title is made of; the facts of anything else. */
