@@ -1,4 +1,4 @@
-import { t } from '../../../../packages/app-core/i18n/translator';
+import { fixed, t } from '../../../../packages/app-core/i18n/translator';
 import { formatFramesAs } from '../../../../src/core/time/timecode';
 import type { ToolbarProps } from '../../../ui';
 import { Button, EditorIcon, Toolbar } from '../../../ui';
@@ -35,7 +35,7 @@ function Duration({ target: name }: { target: TargetName }) {
 /** How fast the film is shuttled, and which way. */
 function Rate({ target }: { target: TargetName }) {
   const rate = useApp(({ playback }) => (playback.playing && (playback.target ?? 'program') === target ? playback.rate : 1));
-  return rate !== 1 && <b className="monitor-rate" role="status">{`${rate}×`}</b>;
+  return rate !== 1 && <b className="monitor-rate" role="status">{`${fixed(rate, 2, 0)}×`}</b>;
 }
 
 function ButtonOf({ id, kind }: { id: string; kind: MonitorKind }) {
