@@ -64,8 +64,14 @@ const removeFirst = (keys: Keyframe[], time: number): Keyframe | undefined => {
   return at < 0 ? undefined : keys.splice(at, 1)[0];
 };
 
+/** False when it has gone already. */
 export function removeKey(sequence: Sequence | null, lane: LanePlace, time: number): boolean {
-  return change(sequence, lane, (param, clip) => removeSeenKeyframe(clip, param, time), (keys) => removeFirst(keys, time));
+  let isThere = false;
+  change(sequence, lane, (param, clip) => {
+    isThere = param.keyframes.some((key) => key.time === time);
+    removeSeenKeyframe(clip, param, time);
+  }, (keys) => { isThere = removeFirst(keys, time) !== undefined; });
+  return isThere;
 }
 
 /**

@@ -55,6 +55,22 @@ test('the press that sets a keyframe can drag it on: music is pulled down in one
   expect(levels()).toBe('30: 0 linear');
 });
 
+test('Delete takes the keyframe that was set or moved last, and not the selected clip', async () => {
+  openWith('volume');
+  await drag(at(30, 'A1', 0.2));
+  await drag(at(60, 'A1', 0.2), at(65, 'A1', 0.5), at(70, 'A1', 0.8));
+  const isTaken = () => !document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'Delete', bubbles: true, cancelable: true }));
+  expect([isTaken(), levels(), getState().history.undoLabel]).toEqual([true, '30: 0 linear', 'Remove Keyframe']);
+  await expect.poll(isTaken).toBe(false);
+  await drag(at(50, 'A1', 0.2));
+  undo();
+  const { depth } = getState().history;
+  expect([isTaken(), levels(), getState().history.depth]).toEqual([true, '30: 0 linear', depth]);
+  await drag(at(50, 'A1', 0.2));
+  await drag(at(50, 'V1'));
+  expect(isTaken()).toBe(false);
+});
+
 test('a keyframe that is dragged across another leaves it alone, shows meanwhile, and makes one step', async () => {
   // 24 dB below the highest level is four fifths of the way down.
   openWith('volume', [{ time: 10, value: 0, interpolation: 'ease-in' }, { time: 20, value: -18, interpolation: 'linear' }]);

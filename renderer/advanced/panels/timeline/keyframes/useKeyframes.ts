@@ -1,8 +1,8 @@
 import type { PointerEvent } from 'react';
 import { t } from '../../../../../packages/app-core/i18n/translator';
-import type { Sequence } from '../../../../../src/core/model/sequence';
-import type { Movement } from '../../../../ui';
 import { useDrag } from '../../../../ui';
+import { useTaken } from '../../../controls';
+import type { ProjectEdit } from '../../../core/store/edits';
 import { mutate, previewEdit } from '../../../core/store/edits';
 import { isDrag } from '../drags/useClipDrag';
 import type { Point } from '../scene';
@@ -32,6 +32,8 @@ const labels = ({ clip }: KeyLane) => (clip
 /** Lets keyframes be added, moved and removed on the lanes. One that is moved shows in the monitors meanwhile. */
 export function useKeyframes() {
   const follow = useDrag();
+  const remove = (lane: KeyLane, time: number) => mutate(labels(lane).remove, (_, sequence) => removeKey(sequence, placeOfLane(lane), time));
+  const [, take] = useTaken<{ lane: KeyLane; time: number }>(({ lane, time }) => remove(lane, time));
   return (event: PointerEvent<HTMLElement>, thing: Extract<Thing, { kind: 'keyframe' | 'key-lane' }>) => {
     const { lane } = thing;
     const place = placeOfLane(lane);
@@ -46,24 +48,23 @@ export function useKeyframes() {
     } else {
       ({ time } = thing.key);
       if (event.altKey) {
-        mutate(labels(lane).remove, (_, sequence) => removeKey(sequence, place, time));
+        remove(lane, time);
         return;
       }
     }
+    take({ lane, time });
     let isMoving = false;
-    const moved = (movement: Movement) => {
-      const point = pointOnLane(lane, lanes, movement);
-      return point && ((_: unknown, sequence: Sequence | null) => moveKey(sequence, place, time, point));
-    };
+    const moveTo = (point: KeyPoint): ProjectEdit => (_, sequence) => moveKey(sequence, place, time, point);
     follow(event, {
       onMove(movement) {
         isMoving ||= isDrag(movement);
-        if (isMoving) previewEdit(moved(movement) ?? null);
+        const point = isMoving && pointOnLane(lane, lanes, movement);
+        if (isMoving) previewEdit(point ? moveTo(point) : null);
       },
       onEnd(movement) {
         previewEdit(null);
-        const edit = movement && isMoving ? moved(movement) : undefined;
-        if (edit) mutate(labels(lane).move, edit);
+        const point = movement && isMoving && pointOnLane(lane, lanes, movement);
+        if (point && mutate(labels(lane).move, moveTo(point))) take({ lane, time: point.time });
       },
     });
   };
