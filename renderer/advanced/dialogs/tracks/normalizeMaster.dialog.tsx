@@ -13,6 +13,8 @@ import { projectMixer } from '../../media/files';
 
 /** dBTP below which nothing is heard. */
 const SILENCE = -100;
+/** dB that are written as none. */
+const ROUNDING = 0.05;
 
 /** Measures the whole open sequence, then moves its master fader by what its peaks lack to the target, in dB. */
 const normalize = (target: number) => workOn('normalize-master', async (place) => {
@@ -33,10 +35,14 @@ const normalize = (target: number) => workOn('normalize-master', async (place) =
       return;
     }
     const before = sequence.master.volumeDb;
-    const volumeDb = Math.min(FADER_MAX, Math.max(FADER_MIN, Number((before + target - truePeak).toFixed(2))));
-    const gain = volumeDb - before;
+    const wished = before + target - truePeak;
+    const volumeDb = Math.min(FADER_MAX, Math.max(FADER_MIN, Number(wished.toFixed(2))));
+    const [gain, missing] = [volumeDb - before, wished - volumeDb];
     const isTrimmed = gain === 0 || place.mutate(t('Normalize Master Track'), (_, measured) => measured !== null && Object.assign(measured.master, { volumeDb }));
-    if (isTrimmed) toast('success', t('Master trimmed by {value}{gain} dB.', { value: gain >= 0 ? '+' : '', gain: fixed(gain, 1) }));
+    if (!isTrimmed) return;
+    const text = t('Master trimmed by {value}{gain} dB.', { value: gain >= 0 ? '+' : '', gain: fixed(gain, 1) });
+    if (missing < ROUNDING) toast('success', text);
+    else toast('warning', text, t('Its fader goes no further. Add the missing {missing} dB to all clips by Audio Gain.', { missing: fixed(missing, 1) }));
   } catch (error) {
     if (place.isOpen()) throw error;
   } finally {

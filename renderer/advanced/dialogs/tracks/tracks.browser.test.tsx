@@ -2,10 +2,12 @@ import { afterEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { EffectInstance } from '../../../../src/core/model/effects';
 import { evalParam } from '../../../../src/core/model/keyframes';
+import type { Sequence } from '../../../../src/core/model/sequence';
 import { newEffect } from '../../../model/effects/effects';
+import { addressOf } from '../../../media/testing/files';
 import { clearPage } from '../../../ui/testing';
 import { dispatch } from '../../core/registry/commands';
-import { activeSequence, undo } from '../../core/store/edits';
+import { activeSequence, mutate, undo } from '../../core/store/edits';
 import { getState } from '../../core/store/store';
 import { openDialog } from '../../core/store/windows';
 import { showDialog, fillIn } from '../../showDialog';
@@ -74,6 +76,19 @@ test('silence isn\'t made louder', async () => {
   await userEvent.click(button('OK'));
   await expect.poll(() => getState().toasts.at(-1)).toMatchObject({ kind: 'warning', text: 'Nothing on the audio tracks to normalise.' });
   expect([activeSequence()!.master.volumeDb, getState().history.undoLabel]).toEqual([0, undefined]);
+});
+
+test('a film that is too quiet for the master fader is told what it lacks, and meets its target with that', async () => {
+  const last = () => getState().toasts.at(-1);
+  const raise = (film: Sequence, decibels: number) => { for (const clip of film.audioTracks.flatMap(({ clips }) => clips)) clip.gainDb += decibels; };
+  await showDialog('sequence.normalizeMasterTrack', (film) => raise(film.sequences[film.activeSequenceId!]!, 1), { 'media:url': () => addressOf('numbered.mp4') });
+  await userEvent.click(button('OK'));
+  await expect.poll(last).toMatchObject({ kind: 'warning', text: 'Master trimmed by +6.0 dB.' });
+  const missing = Number(/missing (.*) dB/.exec(last()!.detail!)![1]);
+  mutate('Audio Gain', (_, sequence) => raise(sequence!, missing));
+  await dispatch('sequence.normalizeMasterTrack');
+  await userEvent.click(button('OK'));
+  await expect.poll(last).toMatchObject({ kind: 'success', text: 'Master trimmed by +0.0 dB.' });
 });
 
 test('an effect in a track’s mixer is set, each value in a step of its own', async () => {
