@@ -326,6 +326,8 @@ test('a picture that lost its background has no blurred bars', () => {
   const key = effect('ultra-key', { keyColor: '#00b140' });
   const at = draw([layer('blue'), layer('red', { placement: 'fit-blur', effects: [key] })]);
   expect([at(16, 9), at(1, 9), at(30, 9)]).toEqual([RED, [0, 0, 255, 255], [0, 0, 255, 255]]);
+  // This one only changes what is transparent.
+  near(draw([layer('red', { placement: 'fit-blur', effects: [effect('alpha-adjust')] })])(1, 9), [199, 0, 0, 255]);
 });
 
 test('a logo has no bars, and a picture in the picture takes its own along', () => {

@@ -122,7 +122,8 @@ export const placesPicture = (effect: EffectInstance): boolean =>
 export const movedFrame = (effect: EffectInstance, time: number, frame: FrameShape): Placement | undefined =>
   (softeningOf(effect, time).length > 0 ? undefined : movedBy(effect, FILLING, time, aspectOf(frame)));
 
-const KEYS: ReadonlySet<string> = new Set(KEYING_EFFECTS.map(({ id }) => id));
+/** Those that take away a part of the picture, by its colours or by a matte. */
+const KEYS: ReadonlySet<string> = new Set(KEYING_EFFECTS.map(({ id }) => id).filter((id) => id !== 'alpha-adjust'));
 
 /** Whether a picture has lost its background. What is left stands alone, without a blurred copy behind it. */
 const isCutOut = (effects: readonly EffectInstance[]): boolean => effects.some(({ effectId }) => KEYS.has(effectId));
