@@ -21,3 +21,14 @@ test.each([
   const subject = { project: context.project, clipId: 'a', source: { itemId: 'take', sourceFrame: 30 }, clipTime: MINUTE - 30, frame: MINUTE, rate: NTSC };
   expect(textOf(newEffect('timecode', undefined, { source }), subject)).toBe(said);
 });
+
+test('the clip name on an adjustment layer is that of the picture under it, whatever titles lie there', () => {
+  const on = (id: string, start: number, end: number) => testClip(start, end, { id, itemId: id, name: id });
+  const context = testTimeline({ V1: [on('talk', 0, 100), on('end', 100, 200)], V2: [on('cutaway', 50, 100)], V3: [on('title', 0, 100)], V4: [on('layer', 0, 300)], V5: [on('logo', 0, 300)] });
+  for (const [id, kind] of [['title', 'graphic'], ['layer', 'adjustment-layer'], ['talk', 'media']] as const) addTestItem(context, { id, kind });
+  const named = (frame: number, clipId = 'layer', source = 'current') => textOf(newEffect('clip-name', undefined, { source }), {
+    project: context.project, clipId, source: { itemId: 'talk', sourceFrame: 0 }, clipTime: frame, frame, rate: rational(25),
+  });
+  expect([10, 60, 110, 210].map((frame) => named(frame))).toEqual(['talk', 'cutaway', 'end', '']);
+  expect([named(60, 'talk'), named(60, 'layer', 'all')]).toEqual(['talk', 'logo\nlayer\ntitle\ncutaway\ntalk']);
+});

@@ -1,4 +1,5 @@
 import { videoEffectById } from '../../src/core/catalogue/effectRegistry';
+import type { Clip } from '../../src/core/model/clip';
 import type { EffectInstance } from '../../src/core/model/effects';
 import type { DecodedFrame, FrameSource } from '../../src/core/model/frameGraph';
 import { evalBoolParam, evalNumberParam, evalPointParam, evalStringParam } from '../../src/core/model/keyframes';
@@ -8,6 +9,7 @@ import type { Sequence } from '../../src/core/model/sequence';
 import type { Rational } from '../../src/core/time/rational';
 import type { TimeDisplayFormat } from '../../src/core/time/timecode';
 import { formatFramesAs, parseTimecode } from '../../src/core/time/timecode';
+import { isAdjustmentLayer } from '../model/frameGraph/effects';
 import { drawSquare, followText } from './overlay/canvas';
 import { letters } from './overlay/fonts';
 import type { Size } from '../model/frameGraph/placement';
@@ -57,14 +59,18 @@ function timecodeText({ params }: EffectInstance, subject: TextSubject): string 
   return evalStringParam(params.field, clipTime) === 'on' ? `${text}.` : text;
 }
 
-/** The name of the clip drawn, or of every clip on screen, topmost first. */
+/** The name of the clip drawn, or of every clip on screen, topmost first. An adjustment layer names the picture under it. */
 function clipNames(origin: string, subject: TextSubject): string {
-  const { clipId, frame } = subject;
+  const { project, clipId, frame } = subject;
   const tracks = sequenceOf(subject)?.videoTracks ?? [];
-  if (origin !== 'all') return tracks.flatMap(({ clips }) => clips).find(({ id }) => id === clipId)?.name ?? '';
-  const onScreen = tracks.flatMap(({ clips, hidden }) =>
-    clips.filter(({ start, duration, enabled }) => !hidden && enabled && start <= frame && frame < start + duration));
-  return onScreen.map(({ name }) => name).reverse().join('\n');
+  const own = tracks.findIndex(({ clips }) => clips.some(({ id }) => id === clipId));
+  const clip = tracks[own]?.clips.find(({ id }) => id === clipId);
+  if (origin !== 'all' && !(clip && isAdjustmentLayer(project, clip))) return clip?.name ?? '';
+  const onScreen = tracks.slice(0, origin === 'all' ? undefined : own).flatMap(({ clips, hidden }) =>
+    clips.filter(({ start, duration, enabled }) => !hidden && enabled && start <= frame && frame < start + duration)).reverse();
+  if (origin === 'all') return onScreen.map(({ name }) => name).join('\n');
+  const isPicture = (other: Clip) => !isAdjustmentLayer(project, other) && project.items[other.itemId ?? '']?.kind !== 'graphic';
+  return onScreen.find(isPicture)?.name ?? '';
 }
 
 /** What a text effect writes. */
