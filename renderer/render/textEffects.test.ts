@@ -22,7 +22,7 @@ test.each([
   expect(textOf(newEffect('timecode', undefined, { source }), subject)).toBe(said);
 });
 
-test('the clip name on an adjustment layer is that of the picture under it, whatever titles lie there', () => {
+test('clip names and timecode on an adjustment layer are those of the picture under it, whatever titles lie there', () => {
   const on = (id: string, start: number, end: number) => testClip(start, end, { id, itemId: id, name: id });
   const context = testTimeline({ V1: [on('talk', 0, 100), on('end', 100, 200)], V2: [on('cutaway', 50, 100)], V3: [on('title', 0, 100)], V4: [on('layer', 0, 300)], V5: [on('logo', 0, 300)] });
   for (const [id, kind] of [['title', 'graphic'], ['layer', 'adjustment-layer'], ['talk', 'media']] as const) addTestItem(context, { id, kind });
@@ -30,5 +30,10 @@ test('the clip name on an adjustment layer is that of the picture under it, what
     project: context.project, clipId, source: { itemId: 'talk', sourceFrame: 0 }, clipTime: frame, frame, rate: rational(25),
   });
   expect([10, 60, 110, 210].map((frame) => named(frame))).toEqual(['talk', 'cutaway', 'end', '']);
+  // What a title there would write covers the timecode of the picture.
+  const timecode = (itemId: string, clipId: string) => textOf(newEffect('timecode', undefined, { source: 'media' }), {
+    project: context.project, clipId, source: { itemId, sourceFrame: 0 }, clipTime: 10, frame: 10, rate: rational(25),
+  });
+  expect([timecode('talk', 'layer'), timecode('title', 'layer'), timecode('title', 'title')]).toEqual(['00:00:00:10', '', '00:00:00:10']);
   expect([named(60, 'talk'), named(60, 'layer', 'all')]).toEqual(['talk', 'logo\nlayer\ntitle\ncutaway\ntalk']);
 });

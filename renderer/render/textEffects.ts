@@ -31,6 +31,9 @@ const FILM_FORMATS: Record<string, TimeDisplayFormat> = { frames: 'frames', 'fee
 const sequenceOf = ({ project, clipId }: TextSubject): Sequence | undefined =>
   Object.values(project.sequences).find(({ videoTracks }) => videoTracks.some(({ clips }) => clips.some(({ id }) => id === clipId)));
 
+const clipOf = (subject: TextSubject): Clip | undefined =>
+  sequenceOf(subject)?.videoTracks.flatMap(({ clips }) => clips).find(({ id }) => id === subject.clipId);
+
 interface Count {
   frame: number;
   rate: Rational;
@@ -52,8 +55,11 @@ function countedFrame(origin: string, subject: TextSubject): Count {
 }
 
 function timecodeText({ params }: EffectInstance, subject: TextSubject): string {
-  const { clipTime } = subject;
-  const { frame, rate, isDrop } = countedFrame(evalStringParam(params.source, clipTime), subject);
+  const { clipTime, project, source: { itemId } } = subject;
+  const origin = evalStringParam(params.source, clipTime);
+  // A title under an adjustment layer has no timecode to write over that of the picture.
+  if (origin === 'media' && project.items[itemId]?.kind === 'graphic' && clipOf(subject)?.itemId !== itemId) return '';
+  const { frame, rate, isDrop } = countedFrame(origin, subject);
   const format = FILM_FORMATS[evalStringParam(params.format, clipTime)] ?? (isDrop ? 'timecode-drop' : 'timecode-nondrop');
   const text = formatFramesAs(Math.round(frame + evalNumberParam(params.offset, clipTime)), rate, format);
   return evalStringParam(params.field, clipTime) === 'on' ? `${text}.` : text;
@@ -63,10 +69,10 @@ function timecodeText({ params }: EffectInstance, subject: TextSubject): string 
 function clipNames(origin: string, subject: TextSubject): string {
   const { project, clipId, frame } = subject;
   const tracks = sequenceOf(subject)?.videoTracks ?? [];
-  const own = tracks.findIndex(({ clips }) => clips.some(({ id }) => id === clipId));
-  const clip = tracks[own]?.clips.find(({ id }) => id === clipId);
-  if (origin !== 'all' && !(clip && isAdjustmentLayer(project, clip))) return clip?.name ?? '';
-  const onScreen = tracks.slice(0, origin === 'all' ? undefined : own).flatMap(({ clips, hidden }) =>
+  const own = clipOf(subject);
+  if (origin !== 'all' && !(own && isAdjustmentLayer(project, own))) return own?.name ?? '';
+  const under = tracks.slice(0, tracks.findIndex(({ clips }) => clips.some(({ id }) => id === clipId)));
+  const onScreen = (origin === 'all' ? tracks : under).flatMap(({ clips, hidden }) =>
     clips.filter(({ start, duration, enabled }) => !hidden && enabled && start <= frame && frame < start + duration)).reverse();
   if (origin === 'all') return onScreen.map(({ name }) => name).join('\n');
   const isPicture = (other: Clip) => !isAdjustmentLayer(project, other) && project.items[other.itemId ?? '']?.kind !== 'graphic';
