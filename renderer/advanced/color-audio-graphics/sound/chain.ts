@@ -1,5 +1,7 @@
 import type { EffectInstance } from '../../../../src/core/model/effects';
 import { newId } from '../../../../src/core/model/ids';
+import { CLEANING } from '../../../model/simple/cleanup';
+import { NAMES } from '../../../model/simple/effects';
 import type { AmbienceSound, AudioType, DialogueSound, EssentialSoundState, MusicSound, SfxSound } from '../../core/state/sound';
 
 /** Plain values by parameter. Those that are missing are as the effect's definition has them. */
@@ -19,13 +21,8 @@ export const AMOUNT_EFFECTS = {
 };
 
 /** What "Clean up dialogue" does where the control for it is off. */
-export const CLEAN_UP = {
-  reduceRumble: ['highpass', { cutoff: 80, q: 0.707, mode: 'highpass' }],
-  deHum: ['dehummer', { frequency: 50, reduction: 40, harmonics: 4, q: 20 }],
-  reduceNoise: ['denoise', { amount: 60, reduction: 60, fftSize: 2048 }],
-  enhance: ['vocal-enhancer', {}],
-  deEss: ['deesser', { mode: 'broadband', centerFrequency: 6500, bandwidth: 2500, threshold: -26, gain: 40 }],
-  dynamics: ['single-band-compressor', { threshold: -22, ratio: 3, attack: 6, release: 120, makeup: 4, knee: 6 }],
+const CLEAN_UP = {
+  ...CLEANING, reduceRumble: ['highpass', { ...CLEANING.reduceRumble[1], mode: 'highpass' }],
 } as const satisfies Record<string, Link>;
 
 const FLAT_EQ = {
@@ -125,5 +122,9 @@ function linksOf({ type, dialogue, music, sfx, ambience }: EssentialSoundState):
 export const buildEssentialSoundChain = (state: EssentialSoundState): EffectInstance[] =>
   linksOf(state).map(([effectId, params]) => ({ id: newId('fx'), effectId, name: effectId, enabled: true, params: { ...params } }));
 
-/** Whether an effect was made by a description. People's own bear other names. */
-export const isDescribed = ({ name, effectId, fixed }: EffectInstance): boolean => name === effectId && !fixed;
+/**
+ * Whether an effect was made by a description of this type. People's own bear other names. That of a voice takes over what the simple
+ * editor's cleaning made.
+ */
+export const isDescribed = ({ name, effectId, fixed }: EffectInstance, type: AudioType | null): boolean =>
+  !fixed && (name === effectId || (type === 'dialogue' && name === NAMES.cleanup));

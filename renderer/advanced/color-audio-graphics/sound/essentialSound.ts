@@ -33,12 +33,13 @@ export function activeClip(clipId: string): Clip | undefined {
 const openClip = (sequence: Sequence | null | undefined, clipId: string): Clip | undefined => (sequence ? openClips(sequence, [clipId])[0]?.clip : undefined);
 
 /** Effects where the last described ones stood, or at the end. What stays as it was keeps its identity. */
-function withChain(effects: readonly EffectInstance[], chain: readonly EffectInstance[]): EffectInstance[] {
-  const described = effects.filter(isDescribed);
-  const next = chain.map((effect) => described.find((other) => isSame({ ...other, id: '' }, { ...effect, id: '' })) ?? effect);
-  const first = effects.findIndex(isDescribed);
+function withChain(effects: readonly EffectInstance[], state: EssentialSoundState): EffectInstance[] {
+  const isOld = (effect: EffectInstance) => isDescribed(effect, state.type);
+  const described = effects.filter(isOld);
+  const next = buildEssentialSoundChain(state).map((effect) => described.find((other) => isSame({ ...other, id: '' }, { ...effect, id: '' })) ?? effect);
+  const first = effects.findIndex(isOld);
   const place = first < 0 ? effects.length : first;
-  const others = (part: readonly EffectInstance[]) => part.filter((effect) => !isDescribed(effect));
+  const others = (part: readonly EffectInstance[]) => part.filter((effect) => !isOld(effect));
   return [...others(effects.slice(0, place)), ...next, ...others(effects.slice(place))];
 }
 
@@ -46,7 +47,7 @@ function withChain(effects: readonly EffectInstance[], chain: readonly EffectIns
 export const soundEdit = (clipId: string, state: EssentialSoundState): ProjectEdit => (_, sequence) => {
   const clip = openClip(sequence, clipId);
   if (!clip) return false;
-  const effects = withChain(clip.effects, buildEssentialSoundChain(state));
+  const effects = withChain(clip.effects, state);
   if (isSame(effects, clip.effects) && (clip.movriSound ?? null) === state.type) return false;
   clip.effects = effects;
   clip.movriSound = state.type ?? undefined;

@@ -2,10 +2,11 @@ import type { Clip } from '../../../../src/core/model/clip';
 import type { EffectInstance } from '../../../../src/core/model/effects';
 import { evalParam } from '../../../../src/core/model/keyframes';
 import { isSame } from '../../../model/effects/effects';
+import { CLEANING } from '../../../model/simple/cleanup';
 import { applyEdit } from '../../../model/store/edit';
 import type { AudioType, DialogueSound, EssentialSoundState } from '../../core/state/sound';
 import type { Params } from './chain';
-import { AMOUNT_EFFECTS, buildEssentialSoundChain, CLEAN_UP, eqPresetParams, isDescribed, PRESET_FILTERS, reverbPresetParams } from './chain';
+import { AMOUNT_EFFECTS, buildEssentialSoundChain, eqPresetParams, isDescribed, PRESET_FILTERS, reverbPresetParams } from './chain';
 import { duckingOf } from './ducking';
 import { defaultSound, eqPresetNames, reverbPresetNames } from './settings';
 
@@ -35,8 +36,8 @@ type DescribedClip = Pick<Clip, 'effects'>;
 /** The plain values of the effect of a kind that a description made; nothing while it is off. */
 type Made = (effectId: string) => Params | undefined;
 
-function madeOf({ effects }: DescribedClip): Made {
-  const described = effects.filter((effect) => effect.enabled && isDescribed(effect));
+function madeOf({ effects }: DescribedClip, type: AudioType | null): Made {
+  const described = effects.filter((effect) => effect.enabled && isDescribed(effect, type));
   return (effectId) => {
     const found = described.find((effect) => effect.effectId === effectId);
     return found && Object.fromEntries(Object.entries(found.params).map(([id, stored]) => [id, evalParam(stored) as Params[string]]));
@@ -63,7 +64,7 @@ function readDialogue(sound: DialogueSound, made: Made): void {
   for (const name of Object.keys(AMOUNT_EFFECTS) as (keyof typeof AMOUNT_EFFECTS)[]) {
     const make = (amount: number) => AMOUNT_EFFECTS[name](amount)[1];
     const params = made(AMOUNT_EFFECTS[name](0)[0]);
-    const byCleaning = isCleaned && name !== 'reduceReverb' && params && isEqual(CLEAN_UP[name][1], params);
+    const byCleaning = isCleaned && name !== 'reduceReverb' && params && isEqual(CLEANING[name][1], params);
     turn(controls[name], params && !byCleaning ? { amount: amountOf(params, make, 10) } : undefined);
   }
   const frequency = made('dehummer')?.frequency;
@@ -78,7 +79,7 @@ function readDialogue(sound: DialogueSound, made: Made): void {
  * was split or pasted, nothing else remembers. `known`: what was said before, for what effects can't tell.
  */
 export function readSound(type: AudioType | null, clip: DescribedClip, known = defaultSound(type)): EssentialSoundState {
-  const made = madeOf(clip);
+  const made = madeOf(clip, type);
   return applyEdit(known, ({ dialogue, music, sfx, ambience }) => {
     const spatial = dialogue ?? sfx ?? ambience;
     const level = made('amplify')?.left;
@@ -104,7 +105,7 @@ const written = (effects: readonly EffectInstance[]): string => JSON.stringify(e
 export function currentSound(clip: Pick<Clip, 'effects' | 'movriSound'>, said?: EssentialSoundState): EssentialSoundState {
   const { movriSound: type = null } = clip;
   if (said?.type !== type) return readSound(type, clip);
-  const isHeard = written(clip.effects.filter(isDescribed)) === written(buildEssentialSoundChain(said));
+  const isHeard = written(clip.effects.filter((effect) => isDescribed(effect, type))) === written(buildEssentialSoundChain(said));
   const ducking = said.music?.ducking;
   const isDuckedSo = !ducking || isSame(ducking, duckingOf(clip) ?? { ...ducking, enabled: false });
   return isHeard && isDuckedSo ? said : readSound(type, clip, said);

@@ -8,11 +8,13 @@ import { filmOf, mixerHere, recordings } from '../../../audio/testing/films';
 import { noise } from '../../../audio/testing/signals';
 import { setDuckedLevels } from '../../../model/editing/duckedLevels';
 import { newEffect } from '../../../model/effects/effects';
+import { hasCleanup, setCleanup } from '../../../model/simple/cleanup';
 import { setOwnFades } from '../../../model/simple/fades';
 import { testClip, testTimeline } from '../../../model/timeline/testTimeline';
 import type { AudioType, DialogueSound, EssentialSoundState } from '../../core/state/sound';
 import { buildEssentialSoundChain, eqPresetParams, reverbPresetParams } from './chain';
 import { generateDuckingKeyframes } from './ducking';
+import { soundEdit } from './essentialSound';
 import {
   ambiencePresets, dialoguePresets, musicPresets, sfxPresets, withAmbiencePreset, withDialoguePreset, withMusicPreset, withSfxPreset,
 } from './presets';
@@ -82,6 +84,18 @@ test('settings are read back from the effects that they made', () => {
   const wide = { type: 'ambience' as const, ambience: withAmbiencePreset(defaultAmbienceSound(), 'Wide and Immersive') };
   expect(readSound('ambience', { effects: buildEssentialSoundChain(wide) })).toEqual({ ...wide, ambience: { ...wide.ambience, preset: undefined } });
   expect(readSound('dialogue', { effects: [newEffect('highpass'), { ...newEffect('amplify'), fixed: true }] })).toEqual(defaultSound('dialogue'));
+});
+
+test('a voice that one editor cleans counts as clean in the other, which ends that too, and nothing is done twice', () => {
+  const { project, sequence } = testTimeline({ A1: [testClip(0, 100, { id: 'talk', kind: 'audio' })] });
+  const [talk] = sequence.audioTracks[0]!.clips;
+  const effects = () => talk!.effects.map(({ effectId }) => effectId).join(' ');
+  setCleanup(sequence, talk!, true);
+  expect(readSound('dialogue', talk!)).toEqual(dialogue(({ clarity }) => on(clarity.enhanceSpeech)));
+  soundEdit('talk', dialogue(({ clarity, repair }) => { on(clarity.enhanceSpeech); on(repair.reduceReverb); }))(project, sequence);
+  expect([effects(), hasCleanup(sequence, talk!)]).toEqual(['dereverb highpass dehummer denoise vocal-enhancer deesser single-band-compressor', true]);
+  setCleanup(sequence, talk!, false);
+  expect([effects(), hasCleanup(sequence, talk!)]).toEqual(['dereverb', false]);
 });
 
 test.each(eqPresetNames)('the equaliser “%s” is found again by its name at the amount that it begins with', (preset) => {
