@@ -95,12 +95,18 @@ function selectAll(): void {
   }
 }
 
-function findNext(query: unknown): void {
+/** Selects the clip behind the selected one of those that a text finds, round and round. Without a text, what was searched last. */
+function findNext(text: unknown): void {
   const sequence = activeSequence();
-  const [found] = sequence ? findClips({ project: getState().project, sequence }, { query: typeof query === 'string' ? query : '' }) : [];
-  if (!found) return;
-  selectClips([found.id]);
-  setPlayhead(found.start);
+  const { project, clipQuery, selection: { focusedClipId } } = getState();
+  const found = sequence ? findClips({ project, sequence }, typeof text === 'string' ? { query: text } : clipQuery) : [];
+  const next = found[found.findIndex(({ id }) => id === focusedClipId) + 1] ?? found[0];
+  if (!next) {
+    setStatus(t('No matches.'));
+    return;
+  }
+  selectClips([next.id]);
+  setPlayhead(next.start);
 }
 
 /** Opens the clip's file in the program that the system has for it. */

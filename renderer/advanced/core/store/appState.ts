@@ -18,6 +18,7 @@ import type { KeyboardLayout } from '../keys/keyboardLayout';
 import { DEFAULT_KEYBOARD_LAYOUT } from '../keys/keyboardLayout';
 import type { ContextMenuState } from '../menus/contextMenu';
 import type { ClipboardContent } from '../../../model/editing/clipboard';
+import type { ClipQuery } from '../../../model/editing/findClips';
 import type { PickerRequest, ScopeOptions, ScopePresetId } from '../state/color';
 import { defaultScopeOptions } from '../state/color';
 import type { MonitorSettings, PlaybackState, SourceMonitorState } from '../state/monitors';
@@ -80,6 +81,8 @@ export interface AppState {
   /** By clip id. */
   essentialSound: Record<string, EssentialSoundState>;
 
+  /** What was searched last in the sequence: Find Next goes on with it. */
+  clipQuery: ClipQuery;
   effectSearch: string;
   effectsFilter: 'all' | 'video' | 'audio' | 'transitions';
   effectsAcceleratedOnly: boolean;
@@ -157,6 +160,7 @@ export function initialAppState(): AppState {
     scopes: { preset: 'waveform-rgb', options: defaultScopeOptions() },
     picker: null,
     essentialSound: {},
+    clipQuery: { query: '' },
     effectSearch: '',
     effectsFilter: 'all',
     effectsAcceleratedOnly: false,

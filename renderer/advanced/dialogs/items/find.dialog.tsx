@@ -9,6 +9,7 @@ import { EditorDialog, Form, useFormValues } from '../../controls';
 import type { DialogView, DialogViews } from '../../core/registry/dialogs';
 import { activeOf } from '../../core/store/edits';
 import { selectClips } from '../../core/store/selection';
+import { set } from '../../core/store/store';
 import { useApp } from '../../core/store/useApp';
 import { seek } from '../../media/transport';
 import './items.css';
@@ -35,7 +36,7 @@ const FindDialog: DialogView = ({ onClose }) => {
   const { query } = form.values;
   const found = useMemo(() => (sequence && query ? findClips({ project, sequence }, form.values) : []), [project, sequence, query, form.values]);
   return (
-    <EditorDialog title={t('Find')} cancelLabel={t('Close')} onClose={onClose}>
+    <EditorDialog title={t('Find')} cancelLabel={t('Close')} onCancel={() => { if (query) set({ clipQuery: form.values }); }} onClose={onClose}>
       <Form rows={ROWS} {...form} />
       {sequence && found.length > 0 ? (
         <ListBox

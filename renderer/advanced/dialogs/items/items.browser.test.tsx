@@ -152,3 +152,14 @@ test('clips are found while one types, and a press leads to them', async () => {
   await userEvent.click(page.getByRole('listbox').getByRole('option'));
   expect([getState().selection.clipIds, getState().playhead, getState().history.undoLabel]).toEqual([['V1 100'], 100, undefined]);
 });
+
+test('Find Next leads from clip to clip of those that were searched last, round and round', async () => {
+  await showDialog('edit.find', (film) => { for (const at of [0, 2]) film.sequences[film.activeSequenceId!]!.videoTracks[0]!.clips[at]!.name = 'Lake'; });
+  await userEvent.keyboard('lake{Escape}');
+  const next = async () => {
+    await dispatch('edit.findFaces');
+    return getState().selection.clipIds;
+  };
+  expect([await next(), await next(), await next()]).toEqual([['V1 200'], ['V1 0'], ['V1 200']]);
+  expect(getState().playhead).toBe(200);
+});
