@@ -3,8 +3,7 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import { trackStyle } from '../../../model/captions/captionStyle';
 import { Button, EmptyState, SegmentedControl, useKeys } from '../../../ui';
 import { deleteCues } from '../../core/commands/deleteCues';
-import { keysFromEvent } from '../../core/keys/chords';
-import { commandForKeys } from '../../core/keys/keyboardLayout';
+import { useSelectAll } from '../../core/keys/useSelectAll';
 import { dispatch } from '../../core/registry/commands';
 import type { PanelViews } from '../../core/registry/panels';
 import { setSelection } from '../../core/store/selection';
@@ -48,12 +47,9 @@ function CaptionsPanel() {
     if (isMeant) deleteCues(cueIds);
     return isMeant;
   }, selected.length > 0);
-  useKeys('panel', (event) => {
-    const { focusedPanel, shortcuts } = getState();
-    const isMeant = ['captions', 'text'].includes(focusedPanel) && commandForKeys(shortcuts, keysFromEvent(event), focusedPanel) === 'edit.selectAll';
-    if (isMeant) setSelection({ cueIds: track?.cues.filter((cue) => view === 'transcript' || holds(cue, search)).map(({ id }) => id) ?? [] });
-    return isMeant;
-  });
+  useSelectAll(['captions', 'text'], () => (
+    setSelection({ cueIds: track?.cues.filter((cue) => view === 'transcript' || holds(cue, search)).map(({ id }) => id) ?? [] })
+  ));
   if (!hasSequence) return <EmptyState icon="captions" title={t('No sequence open')} />;
   return (
     <div className="captions">

@@ -8,6 +8,7 @@ import { arrangeLayer, flattenLayers, groupLayers, insertLayer, removeLayers, un
 import type { EditorIconName } from '../../../ui';
 import { Button, classes, EditorIcon, Section } from '../../../ui';
 import { typeInto } from '../../core/commands/addTitle';
+import { useSelectAll } from '../../core/keys/useSelectAll';
 import { mutate } from '../../core/store/edits';
 import { setSelection } from '../../core/store/selection';
 import { useApp } from '../../core/store/useApp';
@@ -87,6 +88,7 @@ const NewLayerTools = memo(({ graphicId }: { graphicId: string }) => (
 /** What the title is made of, the front layer first. `edited`: the layer that the sections below change. */
 export function LayerList({ graphicId, layers, edited }: { graphicId: string; layers: readonly GraphicLayer[]; edited?: GraphicLayer }) {
   const layerIds = useApp(({ selection }) => selection.layerIds);
+  useSelectAll(['essential-graphics'], () => setSelection({ layerIds: layers.map(({ id }) => id) }));
   const group = () => {
     let groupId = '';
     // In whatever order they were pressed, none may come to hide another.

@@ -203,6 +203,14 @@ test('of a thousand titles only those in sight are drawn', async () => {
   await expect.element(button(/^Line 999/)).toBeVisible();
 });
 
+test('Select All means the layers of the title, and no other clip', async () => {
+  await open([createLayer('text', { id: 'name' }), createLayer('rectangle', { id: 'rule' })]);
+  set({ focusedPanel: 'essential-graphics' });
+  const { clipIds } = getState().selection;
+  await userEvent.keyboard('{Control>}a{/Control}');
+  expect(getState().selection).toMatchObject({ clipIds, layerIds: ['name', 'rule'] });
+});
+
 test('a title on a locked track is shown, and stays as it is', async () => {
   await open([createLayer('text', { id: 'name', name: 'Name' }), createLayer('rectangle', { id: 'rule', name: 'Rule' })]);
   mutate('Lock', (_, sequence) => { sequence!.videoTracks[1]!.locked = true; });

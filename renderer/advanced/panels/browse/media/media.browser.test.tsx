@@ -64,6 +64,13 @@ test('Delete means no clip on the timeline while a file is selected', async () =
   expect(isTaken()).toBe(false);
 });
 
+test('Select All means everything in the folder', async () => {
+  set({ focusedPanel: 'media-browser' });
+  await userEvent.keyboard('{Control>}a{/Control}');
+  await page.getByRole('button', { name: t('Import {value}', { value: '(4)' }) }).click();
+  expect(imported()).toEqual([['/home/ann/Films', '/home/ann/Ridge.MOV', '/home/ann/list.stl', '/home/ann/mov']]);
+});
+
 test('folders are opened and left, and files keep their selection and are brought in', async () => {
   await userEvent.click(nameOf('Ridge.MOV'));
   await userEvent.dblClick(nameOf('Films'), { modifiers: ['Shift'] });

@@ -4,6 +4,7 @@ import type { DirectoryEntry } from '../../../../../src/core/host/directoryEntry
 import { momentLabel } from '../../../../bridge/dates';
 import { Button, EditorIcon, EmptyState, TextField, useKeys } from '../../../../ui';
 import { setDragData } from '../../../core/dragData';
+import { useSelectAll } from '../../../core/keys/useSelectAll';
 import type { PanelViews } from '../../../core/registry/panels';
 import { getState, set } from '../../../core/store/store';
 import { useApp } from '../../../core/store/useApp';
@@ -36,6 +37,7 @@ function MediaBrowserPanel() {
   const [selected, setSelected] = useState<readonly string[]>([]);
   // Nobody deletes files here, or means the clips that are selected on the timeline.
   useKeys('panel', ({ key }) => ['Delete', 'Backspace'].includes(key) && getState().focusedPanel === 'media-browser', selected.length > 0);
+  useSelectAll(['media-browser'], () => setSelected(error === undefined ? entries.map((entry) => entry.path) : []));
   return (
     <div className="browse">
       <div className="browse-bar">
