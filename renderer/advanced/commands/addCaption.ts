@@ -5,7 +5,7 @@ import { sortByStart } from '../../model/timeline/cutting';
 import { editSequence } from '../core/commands/editSequence';
 import { requireSequence, sequenceFps } from '../core/commands/subjects';
 import { activeSequence } from '../core/store/edits';
-import { selectCue } from '../core/store/selection';
+import { selectCues } from '../core/store/selection';
 import { getState } from '../core/store/store';
 import { openDialog } from '../core/store/windows';
 
@@ -25,5 +25,5 @@ export function addCaption(): void {
     track.cues.push({ id, start: sequence.playhead, duration: Math.round(sequenceFps() * 2), text: t('New caption'), styleId });
     sortByStart(track.cues);
   });
-  selectCue(id);
+  selectCues(id);
 }

@@ -6,7 +6,7 @@ import type { SequenceSettings } from '../../../../src/core/model/sequence';
 import type { VirtualListHandle } from '../../../ui';
 import { Button, classes, EditorIcon, EmptyState, TextArea, VirtualList } from '../../../ui';
 import { TimecodeField } from '../../controls';
-import { setSelection } from '../../core/store/selection';
+import { selectCues } from '../../core/store/selection';
 import { getState } from '../../core/store/store';
 import { useApp, useSequence } from '../../core/store/useApp';
 import { openContextMenu } from '../../core/store/windows';
@@ -26,8 +26,8 @@ interface CueRowProps {
 function select(id: string, { ctrlKey, metaKey, shiftKey }: MouseEvent): void {
   const { cueIds } = getState().selection;
   if (!ctrlKey && !metaKey && !shiftKey) {
-    if (cueIds.length !== 1 || cueIds[0] !== id) setSelection({ cueIds: [id] });
-  } else setSelection({ cueIds: cueIds.includes(id) ? cueIds.filter((other) => other !== id) : [...cueIds, id] });
+    if (cueIds.length !== 1 || cueIds[0] !== id) selectCues(id);
+  } else selectCues(...cueIds.includes(id) ? cueIds.filter((other) => other !== id) : [...cueIds, id]);
 }
 
 const CueRow = memo(({ cue: { id, start, duration, text, words }, trackId, isSelected, settings, onTyping }: CueRowProps) => {
@@ -41,7 +41,7 @@ const CueRow = memo(({ cue: { id, start, duration, text, words }, trackId, isSel
   const time = { rate: settings.timebase, format: settings.displayFormat, width: 84 };
   const retime = (startBy: number, durationBy: number) => editCaptionTrack(t('Caption Timing'), (track) => nudgeCue(track, id, startBy, durationBy));
   const openMenu = (event: MouseEvent) => {
-    if (!isSelected) setSelection({ cueIds: [id] });
+    if (!isSelected) selectCues(id);
     openContextMenu('caption-cue', event, { cueId: id, trackId, frame: getState().playhead });
   };
   return (

@@ -5,8 +5,9 @@ import type { Answers, PretendedMain } from '../../../bridge/testing';
 import { buildFrameGraph } from '../../../model/frameGraph/buildFrameGraph';
 import { testClip, testTimeline } from '../../../model/timeline/testTimeline';
 import { clearPage } from '../../../ui/testing';
+import { dispatch } from '../../core/registry/commands';
 import { activeSequence, mutate, setPlayhead, undo } from '../../core/store/edits';
-import { setSelection } from '../../core/store/selection';
+import { selectClips, setSelection } from '../../core/store/selection';
 import { getState, set } from '../../core/store/store';
 import { openForTest } from '../../core/testing';
 import { createCaptionTrack } from '../../interchange/captions/captionTrack';
@@ -100,6 +101,15 @@ test('Select All means the captions that are seen here, and no clip', async () =
   await userEvent.fill(page.getByRole('searchbox', { name: 'Search captions' }), 'hours');
   button('Add caption at playhead').element().focus();
   await userEvent.keyboard('{Control>}a{/Control}{Delete}');
+  expect([cues().map(({ text }) => text), activeSequence()!.videoTracks[0]!.clips.length]).toEqual([['Home'], 1]);
+});
+
+test('who clicks a caption and then plays it deletes the caption, and not a clip that was selected before', async () => {
+  await open([cue(0, 'Two hours up'), cue(60, 'Home')]);
+  selectClips([activeSequence()!.videoTracks[0]!.clips[0]!.id]);
+  await words(0).click();
+  set({ focusedPanel: 'program-monitor' });
+  await dispatch('edit.clear');
   expect([cues().map(({ text }) => text), activeSequence()!.videoTracks[0]!.clips.length]).toEqual([['Home'], 1]);
 });
 

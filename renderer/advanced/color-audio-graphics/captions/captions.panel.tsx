@@ -6,7 +6,7 @@ import { deleteCues } from '../../core/commands/deleteCues';
 import { useSelectAll } from '../../core/keys/useSelectAll';
 import { dispatch } from '../../core/registry/commands';
 import type { PanelViews } from '../../core/registry/panels';
-import { setSelection } from '../../core/store/selection';
+import { selectCues } from '../../core/store/selection';
 import { getState, set } from '../../core/store/store';
 import { useApp, useSequence } from '../../core/store/useApp';
 import { captionCount } from '../../interchange/captions/captionTrack';
@@ -48,7 +48,7 @@ function CaptionsPanel() {
     return isMeant;
   }, selected.length > 0);
   useSelectAll(['captions', 'text'], () => (
-    setSelection({ cueIds: track?.cues.filter((cue) => view === 'transcript' || holds(cue, search)).map(({ id }) => id) ?? [] })
+    selectCues(...track?.cues.filter((cue) => view === 'transcript' || holds(cue, search)).map(({ id }) => id) ?? [])
   ));
   if (!hasSequence) return <EmptyState icon="captions" title={t('No sequence open')} />;
   return (

@@ -8,8 +8,9 @@ export function setSelection(patch: Partial<Selection>): void {
 
 export const clearSelection = (): void => set({ selection: emptySelection() });
 
-/** Selects a caption and nothing else of the film: Delete means it, and no clip that was selected before. */
-export const selectCue = (id: string): void => setSelection({ clipIds: [], focusedClipId: null, layerIds: [], transitionIds: [], cueIds: [id] });
+/** Selects captions and nothing else of the film: Delete means them, and no clip that was selected before. */
+export const selectCues = (...cueIds: readonly string[]): void =>
+  setSelection({ clipIds: [], focusedClipId: null, layerIds: [], transitionIds: [], cueIds: [...cueIds] });
 
 /**
  * Selects clips, or adds them to those that are selected, and neither transitions nor captions: panels and Delete would take those

@@ -16,7 +16,7 @@ import { dialogRegistry } from '../../core/registry/dialogs';
 import type { Selection } from '../../core/state/selection';
 import { activeSequence, mutate } from '../../core/store/edits';
 import { setStatus } from '../../core/store/notices';
-import { selectClips, selectCue, setSelection } from '../../core/store/selection';
+import { selectClips, selectCues, setSelection } from '../../core/store/selection';
 import { getState, set } from '../../core/store/store';
 import { openContextMenu, openDialog } from '../../core/store/windows';
 import { revealPanel } from '../../core/workspace/revealPanel';
@@ -96,7 +96,7 @@ function gather(id: string, kind?: string): Selection {
     selected.includes(id) ? selected.filter((other) => !ids.includes(other)) : [...selected, ...ids]
   );
   if (kind === 'clip') selectClips(flip(clipIds, withPartners(id)));
-  else if (kind === 'cue') setSelection({ cueIds: flip(cueIds, [id]), clipIds: [], focusedClipId: null, transitionIds: [] });
+  else if (kind === 'cue') selectCues(...flip(cueIds, [id]));
   return getState().selection;
 }
 
@@ -177,7 +177,7 @@ export function useLaneEvents() {
         dragClip(event, dragAlong(planTransitionLength(thing.transition), new Lanes(event.currentTarget).frame(event.clientX)));
       } else if (thing?.kind === 'cue') {
         if (event.shiftKey) gather(thing.cue.id, 'cue');
-        else selectCue(thing.cue.id);
+        else selectCues(thing.cue.id);
         set({ captionTrackId: thing.trackId });
       } else {
         setSelection({ clipIds: [], focusedClipId: null, layerIds: [], transitionIds: [], cueIds: [] });
@@ -234,7 +234,7 @@ export function useLaneEvents() {
         case 'transition': openContextMenu('timeline-transition', event, { transitionId: thing.transition.id, trackId: thing.track.id }); break;
         case 'cue': {
           const { id: cueId } = thing.cue;
-          if (!getState().selection.cueIds.includes(cueId)) selectCue(cueId);
+          if (!getState().selection.cueIds.includes(cueId)) selectCues(cueId);
           set({ captionTrackId: thing.trackId });
           openContextMenu('caption-cue', event, { cueId, trackId: thing.trackId, frame });
           break;
