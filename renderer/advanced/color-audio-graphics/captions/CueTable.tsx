@@ -10,7 +10,8 @@ import { selectCues } from '../../core/store/selection';
 import { getState } from '../../core/store/store';
 import { useApp, useSequence } from '../../core/store/useApp';
 import { openContextMenu } from '../../core/store/windows';
-import { nudgeCue, setCueText, splitCue, toggleWords } from '../../interchange/captions/cueEdits';
+import { nudgeCue, setCueText, toggleWords } from '../../interchange/captions/cueEdits';
+import { splitCaption } from '../../interchange/captions/splitCaption';
 import { editCaptionTrack } from './captionEdits';
 
 interface CueRowProps {
@@ -50,10 +51,7 @@ const CueRow = memo(({ cue: { id, start, duration, text, words }, trackId, isSel
         <TimecodeField label={t('In')} value={start} {...time} onCommit={(value) => retime(value - start, 0)} />
         <TimecodeField label={t('Out')} value={start + duration} {...time} onCommit={(value) => retime(0, value - start - duration)} />
         <span />
-        <Button
-          variant="ghost" size="sm" tip={t('Split at playhead')} aria-label={t('Split')}
-          onClick={() => editCaptionTrack(t('Split Caption'), (track) => splitCue(track, id, getState().playhead).length === 2)}
-        >
+        <Button variant="ghost" size="sm" tip={t('Split at playhead')} aria-label={t('Split')} onClick={() => splitCaption(id, getState().playhead)}>
           <EditorIcon name="razor" size={12} /><span>{t('Split')}</span>
         </Button>
         <Button

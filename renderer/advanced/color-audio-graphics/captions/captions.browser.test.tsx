@@ -53,6 +53,8 @@ test('captions are timed, typed, split, joined, found and removed in one table',
   await words(0).click();
   await button('Split').first().click();
   expect(cues().slice(0, 2).map(({ start, duration, text }) => [start, duration, text])).toEqual([[0, 25, 'From here'], [25, 25, 'we walk.']]);
+  await button('Split').first().click();
+  expect([cues().length, getState().statusText]).toEqual([4, 'A caption is split at the playhead: move it there first.']);
   await words(2).click();
   await words(3).click({ modifiers: ['Control'] });
   await button('Merge').click();

@@ -1,17 +1,18 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
-import type { CaptionTrack } from '../../../../src/core/model/captions';
 import { deleteCues } from '../../core/commands/deleteCues';
 import { deleteLayers } from '../../core/commands/deleteLayers';
 import type { ActionSubject, ContextActions } from '../../core/registry/actions';
 import { mutate } from '../../core/store/edits';
 import { getState } from '../../core/store/store';
-import { mergeCues, splitCue } from '../../interchange/captions/cueEdits';
+import { mergeCues } from '../../interchange/captions/cueEdits';
+import { splitCaption } from '../../interchange/captions/splitCaption';
 
-/** One step on the clicked caption's track, else on the one that the Captions panel shows, else on the first. */
-const onTrack = (label: string, subject: ActionSubject, edit: (track: CaptionTrack, playhead: number) => boolean) => mutate(label, (_, sequence) => {
-  const wanted = subject.id('trackId') ?? getState().captionTrackId;
+/** Joins the selected captions of the clicked one's track, else of the one that the Captions panel shows, else of the first. */
+const mergeSelected = (subject: ActionSubject) => mutate(t('Merge Captions'), (_, sequence) => {
+  const { captionTrackId, selection } = getState();
+  const wanted = subject.id('trackId') ?? captionTrackId;
   const track = sequence?.captionTracks.find(({ id }) => id === wanted) ?? sequence?.captionTracks[0];
-  return sequence && track ? edit(track, sequence.playhead) : false;
+  return track !== undefined && mergeCues(track, selection.cueIds) !== undefined;
 });
 
 const cuesOf = (subject: ActionSubject): string[] => {
@@ -21,13 +22,11 @@ const cuesOf = (subject: ActionSubject): string[] => {
 
 export default {
   'caption-split': {
-    run: (subject) => onTrack(t('Split Caption'), subject, (track, playhead) => (
-      splitCue(track, subject.id('cueId') ?? '', subject.frame ?? playhead).length === 2
-    )),
+    run: (subject) => splitCaption(subject.id('cueId') ?? '', subject.frame ?? getState().playhead),
     isEnabled: (_, subject) => cuesOf(subject).length > 0,
   },
   'caption-merge': {
-    run: (subject) => onTrack(t('Merge Captions'), subject, (track) => mergeCues(track, getState().selection.cueIds) !== undefined),
+    run: mergeSelected,
     isEnabled: ({ selection }) => selection.cueIds.length > 1,
   },
   'caption-delete': {
