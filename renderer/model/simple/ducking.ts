@@ -88,8 +88,8 @@ export function applyDucking(sequence: Sequence, now: Sequence, kept: (clip: Cli
 }
 
 /**
- * Lowers songs where someone talks after an edit of the advanced editor, too. What was changed or taken away by hand stays so, and
- * what the edit did to a song itself. Both sequences as they read.
+ * Lowers songs where someone talks after an edit of the advanced editor, too. What was changed or taken away by hand stays so, also
+ * by this edit. Both sequences as they read.
  */
 export function followSpeech(sequence: Sequence, was: Sequence, is: Sequence): void {
   const hasLanes = [was, is].every(({ audioTracks }) => audioTracks.length > LANES.music);
@@ -101,8 +101,8 @@ export function followSpeech(sequence: Sequence, was: Sequence, is: Sequence): v
     const earlier = before.get(clip.id);
     // The levels of a piece moved with its beginning.
     const isPiece = earlier?.inPoint !== clip.inPoint;
-    if (!songs.has(clip) || (!isPiece && earlier.effects !== clip.effects)) return true;
     const lowering = findEffect(clip, 'volume', NAMES.ducking);
+    if (!songs.has(clip) || (!isPiece && !isSame(findEffect(earlier, 'volume', NAMES.ducking), lowering))) return true;
     return lowering ? !lowering.enabled || !isLowering(is, lowering) : !earlier || due.get(earlier) !== undefined;
   });
 }

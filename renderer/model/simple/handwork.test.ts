@@ -13,6 +13,7 @@ import type { EditContext } from '../timeline/edit';
 import { addFrameHold } from '../timeline/frameHold';
 import { allTracks, clipAt } from '../timeline/lookup';
 import { extractInOut, liftInOut } from '../timeline/removal';
+import { rateStretch } from '../timeline/speed';
 import { deleteTracks } from '../timeline/tracks';
 import { trimClip } from '../timeline/trim';
 import { addItem, addVoiceOver } from './addItem';
@@ -175,6 +176,13 @@ test('a song goes down where a voice was moved to in the advanced editor, unless
   expect(levels(moveVoice(refitClips(project, bare), 170))).toEqual([0, 0]);
   const lower = applyEdit(project, (draft) => { curveOf(musicTrack(seqOf(draft)).clips[0]!, 'level').keyframes![2]!.value = -20; })!;
   expect(levels(moveVoice(lower, 170))).toEqual(levels(lower));
+});
+
+test('a song that fills another length in the advanced editor still goes down under the voice alone', () => {
+  const { project, song } = handedFilm();
+  const stretched = refitClips(project, applyEdit(project, (draft) => { rateStretch({ project: draft, sequence: seqOf(draft) }, song.id, 200, 'in'); })!);
+  const { start, effects } = musicTrack(seqOf(stretched)).clips[0]!;
+  expect([start, ...[80, 130, 180].map((frame) => evalParam(effects[0]!.params.level, frame - start))]).toEqual([40, 0, -12, 0]);
 });
 
 test.each([[75, 95], [90, 160], [140, 160], [165, 168]])('a song that loses %i to %i in the advanced editor is as loud there as the simple one has it', (inPoint, outPoint) => {
