@@ -149,6 +149,17 @@ test.each(['in', 'out'] as const)('a slow move lasts as long as its picture at o
   expect(moveIn(trimmed(byHand))).toBe('0:112 120:150');
 });
 
+test('a video that loses its beginning with the end of the one before moves in both editors as long as it is there', () => {
+  const { project } = handedFilm();
+  const cut = refitClips(project, applyEdit(project, (draft) => {
+    Object.assign(seqOf(draft), { inPoint: 110, outPoint: 150 });
+    extractInOut({ project: draft, sequence: seqOf(draft) });
+  })!);
+  const opened = deepCopy(cut);
+  open(opened);
+  expect([cut, opened].map((film) => keysOf(mainTrack(seqOf(film)).clips[1]!, 'scale'))).toEqual(['0:112 90:100', '0:112 90:100']);
+});
+
 test('the last track for pictures can be deleted, and made again', () => {
   const { project } = handedFilm();
   const edited = (film: Project, edit: (sequence: Sequence) => void) => refitClips(film, applyEdit(film, (draft) => { edit(seqOf(draft)); })!);

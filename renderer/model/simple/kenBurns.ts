@@ -89,15 +89,10 @@ export function fitKenBurns(sequence: Sequence, now: Sequence, byPlace = true): 
   for (const [at, due] of unfitMoves(now, byPlace)) setParams(slowMoveOf(mainTrack(sequence).clips[at]!)!, due);
 }
 
-/** Fits those to their length that an edit of the advanced editor left behind, but none that it changed itself. Both sequences as they read. */
+/** The same after an edit of the advanced editor, but for those that somebody changed by hand. Both sequences as they read. */
 export function followLengths(sequence: Sequence, was: Sequence, is: Sequence): void {
-  const hasLane = [was, is].every(({ videoTracks }) => videoTracks.length > LANES.video);
-  const unfit = was.videoTracks === is.videoTracks || !hasLane ? [] : [...unfitMoves(is, false)];
-  if (unfit.length === 0) return;
-  const before = unfitMoves(was, false);
-  const fitted = new Map(mainTrack(was).clips.flatMap((clip, at) => (before.has(at) ? [] : [[clip.id, slowMoveOf(clip)]])));
-  for (const [at, due] of unfit) {
-    const clip = mainTrack(is).clips[at]!;
-    if (isSame(fitted.get(clip.id)?.params, slowMoveOf(clip)!.params)) setParams(slowMoveOf(mainTrack(sequence).clips[at]!)!, due);
+  if (was.videoTracks === is.videoTracks || is.videoTracks.length <= LANES.video) return;
+  for (const [at, due] of unfitMoves(is, false)) {
+    if (placeOfMove(slowMoveOf(mainTrack(is).clips[at]!)) !== undefined) setParams(slowMoveOf(mainTrack(sequence).clips[at]!)!, due);
   }
 }
