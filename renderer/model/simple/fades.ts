@@ -142,15 +142,16 @@ export function setOwnFades(sequence: Sequence, clip: Clip, fades: ClipFades): v
   writeCurve(clip, dueCurve(sequence, forReading(clip), before));
 }
 
-/** Which fades a cut went through, and left in part: of such a fade one end lies beyond the clip. */
+/** Which fades a cut left without being set: it went through them, or the whole takes more of its piece than one that is set may. */
 function cutFades(clip: Clip): { isIn: boolean; isOut: boolean } {
   const keys = fadeKeyframes(clip);
   if (keys.length < 2) return { isIn: false, isOut: false };
   const { quiet } = fadeableOf(clip);
-  const [first, second, beforeLast, last] = [keys[0]!, keys[1]!, keys.at(-2)!, keys.at(-1)!];
+  const { fadeIn, fadeOut } = getFades(clip);
+  const [first, last] = [keys[0]!, keys.at(-1)!];
   return {
-    isIn: first.value === quiet && (first.time < 0 || (first.time === 0 && second.time > clip.duration)),
-    isOut: last.value === quiet && (last.time > clip.duration || (last.time === clip.duration && beforeLast.time < 0)),
+    isIn: first.value === quiet && (first.time < 0 || (first.time === 0 && fadeIn === 0)),
+    isOut: last.value === quiet && (last.time > clip.duration || (last.time === clip.duration && fadeOut === 0)),
   };
 }
 
@@ -166,17 +167,22 @@ function dropCutFades(clip: Clip, set: Partial<ClipFades>): void {
 }
 
 /**
- * Gives a clip that will reach from `start` to `end` in the film back the fades that a cut went through and whose dark ends lie between:
- * it would be black beyond them. Whoever resizes it lays them on.
+ * Gives a clip that will reach from `start` to `end` in the film back the fades that a cut left and whose dark ends lie between: it would
+ * be black beyond them. One that is whole goes along with its end. Whoever resizes the clip lays them on.
  */
 export function regainFades(sequence: Sequence, clip: Clip, start: number, end: number): void {
   const { isIn, isOut } = cutFades(clip);
   if (!clip.movriFades || (!isIn && !isOut)) return;
   const keys = fadeKeyframes(clip).map(({ time }) => time);
   const { num, den } = sequence.settings.timebase;
+  const isDue = (dark: number, bright: number, edge: number) => {
+    const isWhole = [dark, bright].every((time) => time >= 0 && time <= clip.duration);
+    const frame = clip.start + dark;
+    return (frame > start && frame < end) || (isWhole && frame !== edge);
+  };
   const regained = {
-    ...isIn && clip.start + keys[0]! > start && { fadeIn: (keys[1]! - keys[0]!) * den / num },
-    ...isOut && clip.start + keys.at(-1)! < end && { fadeOut: (keys.at(-1)! - keys.at(-2)!) * den / num },
+    ...isIn && isDue(keys[0]!, keys[1]!, start) && { fadeIn: (keys[1]! - keys[0]!) * den / num },
+    ...isOut && isDue(keys.at(-1)!, keys.at(-2)!, end) && { fadeOut: (keys.at(-1)! - keys.at(-2)!) * den / num },
   };
   if (Object.keys(regained).length === 0) return;
   dropCutFades(clip, regained);

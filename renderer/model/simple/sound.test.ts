@@ -6,7 +6,7 @@ import type { Sequence } from '../../../src/core/model/sequence';
 import { animated, findEffect, newEffect } from '../effects/effects';
 import { addVoiceOver, addItem } from './addItem';
 import { hasCleanup, setCleanup } from './cleanup';
-import { clipEnd } from './clips';
+import { clipById, clipEnd } from './clips';
 import { remove, split } from './cut';
 import { isLowered, setDucking } from './ducking';
 import { getFades, setFades } from './fades';
@@ -104,6 +104,22 @@ test('a piece of a faded shot that gets longer than the whole was fades at its o
   expect(curves()[0]).toBe('-20:0 10:100 50:100 70:100 100:0');
   trim(project, id!, 'start', -60);
   expect(curves()).toEqual(['0:0 30:100 130:100 160:0', '0:-96 30:0 130:0 160:-96']);
+});
+
+test('a fade that a cut left whole in a short piece goes along with its end, and can be taken out', () => {
+  const { project, sequence, picture } = film(300);
+  trim(project, picture.id, 'end', -100);
+  setFades(sequence, picture, { fadeOut: 2 });
+  const [id] = split(project, 100);
+  const curves = () => [curve(clipById(sequence, id!)!, 'opacity', 'opacity'), curve(voiceTrack(sequence).clips[1]!, 'volume', 'level')];
+  expect(curves()).toEqual(['-100:100 40:100 100:0', '-100:0 40:0 100:-96']);
+  for (const [frames, expected] of [[40, '0:100 80:100 140:0'], [-60, '0:100 40:100 80:0']] as const) {
+    trim(project, id!, 'end', frames);
+    expect(curves()[0]).toBe(expected);
+  }
+  const [rest] = split(project, 120);
+  setFades(sequence, clipById(sequence, rest!)!, { fadeOut: 0 });
+  expect(curve(clipById(sequence, rest!)!, 'opacity', 'opacity')).toBe(100);
 });
 
 test('muting, cleaning up and detaching act on the sound', () => {
