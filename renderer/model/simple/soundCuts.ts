@@ -100,7 +100,7 @@ export function keepSoundCuts(sequence: Sequence, cuts: readonly SoundCut[]): bo
 
 /**
  * Where scenes that follow each other would be heard together since the sound of one reaches over into the other, that one's makes way, by
- * up to a half.
+ * up to a half. A sound that was put elsewhere, as under photos, doesn't reach over from its own picture.
  */
 export function makeWayAtCuts(sequence: Sequence): void {
   const lastOn = new Map<number, { picture: Clip; sound: Sound }>();
@@ -112,7 +112,8 @@ export function makeWayAtCuts(sequence: Sequence): void {
       const [start, end] = [sound.clip.start, clipEnd(last.sound.clip)];
       const isEarly = start < clipEnd(last.picture);
       const { clip: { duration } } = isEarly ? last.sound : sound;
-      if (end <= start || isEarly === end > picture.start || 2 * (end - start) > duration) continue;
+      const isElsewhere = isEarly ? clipEnd(sound.clip) <= picture.start : last.sound.clip.start >= clipEnd(last.picture);
+      if (end <= start || isEarly === end > picture.start || isElsewhere || 2 * (end - start) > duration) continue;
       if (isEarly) moveEdge(sequence, last.sound, 'end', start);
       else moveEdge(sequence, sound, 'start', end);
     }
