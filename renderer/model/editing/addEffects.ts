@@ -24,7 +24,7 @@ const isIndifferent = (effect: EffectInstance): boolean => effect.effectId !== '
  * Lets an effect that belongs to places of the picture act before the clip's motions, which then take along what it does. Where another such
  * effect stands behind them already, all keep their order.
  */
-function goBeforeMotions(clip: Clip, { id }: EffectInstance): void {
+export function goBeforeMotions(clip: Clip, { id }: EffectInstance): void {
   const { effects } = clip;
   const at = effects.findIndex((effect) => effect.id === id);
   const staysBehind = needsFrame(effects[at]!, clip);

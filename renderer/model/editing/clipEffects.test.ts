@@ -60,6 +60,8 @@ test.each<[effects: EffectInstance[], expected: string, frameScaling?: FrameScal
   [[masked('gaussian-blur')], 'gaussian-blur motion'],
   [[newEffect('ruzudod'), newEffect('horizontal-flip'), newEffect('sharpen')], 'ruzudod horizontal-flip motion sharpen'],
   [[newEffect('circle'), newEffect('motion', NAMES.pip)], 'circle motion motion'],
+  [[newEffect('node-grade'), newEffect('tint')], 'motion node-grade tint'],
+  [[newEffect('node-grade', undefined, { n1_wShape: 1 }), newEffect('tint')], 'node-grade motion tint'],
   // A picture that is only coloured, blurred or steadied keeps its detail when it is enlarged.
   [[newEffect('ruzudod'), newEffect('gaussian-blur'), newEffect('warp-stabilizer')], 'motion ruzudod gaussian-blur warp-stabilizer'],
   [[newEffect('rounded-crop'), newEffect('drop-shadow')], 'rounded-crop motion drop-shadow'],

@@ -3,7 +3,9 @@ import type { NodeGraph } from '../../../../../src/core/catalogue/nodeGraph';
 import { graphOf } from '../../../../../src/core/catalogue/nodeGraph';
 import type { Clip } from '../../../../../src/core/model/clip';
 import type { EffectInstance } from '../../../../../src/core/model/effects';
+import { goBeforeMotions } from '../../../../model/editing/addEffects';
 import { findEffect, newEffect } from '../../../../model/effects/effects';
+import { isOnPicture } from '../../../../model/effects/stages';
 import { openClips } from '../../../../model/timeline/lookup';
 import type { ProjectEdit } from '../../../core/store/edits';
 import { getState } from '../../../core/store/store';
@@ -20,7 +22,11 @@ export function nodeGradeEdit(clipId: string, change: GradeEdit): ProjectEdit {
     if (!placed) return false;
     const { clip } = placed;
     if (!findNodeGrade(clip)) clip.effects.push(newEffect('node-grade'));
-    change(findNodeGrade(clip)!, timeIn(clip, playhead));
+    const grade = findNodeGrade(clip)!;
+    const wasOnPicture = isOnPicture(grade);
+    change(grade, timeIn(clip, playhead));
+    // A window on a face stays there when the picture is moved.
+    if (!wasOnPicture && isOnPicture(grade)) goBeforeMotions(clip, grade);
     return true;
   };
 }

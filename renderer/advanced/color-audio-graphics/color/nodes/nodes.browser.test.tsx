@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { addParallel, addSerial, defaultGraph, graphOf } from '../../../../../src/core/catalogue/nodeGraph';
 import { evalParam } from '../../../../../src/core/model/keyframes';
+import { newEffect } from '../../../../model/effects/effects';
 import { findClip } from '../../../../model/timeline/lookup';
 import { clearPage } from '../../../../ui/testing';
 import { activeSequence, mutate, setPlayhead } from '../../../core/store/edits';
@@ -85,6 +86,16 @@ test('an animated value is shown at the playhead and gets a keyframe there', asy
   await userEvent.fill(saturation, '50');
   await userEvent.keyboard('{Enter}');
   expect([0, 20, 40].map((time) => evalParam(grade().params.n1_saturation, time))).toEqual([100, 50, 140]);
+});
+
+test('a window goes with the picture, also one that was moved before', async () => {
+  mutate('Move', (_, sequence) => { findClip(sequence!, CLIP)!.effects = [newEffect('motion', undefined, { scale: 50 })]; });
+  const order = () => findClip(activeSequence()!, CLIP)!.effects.map(({ effectId }) => effectId);
+  await button('Add Color Nodes').click();
+  expect(order()).toEqual(['motion', 'node-grade']);
+  await button('Expand Window').click();
+  await userEvent.selectOptions(page.getByRole('combobox', { name: 'Window shape' }), 'Circle');
+  expect(order()).toEqual(['node-grade', 'motion']);
 });
 
 test('everybody can use it, in both themes', async () => {
