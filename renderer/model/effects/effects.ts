@@ -31,6 +31,9 @@ const GRADES: ReadonlySet<string> = new Set(['ruzudod', 'node-grade']);
 /** Whether an effect grades the colours. */
 export const gradesColours = ({ effectId }: EffectInstance): boolean => GRADES.has(effectId);
 
+/** Whether an effect comes from how somebody described a sound in the advanced editor: it bears its id. People's own have other names. */
+export const isDescription = ({ name, effectId, fixed }: EffectInstance): boolean => name === effectId && !fixed;
+
 /** The first effect of a kind; with a name only one that bears it. */
 export const findEffect = (clip: Clip, id: string, name?: string): EffectInstance | undefined =>
   clip.effects.find((effect) => effect.effectId === id && (name === undefined || effect.name === name));

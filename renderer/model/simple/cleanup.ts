@@ -3,7 +3,7 @@ import type { Clip } from '../../../src/core/model/clip';
 import type { EffectInstance } from '../../../src/core/model/effects';
 import { evalParam } from '../../../src/core/model/keyframes';
 import type { Sequence } from '../../../src/core/model/sequence';
-import { newEffect, removeEffects } from '../effects/effects';
+import { isDescription, newEffect, removeEffects } from '../effects/effects';
 import { NAMES, placeEffect } from './effects';
 import { audioOf } from './volume';
 
@@ -24,9 +24,9 @@ const { deEss: _, ...own } = CLEANING;
 
 const isOwn = ({ name }: EffectInstance): boolean => name === NAMES.cleanup;
 
-/** Whether an effect is a link of the chain as the advanced editor's description of a voice makes it: those bear their ids. */
-const isDescribed = ({ name, effectId, params }: EffectInstance): boolean => name === effectId && Object.values<Link>(CLEANING).some(([id, values]) => (
-  id === effectId && Object.entries(values).every(([param, value]) => evalParam(params[param]) === value)));
+/** Whether the advanced editor's description of a voice made an effect to clean it. */
+const isDescribed = (effect: EffectInstance): boolean => isDescription(effect) && Object.values<Link>(CLEANING).some(([id, values]) => (
+  id === effect.effectId && Object.entries(values).every(([param, value]) => evalParam(effect.params[param]) === value)));
 
 const isCleanedByDescription = ({ effects }: Clip): boolean => effects.some((effect) => effect.effectId === CLEANING.enhance[0] && isDescribed(effect));
 

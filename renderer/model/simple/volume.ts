@@ -1,5 +1,7 @@
 import type { Clip } from '../../../src/core/model/clip';
+import type { EffectInstance } from '../../../src/core/model/effects';
 import type { Sequence } from '../../../src/core/model/sequence';
+import { isDescription, removeEffects } from '../effects/effects';
 import { linked } from './clips';
 import { fadeableOf, getFades, ownVolume, SILENCE, withFades, withoutFades } from './fades';
 import type { OwnValue } from './fades';
@@ -44,11 +46,17 @@ export function setVolume(sequence: Sequence, clip: Clip, percent: number): void
   }
 }
 
+/** Whether an effect silences a voice that the advanced editor describes as muted. */
+const isMuting = (effect: EffectInstance): boolean => effect.effectId === 'mute-audio' && effect.enabled && isDescription(effect);
+
 export function setMuted(sequence: Sequence, clip: Clip, muted: boolean): void {
-  for (const sound of audioOf(sequence, clip)) sound.enabled = !muted;
+  for (const sound of audioOf(sequence, clip)) {
+    sound.enabled = !muted;
+    if (!muted) removeEffects(sound, isMuting);
+  }
 }
 
-export const isMuted = (sequence: Sequence, clip: Clip): boolean => audioOf(sequence, clip).some(({ enabled }) => !enabled);
+export const isMuted = (sequence: Sequence, clip: Clip): boolean => audioOf(sequence, clip).some(({ enabled, effects }) => !enabled || effects.some(isMuting));
 
 /** Lets a picture and its sound go their own ways. The sound then counts as speech where it lies on a voice lane. */
 export function detachAudio(sequence: Sequence, clip: Clip): void {

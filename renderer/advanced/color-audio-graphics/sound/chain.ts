@@ -1,5 +1,6 @@
 import type { EffectInstance } from '../../../../src/core/model/effects';
 import { newId } from '../../../../src/core/model/ids';
+import { isDescription } from '../../../model/effects/effects';
 import { CLEANING } from '../../../model/simple/cleanup';
 import { NAMES } from '../../../model/simple/effects';
 import type { AmbienceSound, AudioType, DialogueSound, EssentialSoundState, MusicSound, SfxSound } from '../../core/state/sound';
@@ -122,9 +123,6 @@ function linksOf({ type, dialogue, music, sfx, ambience }: EssentialSoundState):
 export const buildEssentialSoundChain = (state: EssentialSoundState): EffectInstance[] =>
   linksOf(state).map(([effectId, params]) => ({ id: newId('fx'), effectId, name: effectId, enabled: true, params: { ...params } }));
 
-/**
- * Whether an effect was made by a description of this type. People's own bear other names. That of a voice takes over what the simple
- * editor's cleaning made.
- */
-export const isDescribed = ({ name, effectId, fixed }: EffectInstance, type: AudioType | null): boolean =>
-  !fixed && (name === effectId || (type === 'dialogue' && name === NAMES.cleanup));
+/** Whether an effect belongs to a description of this type. That of a voice takes over what the simple editor's cleaning made. */
+export const isDescribed = (effect: EffectInstance, type: AudioType | null): boolean =>
+  isDescription(effect) || (type === 'dialogue' && effect.name === NAMES.cleanup);

@@ -10,6 +10,7 @@ import { setDuckedLevels } from '../../../model/editing/duckedLevels';
 import { newEffect } from '../../../model/effects/effects';
 import { hasCleanup, setCleanup } from '../../../model/simple/cleanup';
 import { setOwnFades } from '../../../model/simple/fades';
+import { isMuted, setMuted } from '../../../model/simple/volume';
 import { testClip, testTimeline } from '../../../model/timeline/testTimeline';
 import type { AudioType, DialogueSound, EssentialSoundState } from '../../core/state/sound';
 import { buildEssentialSoundChain, eqPresetParams, reverbPresetParams } from './chain';
@@ -96,6 +97,17 @@ test('a voice that one editor cleans counts as clean in the other, which ends th
   expect([effects(), hasCleanup(sequence, talk!)]).toEqual(['dereverb highpass dehummer denoise vocal-enhancer deesser single-band-compressor', true]);
   setCleanup(sequence, talk!, false);
   expect([effects(), hasCleanup(sequence, talk!)]).toEqual(['dereverb', false]);
+});
+
+test('a voice that is described as muted counts as that in the simple editor, which lets it be heard again', () => {
+  const { project, sequence } = testTimeline({ A1: [testClip(0, 100, { id: 'talk', kind: 'audio' })] });
+  const [talk] = sequence.audioTracks[0]!.clips;
+  const states = [isMuted(sequence, talk!)];
+  soundEdit('talk', dialogue((sound) => { sound.mute = true; }))(project, sequence);
+  states.push(isMuted(sequence, talk!));
+  setMuted(sequence, talk!, false);
+  states.push(isMuted(sequence, talk!));
+  expect([states, readSound('dialogue', talk!)]).toEqual([[false, true, false], defaultSound('dialogue')]);
 });
 
 test.each(eqPresetNames)('the equaliser “%s” is found again by its name at the amount that it begins with', (preset) => {
