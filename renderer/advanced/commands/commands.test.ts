@@ -325,9 +325,12 @@ test('what lies on a locked track stays as it is, whatever is done to the select
     if (clips() !== before) changed.push(id);
   }
   expect([edits.length > 30, changed]).toEqual([true, []]);
-  selectClips(['a']);
-  await dispatch('clip.enable');
-  expect(getState().statusText).toBe('Nothing was changed.');
+  for (const id of ['clip.enable', 'sequence.applyDefaultTransitionsToSelection']) {
+    selectClips(['a']);
+    set({ statusText: '' });
+    await dispatch(id);
+    expect(getState().statusText, id).toBe('Nothing was changed.');
+  }
 });
 
 test('of a picture and its sound, panels show the picture, whatever selected them', async () => {
@@ -428,6 +431,9 @@ test('Close Gap closes the clicked gap for all, or from the menu those that all 
   selectClips(['a']);
   await dispatch('edit.rippleDelete', { trackId: activeSequence()!.videoTracks[0]!.id, frame: 50 });
   expect([track('V1'), track('A1')]).toEqual([['0-10@0', '30-40@0', '40-50@0'], ['0-20@0', '30-40@0', '40-50@0']]);
+  // Behind the last clip there is none.
+  await dispatch('sequence.closeGap', { trackId: activeSequence()!.videoTracks[0]!.id, frame: 80 });
+  expect(getState().statusText).toBe('Nothing was changed.');
 });
 
 test('a gap that a cutaway lies over is closed from the menu where the playhead stands', async () => {

@@ -9,7 +9,7 @@ import { makeSubsequence } from '../../model/timeline/nesting';
 import { extractInOut, liftInOut, rippleDeleteGap } from '../../model/timeline/removal';
 import { applyDefaultTransitionAtPlayhead, applyDefaultTransitionsToClips } from '../../model/timeline/transitions';
 import { extendEditToPlayhead } from '../../model/timeline/trimToPlayhead';
-import { editOrTell, editSequence } from '../core/commands/editSequence';
+import { editOrTell, editSelection, editSequence } from '../core/commands/editSequence';
 import { requireSelection, requireSequence, sequenceFps, targetedTrackIds } from '../core/commands/subjects';
 import type { CommandHandler, Commands } from '../core/registry/commands';
 import { activeSequence, touchProject } from '../core/store/edits';
@@ -59,7 +59,7 @@ function closeGap(place: unknown): void {
   if (!requireSequence()) return;
   const sequence = activeSequence()!;
   const { playhead } = getState();
-  const closeOn = (id: string, at: number) => editSequence(t('Close Gap'), (context) => rippleDeleteGap(context, id, at));
+  const closeOn = (id: string, at: number) => editOrTell(t('Close Gap'), (context) => rippleDeleteGap(context, id, at));
   const reached = editedTracks(sequence).find((track) => trackGaps(track).some(([from, to]) => from <= playhead && playhead < to));
   if (typeof trackId === 'string' && typeof frame === 'number') closeOn(trackId, frame);
   else if (sequenceGaps(sequence).length > 0) editSequence(t('Close Gap'), closeSharedGaps);
@@ -82,12 +82,9 @@ export default {
   'sequence.applyVideoTransition': { run: () => applyTransitionAtPlayhead(t('Apply Video Transition'), 'video') },
   'sequence.applyAudioTransition': { run: () => applyTransitionAtPlayhead(t('Apply Audio Transition'), 'audio') },
   'sequence.applyDefaultTransitionsToSelection': {
-    run() {
-      const { selection: { clipIds }, transitionDefaults } = getState();
-      if (requireSelection()) editSequence(t('Apply Default Transitions to Selection'), ({ sequence }) => (
-        applyDefaultTransitionsToClips(sequence, clipIds, transitionDefaults, sequenceFps()).length > 0 && {}
-      ));
-    },
+    run: () => editSelection(t('Apply Default Transitions to Selection'), ({ sequence }, clipIds) => (
+      applyDefaultTransitionsToClips(sequence, clipIds, getState().transitionDefaults, sequenceFps()).length > 0 && {}
+    )),
   },
   'sequence.lift': edits(t('Lift'), liftInOut),
   'sequence.extract': edits(t('Extract'), extractInOut),
