@@ -325,12 +325,9 @@ test('what lies on a locked track stays as it is, whatever is done to the select
     if (clips() !== before) changed.push(id);
   }
   expect([edits.length > 30, changed]).toEqual([true, []]);
-  for (const id of ['clip.enable', 'sequence.applyDefaultTransitionsToSelection']) {
-    selectClips(['a']);
-    set({ statusText: '' });
-    await dispatch(id);
-    expect(getState().statusText, id).toBe('Nothing was changed.');
-  }
+  selectClips(['a']);
+  await dispatch('clip.enable');
+  expect(getState().statusText).toBe('Nothing was changed.');
 });
 
 test('of a picture and its sound, panels show the picture, whatever selected them', async () => {

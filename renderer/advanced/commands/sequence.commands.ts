@@ -9,7 +9,7 @@ import { makeSubsequence } from '../../model/timeline/nesting';
 import { extractInOut, liftInOut, rippleDeleteGap } from '../../model/timeline/removal';
 import { applyDefaultTransitionAtPlayhead, applyDefaultTransitionsToClips } from '../../model/timeline/transitions';
 import { extendEditToPlayhead } from '../../model/timeline/trimToPlayhead';
-import { editOrTell, editSelection, editSequence } from '../core/commands/editSequence';
+import { editOrTell, editSequence } from '../core/commands/editSequence';
 import { requireSelection, requireSequence, sequenceFps, targetedTrackIds } from '../core/commands/subjects';
 import type { CommandHandler, Commands } from '../core/registry/commands';
 import { activeSequence, touchProject } from '../core/store/edits';
@@ -82,9 +82,12 @@ export default {
   'sequence.applyVideoTransition': { run: () => applyTransitionAtPlayhead(t('Apply Video Transition'), 'video') },
   'sequence.applyAudioTransition': { run: () => applyTransitionAtPlayhead(t('Apply Audio Transition'), 'audio') },
   'sequence.applyDefaultTransitionsToSelection': {
-    run: () => editSelection(t('Apply Default Transitions to Selection'), ({ sequence }, clipIds) => (
-      applyDefaultTransitionsToClips(sequence, clipIds, getState().transitionDefaults, sequenceFps()).length > 0 && {}
-    )),
+    run() {
+      const { selection: { clipIds }, transitionDefaults } = getState();
+      if (requireSelection()) editSequence(t('Apply Default Transitions to Selection'), ({ sequence }) => (
+        applyDefaultTransitionsToClips(sequence, clipIds, transitionDefaults, sequenceFps()).length > 0 && {}
+      ));
+    },
   },
   'sequence.lift': edits(t('Lift'), liftInOut),
   'sequence.extract': edits(t('Extract'), extractInOut),
