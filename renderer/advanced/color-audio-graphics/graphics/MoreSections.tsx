@@ -74,17 +74,19 @@ export const PinSection = memo(({ responsive, place }: LayerProps & Pick<Graphic
 
 interface FramesProps {
   label: string;
+  /** Of the step, where it isn't written like the label. */
+  undo?: string;
   value: number;
   max: number;
   edit: (graphic: Graphic, frames: number, project: Project) => void;
   graphicId: string;
 }
 
-const Frames = ({ label, value, max, edit, graphicId }: FramesProps) => (
+const Frames = ({ label, undo = label, value, max, edit, graphicId }: FramesProps) => (
   <Row label={label}>
     <SliderRow
       hideLabel label={label} min={0} max={max} reset={0} field={{ precision: 0, unit: t(' fr'), width: 60 }} value={value}
-      {...followed(label, (frames: number) => titleEdit(graphicId, (graphic, project) => { edit(graphic, Math.round(frames), project); }))}
+      {...followed(undo, (frames: number) => titleEdit(graphicId, (graphic, project) => { edit(graphic, Math.round(frames), project); }))}
     />
   </Row>
 );
@@ -100,11 +102,11 @@ export const TimeSection = memo(({ graphicId, responsiveTime }: { graphicId: str
   return (
     <Section title={t('Responsive Design — Time')} defaultOpen={false}>
       <Frames
-        graphicId={graphicId} label={t('Intro duration')} max={200} value={responsiveTime.introDuration}
+        graphicId={graphicId} label={t('Intro duration')} undo={t('Intro Duration')} max={200} value={responsiveTime.introDuration}
         edit={(graphic, introDuration, project) => changeTime(project, graphic, { introDuration })}
       />
       <Frames
-        graphicId={graphicId} label={t('Outro duration')} max={200} value={responsiveTime.outroDuration}
+        graphicId={graphicId} label={t('Outro duration')} undo={t('Outro Duration')} max={200} value={responsiveTime.outroDuration}
         edit={(graphic, outroDuration, project) => changeTime(project, graphic, { outroDuration })}
       />
     </Section>

@@ -123,6 +123,8 @@ test('words and their look change as they are set, each as a step', async () => 
   expect([layer('name').styleId, layer('name').textStyle!.fontSize]).toEqual([undefined, 88]);
   await page.getByRole('combobox', { name: 'Roll mode' }).selectOptions('roll');
   expect([graphic().roll.mode, label()]).toEqual(['roll', 'Roll Mode']);
+  await type('Intro duration', '12');
+  expect([graphic().responsiveTime.introDuration, label()]).toEqual([12, 'Intro Duration']);
 });
 
 test('a picture joins the title in its own proportions; what holds none makes no layer and says so', async () => {
