@@ -3,9 +3,9 @@ import { useKeys } from '../../ui';
 
 /**
  * What the mouse took last of a curve or a mask, until it is pressed anywhere else. Delete is meant for that, not for the selected
- * clip.
+ * clip, unless `remove` answers false.
  */
-export function useTaken<Thing>(remove: (taken: Thing) => void) {
+export function useTaken<Thing>(remove: (taken: Thing) => false | void) {
   const [taken, take] = useState<Thing | null>(null);
   useEffect(() => {
     if (taken === null) return undefined;
@@ -14,12 +14,9 @@ export function useTaken<Thing>(remove: (taken: Thing) => void) {
     return () => window.removeEventListener('pointerdown', leave, { capture: true });
   }, [taken]);
   useKeys('panel', ({ key }) => {
-    const isMeant = taken !== null && ['Delete', 'Backspace'].includes(key);
-    if (isMeant) {
-      remove(taken);
-      take(null);
-    }
-    return isMeant;
+    if (taken === null || !['Delete', 'Backspace'].includes(key)) return false;
+    take(null);
+    return remove(taken) !== false;
   }, taken !== null);
   return [taken, take] as const;
 }

@@ -323,6 +323,23 @@ test('a double-click on a caption leads to its text, among those of its track', 
   expect(getState()).toMatchObject({ captionTrackId: tracks[1]!.id, transcriptView: 'captions', focusedPanel: 'captions', selection: { cueIds: ['French'] } });
 });
 
+test('Delete takes the marker that was pressed, and not the selected clip, until the playhead has gone on', async () => {
+  const opened = testCut(100);
+  opened.sequence.markers.push(...[10, 60, 90].map((start) => createMarker({ id: String(start), start })));
+  openTimeline(opened);
+  const isTaken = () => !document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'Delete', bubbles: true, cancelable: true }));
+  const press = (frame: number) => drag({ ...at(frame, 'V1'), y: lanes().top - 18 });
+  await drag(at(50, 'V1'));
+  await press(61);
+  expect([isTaken(), film().markers.map(({ id }) => id), film().videoTracks[0]!.clips.length]).toEqual([true, ['10', '90'], 1]);
+  await press(10);
+  setPlayhead(40);
+  expect([isTaken(), film().markers.length]).toEqual([false, 2]);
+  await press(90);
+  await drag(at(50, 'V1'));
+  expect([isTaken(), film().markers.length]).toEqual([false, 2]);
+});
+
 test('the menu of a marker is for that marker, wherever the playhead was', () => {
   const opened = testCut(100);
   opened.sequence.markers.push(createMarker({ id: 'first', start: 10 }), createMarker({ id: 'second', start: 60 }), createMarker({ id: 'same place', start: 60 }));

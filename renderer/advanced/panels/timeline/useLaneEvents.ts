@@ -1,13 +1,14 @@
 import { useRef } from 'react';
 import type { FocusEvent, MouseEvent, PointerEvent } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
-import type { Clip } from '../../../../src/core/model/clip';
+import type { Clip, Marker } from '../../../../src/core/model/clip';
 import { marksOfClip } from '../../../model/editing/sourceMarks';
 import { addEditAt } from '../../../model/timeline/addEdit';
 import { expandSelection } from '../../../model/timeline/links';
 import { allTracks } from '../../../model/timeline/lookup';
 import { drawnLayers } from '../../../model/titles/layerTree';
 import { around } from '../../../ui';
+import { useTaken } from '../../controls';
 import { editTitle, typeInto } from '../../core/commands/addTitle';
 import { editedTitleClip } from '../../core/commands/subjects';
 import { openInSource } from '../../core/project/openInSource';
@@ -36,6 +37,8 @@ import { thingAt } from './things';
 import { zoomBy } from './view';
 
 const ZOOM = 1.5;
+/** Pixels from a marker's middle to its edge. */
+const MARKER = 4;
 
 /** Tools of which each press counts by itself, also when two come quickly. */
 const BY_PRESS: ReadonlySet<string> = new Set(['razor', 'hand', 'zoom']);
@@ -100,6 +103,17 @@ function gather(id: string, kind?: string): Selection {
   return getState().selection;
 }
 
+const markerOf = (markerId?: string): Marker | undefined => activeSequence()?.markers.find(({ id }) => id === markerId);
+
+/** Clears a marker that was pressed. False once the playhead has gone on along the film: then what is selected is meant. */
+function clearPressed(markerId: string): false | void {
+  const { playhead, timelineView: { scale } } = getState();
+  const marker = markerOf(markerId);
+  if (!marker || Math.abs(marker.start - playhead) > Math.ceil(MARKER * scale)) return false;
+  seek(marker.start, 'program');
+  void dispatch('markers.clearSelectedMarker', { markerId });
+}
+
 /** What a hand and the keyboard do to the tracks, heard in one place. */
 export function useLaneEvents() {
   const gathered = useRef<Selection>(null);
@@ -109,6 +123,7 @@ export function useLaneEvents() {
   const drawMarquee = useMarquee();
   const pan = usePan();
   const editKeyframes = useKeyframes();
+  const [, takeMarker] = useTaken(clearPressed);
 
   const pressClip = (event: PointerEvent<HTMLElement>, thing: ClipThing) => {
     const { tool, selection } = getState();
@@ -166,6 +181,7 @@ export function useLaneEvents() {
       }
       if (around(event, '.tracks-ruler')) {
         dragPlayhead(event);
+        takeMarker(around(event, '[data-marker]')?.dataset.marker ?? null);
         return;
       }
       if (event.button !== 0 || !around(event, '.tracks-lanes') || moveView(event)) return;
@@ -213,7 +229,7 @@ export function useLaneEvents() {
       const frame = new Lanes(event.currentTarget).frame(event.clientX);
       if (around(event, '.tracks-ruler')) {
         const { marker: markerId } = around(event, '[data-marker]')?.dataset ?? {};
-        const marker = activeSequence()?.markers.find(({ id }) => id === markerId);
+        const marker = markerOf(markerId);
         // Commands for a marker are there while the playhead is on one.
         if (marker) seek(marker.start, 'program');
         openContextMenu('timeline-ruler', event, { frame, markerId });

@@ -33,7 +33,7 @@ const labels = ({ clip }: KeyLane) => (clip
 export function useKeyframes() {
   const follow = useDrag();
   const remove = (lane: KeyLane, time: number) => mutate(labels(lane).remove, (_, sequence) => removeKey(sequence, placeOfLane(lane), time));
-  const [, take] = useTaken<{ lane: KeyLane; time: number }>(({ lane, time }) => remove(lane, time));
+  const [, take] = useTaken<{ lane: KeyLane; time: number }>(({ lane, time }) => { remove(lane, time); });
   return (event: PointerEvent<HTMLElement>, thing: Extract<Thing, { kind: 'keyframe' | 'key-lane' }>) => {
     const { lane } = thing;
     const place = placeOfLane(lane);
