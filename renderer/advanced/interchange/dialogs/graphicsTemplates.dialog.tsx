@@ -7,6 +7,7 @@ import { formDialog } from '../../controls';
 import { workOn } from '../../core/commands/laterWork';
 import { editedTitle } from '../../core/commands/subjects';
 import { host } from '../../core/host/hostAdapter';
+import { tellLostFiles } from '../../core/project/lostFiles';
 import { targetBin } from '../../core/project/targetBin';
 import type { DialogViews } from '../../core/registry/dialogs';
 import { toast } from '../../core/store/notices';
@@ -43,7 +44,10 @@ const installTemplate = (path: string): Promise<void> => workOn('install-graphic
     // Whoever hands a template on adds its logo.
     relinkPictures([template.document], await picturesBeside(pictureFiles(template.document), path));
     const isDone = place.mutate(t('Install Template'), (project) => installGraphicsTemplate(project, template, targetBin(project)));
-    if (isDone) toast('success', t('Template installed into the project.'));
+    if (!isDone) return;
+    toast('success', t('Template installed into the project.'));
+    // Its fonts and logos may have stayed on the computer that it comes from.
+    tellLostFiles();
   } catch (error) {
     toast('error', t('Could not read that template.'), hostErrorMessage(error));
   }
