@@ -67,11 +67,16 @@ export function setItemMedia(project: Project, itemId: string, media: MediaInfo)
   });
 }
 
+const clipsOf = ({ sequences }: Project, itemIds: ReadonlySet<string>): Clip[] => Object.values(sequences)
+  .flatMap((sequence) => allTracks(forReading(sequence)).flatMap(({ clips }) => clips.filter(({ itemId = '' }) => itemIds.has(itemId))));
+
 /** Whether clips of some items go on where their files have ended, by a frame at least. */
-export function outlastFiles(project: Project, itemIds: ReadonlySet<string>): boolean {
-  return Object.values(project.sequences).some((sequence) => allTracks(forReading(sequence)).some(({ clips }) =>
-    clips.some((clip) => clip.itemId !== undefined && itemIds.has(clip.itemId) && Math.min(...handles(clip)) <= -1)));
-}
+export const outlastFiles = (project: Project, itemIds: ReadonlySet<string>): boolean =>
+  clipsOf(project, itemIds).some((clip) => Math.min(...handles(clip)) <= -1);
+
+/** Whether the film has sounds of some items. */
+export const areHeard = (project: Project, itemIds: ReadonlySet<string>): boolean =>
+  clipsOf(project, itemIds).some(({ kind }) => kind === 'audio');
 
 /** Lets whatever counts an item's frames show the same pictures in a file that begins so many frames later. */
 export function beginLater(project: Project, itemId: string, frames: number): void {

@@ -193,6 +193,18 @@ test.each([[0, 'success', undefined], [1, 'warning', 'The new file is shorter: s
     await expect.poll(() => getState().toasts.at(-1)).toMatchObject({ kind, text: 'Replaced footage for Ridge walk.mov.', detail });
   });
 
+test('footage whose new file is silent says that its sound is gone from the film', async () => {
+  await open('clip.replaceFootage', undefined, {
+    'sx:media.probe': ([path]: [string]): MediaInfo => ({ ...take().media!, path, audio: [] }), 'media:fingerprint': () => ['7:new'],
+    'media:url': () => addressOf('numbered.mp4'), 'sx:dialog.open': () => ['/films/graded.mov'],
+  });
+  await userEvent.click(button('Browse…'));
+  await confirm();
+  await expect.poll(() => getState().toasts.at(-1)).toMatchObject({
+    kind: 'warning', detail: 'The new file has no sound: the film is silent where the old one was heard.',
+  });
+});
+
 test('parts of footage show its new file too, unless they were given another one', async () => {
   const answers: Answers = {
     'sx:media.probe': ([path]: [string]) => ({ ...take().media!, path }), 'media:fingerprint': () => ['7:new'],

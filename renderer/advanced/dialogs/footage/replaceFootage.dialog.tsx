@@ -2,7 +2,7 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import type { ProjectItem } from '../../../../src/core/model/project';
 import { hostErrorMessage } from '../../../bridge/host';
 import { replaceFile } from '../../../media/reading/replacedFiles';
-import { outlastFiles, renameWithClips } from '../../../model/editing/setItemMedia';
+import { areHeard, outlastFiles, renameWithClips } from '../../../model/editing/setItemMedia';
 import { showsFile } from '../../../model/editing/sourceItem';
 import { formDialog } from '../../controls';
 import { workOn } from '../../core/commands/laterWork';
@@ -27,11 +27,11 @@ const replaceFootage = ({ item: { id, name }, path, keepsFileTimecode, takesFile
     toast('error', t('Could not read that file.'), hostErrorMessage(error));
     return;
   }
-  let isTooShort = false;
+  const problems: string[] = [];
   const isReplaced = place.mutate(t('Replace Footage'), (project) => {
     const item = project.items[id];
     if (!item) return false;
-    const before = item.media?.path;
+    const { path: before, audio: sounds = [] } = item.media ?? {};
     // Subclips, and channels that were broken out.
     const parts = Object.values(project.items).filter(({ sourceItemId, media }) => sourceItemId === id && media?.path === before);
     for (const shown of [item, ...parts]) {
@@ -43,12 +43,14 @@ const replaceFootage = ({ item: { id, name }, path, keepsFileTimecode, takesFile
       shown.interpret = keepsFileTimecode ? interpret : { ...interpret, startTimecode: '00:00:00:00' };
     }
     if (takesFileName) renameWithClips(project, item, file.media.fileName);
-    isTooShort = outlastFiles(project, new Set([item, ...parts].map((shown) => shown.id)));
+    const replaced = new Set([item, ...parts].map((shown) => shown.id));
+    if (outlastFiles(project, replaced)) problems.push(t('The new file is shorter: some clips go on after its end.'));
+    const isSilent = sounds.length > 0 && file.media.audio.length === 0;
+    if (isSilent && areHeard(project, replaced)) problems.push(t('The new file has no sound: the film is silent where the old one was heard.'));
     return true;
   });
   if (!isReplaced) toast('info', t('{name} is no longer there. Its footage was not replaced.', { name }));
-  else if (isTooShort) toast('warning', t('Replaced footage for {name}.', { name }), t('The new file is shorter: some clips go on after its end.'));
-  else toast('success', t('Replaced footage for {name}.', { name }));
+  else toast(problems.length > 0 ? 'warning' : 'success', t('Replaced footage for {name}.', { name }), problems.join(' ') || undefined);
 });
 
 export default {
