@@ -107,8 +107,10 @@ test.each([
   ['x'.repeat(40), `1370${' 5858'.repeat(16)} 94d0${' 5858'.repeat(4)}`],
 ])('%s is sent as %s', (text, words) => expect(sccCaptionWords(text).join(' ')).toBe(`9420 94ae ${words} 942f`));
 
-test('televisions get what is most like quotes, dashes and dots that they don\'t know', () => {
-  expect(read(writeCaptions([cue(0, 25, '„Groß“ – ‚so’…')], 'scc', PAL)!, 'scc')).toEqual([cue(0, 25, "“GROSS“ - 'SO'...")]);
+test.each([
+  ['„Groß“ – ‚so’…', "“GROSS“ - 'SO'..."], ['Ma sœur, son cœur', 'MA SOEUR, SON COEUR'], ['Łódź i Đakovo', 'LÓDZ I DAKOVO'],
+])('televisions get what is most like signs and letters that they don\'t know: %s', (text, shown) => {
+  expect(read(writeCaptions([cue(0, 25, text)], 'scc', PAL)!, 'scc')).toEqual([cue(0, 25, shown)]);
 });
 
 test.each<[string, string, CaptionCue[]]>([

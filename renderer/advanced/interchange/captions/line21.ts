@@ -80,12 +80,12 @@ function textCodes(characters: readonly string[]): number[] {
 }
 
 /** What stands for characters that have no code. The first has one, which not every receiver knows. */
-const ALIKE: Readonly<Record<string, string>> = { '’': "'", '‚': "'", '„': '“', '–': '-', '…': '...' };
+const ALIKE: Readonly<Record<string, string>> = { '’': "'", '‚': "'", '„': '“', '–': '-', '…': '...', Œ: 'OE', Æ: 'AE', Ł: 'L', Đ: 'D' };
 const HAVE_ALIKE = new RegExp(`[${Object.keys(ALIKE).join('')}]`, 'g');
 
 /** What is written to each row: all in one where it fits, else the caption's own lines, each wrapped between its words. */
 function rowsFor(text: string): string[] {
-  const capitals = text.normalize().replace(HAVE_ALIKE, (character) => ALIKE[character]!).toUpperCase();
+  const capitals = text.normalize().toUpperCase().replace(HAVE_ALIKE, (character) => ALIKE[character]!);
   const whole = capitals.replaceAll('\n', ' ');
   if ([...whole].length <= COLUMNS) return [whole];
   const wrapped = (lines: readonly string[]) => lines.flatMap((line) => wrapCaptionText(line, COLUMNS, Infinity).split('\n'))
