@@ -2,6 +2,7 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import { baseName } from '../../../bridge/files';
 import { hostErrorMessage } from '../../../bridge/host';
 import { planExtractAudio } from '../../../model/editing/extractAudio';
+import { itemHasAudio } from '../../../model/editing/sourceItem';
 import { formDialog } from '../../controls';
 import { counted } from '../../core/commands/counted';
 import { workOn } from '../../core/commands/laterWork';
@@ -14,10 +15,15 @@ import { importMedia } from '../../media/ingest/importMedia';
 
 const extractAudio = () => workOn('extract-audio', async (place) => {
   const { project, selection: { itemIds } } = getState();
-  const chosen = itemIds.length > 0 ? itemIds : selectedClips().flatMap(({ itemId }) => itemId ?? []);
+  const chosen = new Set(itemIds.length > 0 ? itemIds : selectedClips().flatMap(({ itemId }) => itemId ?? []));
+  const heard = [...chosen].filter((id) => project.items[id] && itemHasAudio(project.items[id]));
+  if (heard.length === 0) {
+    toast('warning', t('This clip has no sound.'));
+    return;
+  }
   const [folder] = await host.dialog.open({ title: t('Where should the WAV files go?'), directory: true });
   if (folder === undefined) return;
-  const jobs = planExtractAudio({ project }, [...new Set(chosen)], folder);
+  const jobs = planExtractAudio({ project }, heard, folder);
   if (jobs.length === 0) toast('warning', t('Select clips backed by media files.'));
   const written: string[] = [];
   for (const { sourcePath, outputPath, channels } of counted(jobs, (n, count) => t('Extracting {n} of {count}', { n, count }))) {

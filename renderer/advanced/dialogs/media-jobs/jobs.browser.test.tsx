@@ -5,6 +5,7 @@ import { createProject } from '../../../../src/core/model/project';
 import type { Answers } from '../../../bridge/testing';
 import { addressOf } from '../../../media/testing/files';
 import { clearPage } from '../../../ui/testing';
+import { dispatch } from '../../core/registry/commands';
 import { replaceProject } from '../../core/store/edits';
 import { setSelection } from '../../core/store/selection';
 import { getState } from '../../core/store/store';
@@ -40,6 +41,19 @@ test('the sound of each item is taken out once; what fails is named and not impo
   await confirm();
   await expect.poll(told).toEqual(['Extract failed for silent.mov', 'Imported 1 item(s).']);
   expect([written, Object.values(getState().project.items).at(-1)!.name]).toEqual([['/sounds/Walk.wav'], 'Walk.wav']);
+});
+
+test('photos and silent films that are selected too aren\'t failures; where nothing has sound, no folder is asked for', async () => {
+  written = [];
+  await showDialog('clip.audio.extractAudio', ({ items }) => { items['second take']!.media!.audio = []; }, answers);
+  setSelection({ itemIds: ['take', 'second take'] });
+  await confirm();
+  await expect.poll(told).toEqual(['Imported 1 item(s).']);
+  setSelection({ itemIds: ['second take'] });
+  await dispatch('clip.audio.extractAudio');
+  await confirm();
+  await expect.poll(() => told().at(-1)).toBe('This clip has no sound.');
+  expect(written).toHaveLength(1);
 });
 
 test('a clip that is gone once its file is rendered is named, and the file goes too', async () => {
