@@ -1,7 +1,8 @@
 import { fixed, t } from '../../../../packages/app-core/i18n/translator';
+import type { Sequence } from '../../../../src/core/model/sequence';
 import { peakNormalizeGain } from '../../../audio/loudness/meters';
 import { setGain } from '../../../model/editing/clipSound';
-import { sequenceDuration } from '../../../model/timeline/lookup';
+import { extentOf } from '../../../model/timeline/lookup';
 import { Button } from '../../../ui';
 import type { FormRow } from '../../controls';
 import { formDialog } from '../../controls';
@@ -21,8 +22,8 @@ interface Gain {
   measured: { choice: Pick<Gain, 'mode' | 'value'>; decibels: number } | null;
 }
 
-/** What is measured: frames from the start of the sequence. */
-const MEASURED_FRAMES = 500;
+/** Frames that are mixed at a time. */
+const BLOCK = 500;
 /** Samples below it are silence: a channel that has no others isn't normalised. */
 const SILENCE = 1e-5;
 
@@ -36,17 +37,32 @@ const measuredGain = ({ mode, value, measured }: Gain): number | undefined => (
 /** "+3.0 dB" */
 const signed = (gain: number): string => `${gain >= 0 ? '+' : ''}${fixed(gain, 1)}`;
 
-/** The gain that brings the peaks of the open sequence to the value. Nothing, which is told, where nothing sounds. */
+/** The loudest sample of each channel of a film between two frames. */
+async function peaksOf(film: Sequence, from: number, to: number): Promise<number[]> {
+  const peaks: number[] = [];
+  for (let start = from; start < to; start += BLOCK) {
+    const mix = await audioEngine.renderForExport(start, Math.min(to, start + BLOCK), film);
+    for (const [at, samples] of mix?.channels.entries() ?? []) {
+      peaks[at] = samples.reduce((peak, sample) => Math.max(peak, Math.abs(sample)), peaks[at] ?? 0);
+    }
+  }
+  return peaks;
+}
+
+/** The gain that brings the peaks of the selected clips to the value, whatever else sounds there. Nothing, which is told, where they don't sound. */
 async function measure({ mode, value }: Gain): Promise<number | null> {
   const sequence = activeSequence();
+  const clips = new Set(selectedClips().filter(({ kind }) => kind === 'audio'));
   if (!sequence) return null;
-  const mix = await audioEngine.renderForExport(0, Math.min(sequenceDuration(sequence), MEASURED_FRAMES));
-  const channels = mix?.channels.filter((samples) => samples.some((sample) => Math.abs(sample) > SILENCE)) ?? [];
-  if (!mix || channels.length === 0) {
+  const audioTracks = sequence.audioTracks.map((track) => ({ ...track, clips: track.clips.filter((clip) => clips.has(clip)) }));
+  const peaks = clips.size > 0 ? await peaksOf({ ...sequence, audioTracks }, ...extentOf([...clips])) : [];
+  const heard = peaks.filter((peak) => peak > SILENCE);
+  if (heard.length === 0) {
     toast('warning', t('Nothing to measure.'));
     return null;
   }
-  const gain = peakNormalizeGain({ ...mix, channels }, value, mode === 'normalize-max' ? 'max-peak' : 'all-peaks');
+  const levels = { sampleRate: sequence.settings.audioSampleRate, channels: heard.map((peak) => Float32Array.of(peak)) };
+  const gain = peakNormalizeGain(levels, value, mode === 'normalize-max' ? 'max-peak' : 'all-peaks');
   toast('info', t('Measured peak: applying {gain} dB', { gain: signed(gain) }));
   return gain;
 }

@@ -292,6 +292,20 @@ test('peaks are measured when that is asked for or needed, and the gain that the
   await expect.poll(gains).toEqual([gain - 6, gain - 6, 0].map((decibels) => Number(decibels.toFixed(1))));
 });
 
+test('peaks are those of the selected clips, wherever they lie and whatever sounds beside them', async () => {
+  await showDialog('clip.audio.audioGain', ({ sequences, activeSequenceId }) => {
+    const [quiet, late] = sequences[activeSequenceId!]!.audioTracks[0]!.clips;
+    Object.assign(quiet!, { inPoint: 0, duration: 40, gainDb: -12 });
+    Object.assign(late!, { inPoint: 0, duration: 40, start: 2000 });
+  }, { 'media:url': () => addressOf('numbered.mp4') });
+  const gains = () => cut().audioTracks[0]!.clips.filter(({ duration }) => duration === 40).map(({ gainDb }) => Math.round(gainDb));
+  setSelection({ clipIds: cut().audioTracks[0]!.clips.filter(({ start }) => start === 2000).map(({ id }) => id) });
+  await userEvent.click(page.getByLabelText('Normalize Max Peak to', { exact: true }).last());
+  await userEvent.keyboard('{Control>}a{/Control}-3{Enter}');
+  // The file's loudest sample lies a little below full.
+  await expect.poll(gains).toEqual([-12, -3]);
+});
+
 test('a value that is changed while peaks are measured has its own gain', async () => {
   let goOn = (): void => undefined;
   const isTyped = new Promise<void>((resolve) => { goOn = resolve; });
