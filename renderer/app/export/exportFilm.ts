@@ -38,7 +38,7 @@ const temporaryPath = async (job: RunningExport, ending: string): Promise<string
 
 function filmTo(path: string, project: Project, options: VideoExportOptions, job: RunningExport): Promise<MadeFile> {
   return job.inTurn(() => withFrames(async (frames) => {
-    const film = await withReadableOriginals(project, frames, job);
+    const film = await withReadableOriginals(project, job);
     const file = await job.openFile(path);
     await exportVideo({ project: film, sequence: seqOf(film) }, options, {
       frames, sink: file, onProgress: job.reportFrames, isCancelled: job.isCancelled,

@@ -3,38 +3,28 @@ import type { Project, ProjectItem } from '../../../src/core/model/project';
 import { baseName } from '../../bridge/files';
 import { invokeMain } from '../../bridge/invoke';
 import { copyPhoto } from '../../bridge/mediaJob';
-import type { SourceFrameCache } from '../../media/frames/sourceFrameCache';
-import { usedItemIds } from '../../model/housekeeping/usedItems';
-import { isForeignPhoto, kindOf } from '../../model/media/media';
+import { withOnlyShown } from '../../model/housekeeping/usedItems';
+import { isForeignPhoto } from '../../model/media/media';
+import { seqOf } from '../../model/simple/lanes';
 import type { RunningExport } from './runExport';
 
-/** Whether a film or sound that exists can't be read. A missing one is told by the export itself. */
-async function isDamaged(path: string, frames: SourceFrameCache): Promise<boolean> {
-  if (kindOf(path) === 'photo' || !await frames.urlFor(path).catch(() => null)) return false;
-  return frames.reader(path).then(() => false, () => true);
-}
-
 /**
- * The project with copies of the photos that can only be seen by one and have none yet. They are the export's to remove.
- * Files that no clip uses are left out where they can't be read.
+ * The project with all that the film shows, and copies of the photos that can only be seen by one and have none yet. They are the
+ * export's to remove. Of the rest, files may be damaged or missing.
  */
-export async function withReadableOriginals(project: Project, frames: SourceFrameCache, job: RunningExport): Promise<Project> {
-  const used = usedItemIds(project, Object.values(project.sequences));
-  const items: Record<string, ProjectItem> = { ...project.items };
+export async function withReadableOriginals(project: Project, job: RunningExport): Promise<Project> {
+  const shown = withOnlyShown(project, seqOf(project));
+  const items: Record<string, ProjectItem> = { ...shown.items };
   const copies = new Map<string, string>();
-  for (const item of Object.values(project.items)) {
+  for (const item of Object.values(shown.items)) {
     const path = item.media?.path;
-    if (path === undefined) continue;
-    if (!used.has(item.id)) {
-      if (await isDamaged(path, frames)) delete items[item.id];
-    } else if (isForeignPhoto(path) && !item.proxyPath) {
-      const copy = copies.get(path) ?? await readableCopy(path, copies.size, job);
-      copies.set(path, copy);
-      items[item.id] = { ...item, proxyPath: copy };
-    }
+    if (path === undefined || !isForeignPhoto(path) || item.proxyPath) continue;
+    const copy = copies.get(path) ?? await readableCopy(path, copies.size, job);
+    copies.set(path, copy);
+    items[item.id] = { ...item, proxyPath: copy };
   }
   if (copies.size) job.endStage();
-  return { ...project, items };
+  return { ...shown, items };
 }
 
 async function readableCopy(path: string, number: number, job: RunningExport): Promise<string> {
