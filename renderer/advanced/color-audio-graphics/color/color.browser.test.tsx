@@ -78,6 +78,19 @@ test.each([['warm', '#a08870'], ['cold', '#788494'], ['green', '#80887c']])('a %
   await expect.element(button('WB')).toHaveAttribute('aria-pressed', 'false');
 });
 
+test('a click beside a small picture puts the eyedropper away and sets nothing', async () => {
+  await openCard('#a08870');
+  mutate('Small', (_, sequence) => { findClip(sequence!, 'card')!.effects = [newEffect('motion', undefined, { scale: 50 })]; });
+  showBoth();
+  await expect.poll(() => seen()[0]).toBe(0xa0);
+  const before = steps();
+  await button('WB').click();
+  const { x, y, height } = picture().getBoundingClientRect();
+  picture().dispatchEvent(new MouseEvent('click', { bubbles: true, clientX: x + 10, clientY: y + height / 2 }));
+  await expect.poll(() => getState().picker).toBeNull();
+  expect([steps(), getState().toasts]).toEqual([before, []]);
+});
+
 test('a look over the whole film doesn’t tint what is measured', async () => {
   await openCard('#a08870');
   mutate('Look', (project, sequence) => {

@@ -25,6 +25,7 @@ import { audioEngine } from './audioEngine';
 import { drawnSize } from './drawnSize';
 import { chosenRenderer, holdDrawer, monitorDrawer } from './drawer';
 import { LostFiles } from './lostFiles';
+import { MEASURED_WIDTH } from './measureFrame';
 import type { TargetName } from './targets';
 import { transportTarget } from './targets';
 
@@ -131,10 +132,10 @@ export class TargetPlayer {
   }
 
   /**
-   * The frame that is shown, in a picture of its own over black: for scopes and whoever judges colours. Made of the pictures
-   * that the monitor holds. Nothing while there is none.
+   * The frame that is shown, in a picture of its own: for scopes and whoever judges colours. Made of the pictures that the
+   * monitor holds. Nothing while there is none.
    */
-  async measure(width: number): Promise<ImageData | undefined> {
+  async measure(width: number, background: 'black' | 'transparent' = 'black'): Promise<ImageData | undefined> {
     const target = transportTarget(this.name);
     if (!target || !this.screen.isSeen) return undefined;
     const { project, sequence } = target.film;
@@ -144,14 +145,17 @@ export class TargetPlayer {
     const graph = graphOfShot({ project, sequence, ...size, look: { rendered: this.rendered } }, this.shownFrame);
     return monitorDrawer().image(graph, {
       frameFor: this.pictures.of(project, graph, projectFrames.frameFor).frameFor,
-      project, fps: timebase.num / timebase.den, workingColorSpace, background: 'black', maskViews: true,
+      project, fps: timebase.num / timebase.den, workingColorSpace, background, maskViews: true,
     });
   }
 
-  /** The colour that is seen at a place, once the newest picture is drawn: see {@link CanvasScreen.colorAt}. */
+  /** The colour that is seen at a place, once the newest picture is drawn: see {@link CanvasScreen.colorAt}. A checkerboard has none. */
   async colorAt(u: number, v: number): Promise<Rgb | undefined> {
     await this.drawn;
-    return this.screen.colorAt(u, v);
+    const color = this.screen.colorAt(u, v);
+    const film = color && await this.measure(MEASURED_WIDTH, 'transparent');
+    const isBare = film?.data[4 * (Math.floor(v * film.height) * film.width + Math.floor(u * film.width)) + 3] === 0;
+    return isBare ? undefined : color;
   }
 
   /** The picture as a small JPEG; null while there is none. */
