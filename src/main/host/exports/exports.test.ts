@@ -348,6 +348,13 @@ test.for<string[]>([['h264', 'tt', 'bb'], ['hevc', 'tb', 'bt'], ['prores', 'tb',
   expect(found).toEqual(orders);
 });
 
+test('a film with fields that is as high as American tapes can be H.264', async (running) => {
+  const studio = new Studio(running);
+  const size: [number, number] = [180, 486];
+  const { error } = await studio.exported({ width: size[0], height: size[1], fieldOrder: 'lower-first' }, { size, length: 3 });
+  expect([error, (await probed(studio.at('film.mp4'))).video?.height]).toEqual([undefined, 486]);
+});
+
 test.for(['rec2020', 'linear'] as const)('a film of a sequence that works in %s says in which colours it was drawn', async (colorSpace, running) => {
   const studio = new Studio(running);
   await studio.exported({ colorSpace }, { length: 3 });

@@ -88,6 +88,13 @@ function levelOf(settings: ExportSettings): string | undefined {
   return pixels <= frame && pixels * frameRate.num / frameRate.den <= second ? level : undefined;
 }
 
+/**
+ * Whether a film can have fields: H.264 stores colours for pairs of lines in each of them. Without, it shows the same, as both fields
+ * of its pictures are of one moment.
+ */
+const canHaveFields = (settings: ExportSettings): boolean =>
+  settings.format !== 'h264' || !settings.pixelFormat.startsWith('yuv420') || outputSize(settings).height % 4 === 0;
+
 /** Frames a second of an animated GIF: players show pictures of less than 2/100 s for 10/100 s. */
 const FASTEST_GIF = rational(50);
 
@@ -102,7 +109,7 @@ export function workable(given: ExportSettings): ExportSettings {
   const settings = withWorkableSound({ ...given, colorSpace: drawnSpace(given), ...encodable(given) });
   const { format, frameRate, quality, targetBitrateMbps, maximumBitrateMbps } = settings;
   return {
-    ...settings, level: levelOf(settings), maximumBitrateMbps: Math.max(maximumBitrateMbps, targetBitrateMbps),
+    ...settings, fieldOrder: canHaveFields(settings) ? settings.fieldOrder : 'progressive', level: levelOf(settings), maximumBitrateMbps: Math.max(maximumBitrateMbps, targetBitrateMbps),
     frameRate: format === 'gif' && frameRate.num / frameRate.den > FASTEST_GIF.num ? FASTEST_GIF : frameRate,
     // At 0, H.264 is lossless, which none of its profiles for people's players allows.
     quality: format === 'h264' ? Math.max(1, quality) : quality,
