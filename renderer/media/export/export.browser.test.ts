@@ -183,8 +183,11 @@ test('what can\'t be had fails the export by its name, and a cancelled one stops
   const foreign = await filmOf(cache, { name: 'foreign.mp4', duration: 5 });
   await expect(exportVideo(foreign, {}, run)).rejects.toThrow('foreign.mp4 gives no picture');
   const [item] = Object.values(film.project.items).filter(({ media }) => media);
-  const lost = { ...film, project: { ...film.project, items: { ...film.project.items, lost: { ...item!, media: { ...item!.media!, path: '/lost.mp4' } } } } };
-  await expect(exportVideo(lost, {}, run)).rejects.toThrow('lost.mp4 can\'t be opened: there is no /lost.mp4');
+  for (const [name, still] of [['lost.mp4', false], ['lost.jpg', true]] as const) {
+    const lost = { ...item!, media: { ...item!.media!, path: `/${name}`, still } };
+    const project = { ...film.project, items: { ...film.project.items, lost } };
+    await expect(exportVideo({ ...film, project }, {}, run)).rejects.toThrow(`${name} can't be opened: there is no /${name}`);
+  }
 });
 
 test('an export whose graphics card is lost fails and says so', async () => {
