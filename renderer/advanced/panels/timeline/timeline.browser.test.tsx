@@ -84,6 +84,22 @@ test('who comes by keyboard selects a picture with its sound, too, and gathers s
   expect(selected()).toBe('b audio,b video,c audio,c video');
 });
 
+test('Shift and a click gather clips, and let go of one that was gathered; a drag takes them all along', async () => {
+  openTimeline(testCut(100, 60, 40));
+  const press = async (frame: number, to = frame) => {
+    await mouse('mouseMoved', at(frame, 'V1'), HELD.shift);
+    await mouse('mousePressed', at(frame, 'V1'), HELD.shift);
+    await mouse('mouseMoved', at(to, 'V1'), HELD.shift);
+    await mouse('mouseReleased', at(to, 'V1'), HELD.shift);
+    return selected();
+  };
+  await press(50);
+  expect(await press(130)).toBe('a audio,a video,b audio,b video');
+  expect(await press(50)).toBe('b audio,b video');
+  await press(180);
+  expect(await press(130, 150)).toBe('b audio,b video,c audio,c video');
+});
+
 test('layers stay selected while the clip of their title is, not when another is pressed', async () => {
   const film = testCut(100);
   const graphic = { ...createGraphic('Opening'), layers: [createLayer('text')] };

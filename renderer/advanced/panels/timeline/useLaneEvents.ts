@@ -155,6 +155,7 @@ export function useLaneEvents() {
         if (near) dragClip(event, dragAlong(planTrim(clip, near, 'normal', event.altKey), frame));
         else {
           const drag = dragClips(thing, getState().selection.clipIds, event.altKey, frame, () => {
+            if (event.shiftKey && selection.clipIds.includes(clip.id)) gather(clip.id, 'clip');
             if (!isOneOfSeveral) return;
             selectClips(partners);
             setSelection({ focusedClipId: clip.id });
