@@ -79,7 +79,7 @@ export function EffectSection({ clip, effectId, effect, isFixed = false }: Effec
         {effectId === 'warp-stabilizer' && <StabilizerNotice clip={clip} />}
         {definition.note && <p className="fx-note">{definition.note}</p>}
         {effectId === TIME_REMAPPING && outlastsRamp(clip) && (
-          <p className="fx-note is-warning">{t('The clip stands still at its end. “Apply Time Remapping” in its menu (Video Options) shortens it.')}</p>
+          <p className="fx-note is-warning">{t('The clip stands still at its end. “Apply Time Remapping” in the Clip menu (Video Options) shortens it.')}</p>
         )}
         <Parameters definition={definition} place={place} clip={clip} effect={effect} />
         {effect && !isFixed && definition.kind === 'video' && effectId !== 'motion' && <MaskList clipId={clip.id} effect={effect} />}
