@@ -343,7 +343,8 @@ test('Delete takes the marker that was pressed, and not the selected clip, until
   const opened = testCut(100);
   opened.sequence.markers.push(...[10, 60, 90].map((start) => createMarker({ id: String(start), start })));
   openTimeline(opened);
-  const isTaken = () => !document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'Delete', bubbles: true, cancelable: true }));
+  const isTaken = (keys?: KeyboardEventInit) =>
+    !document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'Delete', bubbles: true, cancelable: true, ...keys }));
   const press = (frame: number) => drag({ ...at(frame, 'V1'), y: lanes().top - 18 });
   await drag(at(50, 'V1'));
   await press(61);
@@ -353,6 +354,11 @@ test('Delete takes the marker that was pressed, and not the selected clip, until
   expect([isTaken(), film().markers.length]).toEqual([false, 2]);
   await press(90);
   await drag(at(50, 'V1'));
+  expect([isTaken(), film().markers.length]).toEqual([false, 2]);
+  // Whoever selects by keys after it, or closes the gap of what goes, means clips.
+  await press(90);
+  expect(isTaken({ shiftKey: true })).toBe(false);
+  flushSync(() => selectClips([film().videoTracks[0]!.clips[0]!.id]));
   expect([isTaken(), film().markers.length]).toEqual([false, 2]);
 });
 
