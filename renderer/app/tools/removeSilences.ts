@@ -11,7 +11,7 @@ import { alone } from '../../model/simple/alone';
 import { isHeld } from '../../model/simple/clips';
 import { removeRanges } from '../../model/simple/cut';
 import { seqOf } from '../../model/simple/lanes';
-import { audioOf } from '../../model/simple/volume';
+import { audioOf, isHeard } from '../../model/simple/volume';
 import type { FrameRange } from '../../model/timeline/gaps';
 import { heardClips } from '../../model/timeline/lookup';
 import { itemOf } from '../../model/time/shownClip';
@@ -29,7 +29,7 @@ const PIECE = 60;
 function speechOf({ sequence, clip }: ToolClip): Clip | undefined {
   const sounds = audioOf(sequence, clip);
   const heard = new Set(heardClips(sequence));
-  return sounds.find((sound) => sound.enabled && heard.has(sound)) ?? sounds[0];
+  return sounds.find((sound) => isHeard(sound) && heard.has(sound)) ?? sounds[0];
 }
 
 /** The pauses in a clip's own sound, in frames from the clip's start. Undefined when stopped. */

@@ -7,7 +7,7 @@ import { nestedSequenceOf } from '../../model/frameGraph/revisions';
 import { allClips, clipById, frames } from '../../model/simple/clips';
 import { extraVoiceTracks, newTextLane, seqOf, voiceTrack } from '../../model/simple/lanes';
 import { addText, captionLines } from '../../model/simple/titles/simpleText';
-import { getVolume, loudestLevel } from '../../model/simple/volume';
+import { isHeard, loudestLevel } from '../../model/simple/volume';
 import { itemOf } from '../../model/time/shownClip';
 import { forReading } from '../../model/timeline/reading';
 import { heardClips } from '../../model/timeline/lookup';
@@ -104,7 +104,7 @@ const nestedIn = (project: Project, clip: Clip): Sequence | undefined => project
 
 /** Who may be heard in a clip between two frames from its start, also in the sequence that it plays. */
 function voicesIn(project: Project, sequence: Sequence, clip: Clip, from = 0, to = clip.duration): Voice[] {
-  if (!clip.enabled || getVolume(clip) === 0 || to <= from) return [];
+  if (!isHeard(clip) || to <= from) return [];
   const { start, seconds } = heardSpan(clip, framesASecond(project, clip, sequence), from, to);
   const nested = nestedIn(project, clip);
   if (!nested) {

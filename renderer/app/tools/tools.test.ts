@@ -7,6 +7,7 @@ import { rational } from '../../../src/core/time/rational';
 import * as mediaReaders from '../../media/reading/mediaReaders';
 import { measure } from '../../media/analysis/measure';
 import { mediaReaderFor } from '../../media/reading/mediaReaders';
+import { newEffect } from '../../model/effects/effects';
 import { addItem, addVoiceOver } from '../../model/simple/addItem';
 import { split } from '../../model/simple/cut';
 import { NAMES } from '../../model/simple/effects';
@@ -235,6 +236,7 @@ test.each<[string, (sequence: Sequence) => void]>([
   ['lane', (sequence) => muteLane(sequence, voiceTrack(sequence), true)],
   ['lane of videos', (sequence) => muteLane(sequence, mainTrack(sequence), true)],
   ['film, whose clips are turned down,', (sequence) => { for (const clip of mainTrack(sequence).clips) setVolume(sequence, clip, 0); }],
+  ['film that the advanced editor muted', ({ audioTracks }) => { for (const clip of audioTracks.flatMap(({ clips }) => clips)) clip.effects.push(newEffect('mute-audio')); }],
 ])('who speaks over a silenced %s gets captions of that speech alone', async (_, silence) => {
   simpleStore.commit('Narration', (project) => {
     const sequence = seqOf(project);

@@ -8,9 +8,8 @@ import { mergedRanges } from '../timeline/gaps';
 import { clipEnd } from '../timeline/lookup';
 import { frames, shotsOf } from './clips';
 import { NAMES, placeEffect } from './effects';
-import { SILENCE } from './fades';
 import { extraVoiceTracks, isLaneMuted, LANES, musicTrack, voiceTrack } from './lanes';
-import { loudestLevel } from './volume';
+import { isHeard } from './volume';
 
 /** dB. */
 const LOWERED = -12;
@@ -32,7 +31,7 @@ function speechRanges(sequence: Sequence): FrameRange[] {
   const pause = 2 * frames(sequence, SLOPE) - 1;
   const speech = [voiceTrack(sequence), ...extraVoiceTracks(sequence)]
     .filter((track) => !isLaneMuted(sequence, track))
-    .flatMap((track) => track.clips.filter((clip) => clip.enabled && !clip.linkId && loudestLevel(clip) > SILENCE));
+    .flatMap((track) => track.clips.filter((clip) => !clip.linkId && isHeard(clip)));
   return mergedRanges(speech.map((clip) => [clip.start, clipEnd(clip) + pause])).map(([from, to]) => [from, to - pause]);
 }
 

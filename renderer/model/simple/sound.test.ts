@@ -164,6 +164,7 @@ test.each<[string, (talk: Clip, sequence: Sequence) => unknown]>([
   ['its lane is muted', (_, sequence) => { extraVoiceTracks(sequence)[0]!.muted = true; }],
   ['music alone is to be heard', (_, sequence) => { musicTrack(sequence).solo = true; }],
   ['its volume is 0', (talk, sequence) => setVolume(sequence, talk, 0)],
+  ['the advanced editor muted it', (talk) => talk.effects.push(newEffect('mute-audio'))],
 ])('a song stays as loud as it is under speech that nobody hears: %s', (_, silence) => {
   const { project, sequence } = film(600);
   const [song] = addItem(project, testItem(project, 'song', { length: 600, picture: false })) as [Clip];

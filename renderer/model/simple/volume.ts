@@ -1,7 +1,8 @@
 import type { Clip } from '../../../src/core/model/clip';
 import type { EffectInstance } from '../../../src/core/model/effects';
+import { evalBoolParam } from '../../../src/core/model/keyframes';
 import type { Sequence } from '../../../src/core/model/sequence';
-import { isDescription, removeEffects } from '../effects/effects';
+import { removeEffects } from '../effects/effects';
 import { linked } from './clips';
 import { fadeableOf, getFades, ownVolume, SILENCE, withFades, withoutFades } from './fades';
 import type { OwnValue } from './fades';
@@ -46,8 +47,8 @@ export function setVolume(sequence: Sequence, clip: Clip, percent: number): void
   }
 }
 
-/** Whether an effect silences a voice that the advanced editor describes as muted. */
-const isMuting = (effect: EffectInstance): boolean => effect.effectId === 'mute-audio' && effect.enabled && isDescription(effect);
+/** Whether an effect silences a sound, as the advanced editor mutes voices. */
+const isMuting = ({ effectId, enabled, params }: EffectInstance): boolean => effectId === 'mute-audio' && enabled && evalBoolParam(params.mute, 0, true);
 
 export function setMuted(sequence: Sequence, clip: Clip, muted: boolean): void {
   for (const sound of audioOf(sequence, clip)) {
@@ -57,6 +58,9 @@ export function setMuted(sequence: Sequence, clip: Clip, muted: boolean): void {
 }
 
 export const isMuted = (sequence: Sequence, clip: Clip): boolean => audioOf(sequence, clip).some(({ enabled, effects }) => !enabled || effects.some(isMuting));
+
+/** Whether anything of a sound is heard, as far as its own settings go. */
+export const isHeard = (sound: Clip): boolean => sound.enabled && !sound.effects.some(isMuting) && getVolume(sound) > 0;
 
 /** Lets a picture and its sound go their own ways. The sound then counts as speech where it lies on a voice lane. */
 export function detachAudio(sequence: Sequence, clip: Clip): void {
