@@ -37,10 +37,11 @@ const measuredGain = ({ mode, value, measured }: Gain): number | undefined => (
 /** "+3.0 dB" */
 const signed = (gain: number): string => `${gain >= 0 ? '+' : ''}${fixed(gain, 1)}`;
 
-/** The loudest sample of each channel of a film between two frames. */
+/** The loudest sample of each channel of a film between two frames. It tells how far it is: an hour takes a while. */
 async function peaksOf(film: Sequence, from: number, to: number): Promise<number[]> {
   const peaks: number[] = [];
   for (let start = from; start < to; start += BLOCK) {
+    setStatus(t('Measuring: {percent} %', { percent: Math.round(100 * (start - from) / (to - from)) }), true);
     const mix = await audioEngine.renderForExport(start, Math.min(to, start + BLOCK), film);
     for (const [at, samples] of mix?.channels.entries() ?? []) {
       peaks[at] = samples.reduce((peak, sample) => Math.max(peak, Math.abs(sample)), peaks[at] ?? 0);
@@ -55,7 +56,7 @@ async function measure({ mode, value }: Gain): Promise<number | null> {
   const clips = new Set(selectedClips().filter(({ kind }) => kind === 'audio'));
   if (!sequence) return null;
   const audioTracks = sequence.audioTracks.map((track) => ({ ...track, clips: track.clips.filter((clip) => clips.has(clip)) }));
-  const peaks = clips.size > 0 ? await peaksOf({ ...sequence, audioTracks }, ...extentOf([...clips])) : [];
+  const peaks = clips.size > 0 ? await peaksOf({ ...sequence, audioTracks }, ...extentOf([...clips])).finally(() => setStatus(t('Ready'))) : [];
   const heard = peaks.filter((peak) => peak > SILENCE);
   if (heard.length === 0) {
     toast('warning', t('Nothing to measure.'));

@@ -1,4 +1,4 @@
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, onTestFinished, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { MediaInfo } from '../../../../src/core/model/media';
 import type { Project, ProjectItem } from '../../../../src/core/model/project';
@@ -12,7 +12,7 @@ import { clearPage } from '../../../ui/testing';
 import { commandEnabled, dispatch } from '../../core/registry/commands';
 import { adjustProject, undo } from '../../core/store/edits';
 import { setSelection } from '../../core/store/selection';
-import { getState, set } from '../../core/store/store';
+import { getState, set, subscribe } from '../../core/store/store';
 import { createCaptionTrack } from '../../interchange/captions/captionTrack';
 import { showDialog } from '../../showDialog';
 
@@ -300,10 +300,13 @@ test('peaks are those of the selected clips, wherever they lie and whatever soun
   }, { 'media:url': () => addressOf('numbered.mp4') });
   const gains = () => cut().audioTracks[0]!.clips.filter(({ duration }) => duration === 40).map(({ gainDb }) => Math.round(gainDb));
   setSelection({ clipIds: cut().audioTracks[0]!.clips.filter(({ start }) => start === 2000).map(({ id }) => id) });
+  const told = new Set<string>();
+  onTestFinished(subscribe(() => { told.add(getState().statusText); }));
   await userEvent.click(page.getByLabelText('Normalize Max Peak to', { exact: true }).last());
   await userEvent.keyboard('{Control>}a{/Control}-3{Enter}');
   // The file's loudest sample lies a little below full.
   await expect.poll(gains).toEqual([-12, -3]);
+  expect([told.has('Measuring: 0 %'), getState().busy]).toEqual([true, false]);
 });
 
 test('a value that is changed while peaks are measured has its own gain', async () => {
