@@ -2,13 +2,15 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import type { ProjectItem } from '../../../../src/core/model/project';
 import { hostErrorMessage } from '../../../bridge/host';
 import { replaceFile } from '../../../media/reading/replacedFiles';
-import { areHeard, outlastFiles, renameWithClips } from '../../../model/editing/setItemMedia';
+import { renameWithClips } from '../../../model/editing/setItemMedia';
 import { showsFile } from '../../../model/editing/sourceItem';
 import { formDialog } from '../../controls';
 import { workOn } from '../../core/commands/laterWork';
 import { meantItem } from '../../core/commands/subjects';
 import type { DialogViews } from '../../core/registry/dialogs';
 import { toast } from '../../core/store/notices';
+import { getState } from '../../core/store/store';
+import { tellOtherFiles } from '../../media/ingest/otherFiles';
 import type { MediaFile } from '../../../media/reading/readMediaFile';
 import { readMediaFile } from '../../../media/reading/readMediaFile';
 
@@ -27,11 +29,11 @@ const replaceFootage = ({ item: { id, name }, path, keepsFileTimecode, takesFile
     toast('error', t('Could not read that file.'), hostErrorMessage(error));
     return;
   }
-  const problems: string[] = [];
+  const { project: projectBefore } = getState();
   const isReplaced = place.mutate(t('Replace Footage'), (project) => {
     const item = project.items[id];
     if (!item) return false;
-    const { path: before, audio: sounds = [] } = item.media ?? {};
+    const before = item.media?.path;
     // Subclips, and channels that were broken out.
     const parts = Object.values(project.items).filter(({ sourceItemId, media }) => sourceItemId === id && media?.path === before);
     for (const shown of [item, ...parts]) {
@@ -43,14 +45,10 @@ const replaceFootage = ({ item: { id, name }, path, keepsFileTimecode, takesFile
       shown.interpret = keepsFileTimecode ? interpret : { ...interpret, startTimecode: '00:00:00:00' };
     }
     if (takesFileName) renameWithClips(project, item, file.media.fileName);
-    const replaced = new Set([item, ...parts].map((shown) => shown.id));
-    if (outlastFiles(project, replaced)) problems.push(t('The new file is shorter: some clips go on after its end.'));
-    const isSilent = sounds.length > 0 && file.media.audio.length === 0;
-    if (isSilent && areHeard(project, replaced)) problems.push(t('The new file has no sound: the film is silent where the old one was heard.'));
     return true;
   });
   if (!isReplaced) toast('info', t('{name} is no longer there. Its footage was not replaced.', { name }));
-  else toast(problems.length > 0 ? 'warning' : 'success', t('Replaced footage for {name}.', { name }), problems.join(' ') || undefined);
+  else tellOtherFiles(t('Replaced footage for {name}.', { name }), projectBefore);
 });
 
 export default {

@@ -187,6 +187,17 @@ test('another file takes an item\'s place with its own length, and without the o
   expect([getState().project.items[film!.id]!.proxyPath, told().at(-1)]).toEqual([undefined, 'success: Media relinked.']);
 });
 
+test('a file that is shorter than its clips is told when media are linked to it', async () => {
+  const [film] = await importMedia(['/a/film.mp4']);
+  mutate('Cut', ({ sequences, activeSequenceId }) => {
+    sequences[activeSequenceId!]!.videoTracks[0]!.clips = [testClip(0, 50, { itemId: film!.id, sourceDuration: 50 })];
+  });
+  const video = { ...infoOf('/a/film.mp4').video!, durationSeconds: 1 };
+  main = openForTest(getState().project, { ...answers, 'sx:media.probe': ([path]: [string]) => infoOf(path, { video }), 'sx:dialog.open': () => ['/b/film.mp4'] });
+  await relinkItem(film!.id);
+  expect(getState().toasts.at(-1)).toMatchObject({ kind: 'warning', detail: 'The new file is shorter: some clips go on after its end.' });
+});
+
 test('projects and timelines that are imported like media say how they come in', async () => {
   expect(await importMedia(['/a/Film.corvel', '/a/Cut.OTIO', '/a/Cut.aaf', '/a/Cut.fcpxml'])).toEqual([]);
   expect(told().at(-1)!.split('\n')).toEqual([

@@ -19,6 +19,7 @@ import { setStatus, toast } from '../../core/store/notices';
 import { getState } from '../../core/store/store';
 import type { MediaFile } from '../../../media/reading/readMediaFile';
 import { readMediaFile, readMediaFiles } from '../../../media/reading/readMediaFile';
+import { tellOtherFiles } from './otherFiles';
 
 /** The other items that lost the same file as this one: its subclips and copies. */
 function othersOfLostFile(itemId: string): string[] {
@@ -88,7 +89,8 @@ export const relinkItem = (itemId: string): Promise<void> => workOn('relinkItem'
     for (const id of others) linkFile(project, id, file);
     return linkFile(project, itemId, file);
   };
-  if (place.mutate(t('Link Media'), link)) toast('success', t('Media relinked.'));
+  const { project: unlinked } = getState();
+  if (place.mutate(t('Link Media'), link)) tellOtherFiles(t('Media relinked.'), unlinked);
 });
 
 /** Asks for a picture that titles have lost, and gives it to all of them. Others that lie beside it are found with it. */
