@@ -110,8 +110,8 @@ export interface AppState {
   /** A copy of the main process's render queue. */
   exportJobs: ExportJob[];
   lastExportSettings: ExportSettings;
-  /** The film that they name and in whose frames their custom range was chosen. Copies of a project share the ids of its sequences. */
-  lastExported: Pick<Sequence, 'id' | 'name'> | null;
+  /** The film that they name and in whose frames their custom range was chosen. Copies of a project share its sequences' ids, and often names. */
+  lastExported: Pick<Sequence, 'id' | 'name'> & { projectPath: string | null } | null;
 
   /** The last one is on top. */
   dialogs: DialogEntry[];

@@ -311,6 +311,17 @@ test('a custom range and a name are those of their own film: another one begins 
   expect(started.map(({ settings }) => settings.metadata)).toEqual([...Array(2).fill({ title: 'Day 1', copyright: 'Coast Films' }), { copyright: 'Coast Films' }]);
 });
 
+test('a project that was made from the last one exports its film without the title of that', async () => {
+  await page.getByRole('radio', { name: 'Metadata' }).click();
+  await type('Title', 'Episode 1');
+  await press('Export');
+  await expect.poll(() => getState().dialogs).toEqual([]);
+  mutate('Save As', (project) => { project.path = '/films/Episode 2.corvel'; });
+  await dispatch('file.export.media');
+  await press('Export');
+  await expect.poll(() => started.map(({ settings }) => settings.metadata)).toEqual([{ title: 'Episode 1' }, {}]);
+});
+
 test('line-up tones that are heard are named by their seconds of the film, as its loudness leaves them out', async () => {
   mutate('Bars', (project, sequence) => {
     project.items.bars = { id: 'bars', kind: 'bars-tone', name: 'Bars and Tone', parentId: null, createdAt: 0 };

@@ -32,7 +32,7 @@ function firstSettings({ id, name, settings }: Sequence): ExportSettings {
   const { customStartFrame: _start, customEndFrame: _end, setStartTimecode: _timecode, metadata, ...others } = lastExportSettings;
   const { title: _title, comment: _comment, description: _description, ...makers } = metadata;
   // What was chosen of another film's frames and written about it says nothing of this one, and under its name this one would replace it.
-  const last = id === lastExported?.id && name === lastExported.name
+  const last = id === lastExported?.id && name === lastExported.name && currentProject().path === lastExported.projectPath
     ? lastExportSettings
     : { ...others, metadata: makers, outputPath: besideLast(lastExportSettings, name) };
   const { frameWidth: width, frameHeight: height, timebase: frameRate, pixelAspect, fieldOrder, audioSampleRate, workingColorSpace: colorSpace } = settings;

@@ -69,7 +69,7 @@ export async function sendExport(sequence: Sequence, chosen: ExportSettings, { q
       id: `exp_${Date.now().toString(36)}`, ...withTakenCaptions({ project, sequence }, settings), start, end, settings,
     });
     void followExport(ended);
-    set({ lastExportSettings: chosen, lastExported: { id: sequence.id, name: sequence.name } });
+    set({ lastExportSettings: chosen, lastExported: { id: sequence.id, name: sequence.name, projectPath: project.path } });
     const isWithout = settings.captions.mode !== 'none' && !getsCaptions({ project, sequence, settings, start, end });
     if (isWithout) toast('warning', t('The film gets no captions: its range has none.'));
     toast('info', queue ? t('Added to the render queue.') : t('Export started.'), settings.outputPath);
