@@ -1,6 +1,6 @@
 import { t } from '../../../../../packages/app-core/i18n/translator';
-import type { CaptionTrack } from '../../../../../src/core/model/captions';
 import type { ProjectItem } from '../../../../../src/core/model/project';
+import { captionsOf } from '../../../../model/editing/bringCaptions';
 import { openInSource } from '../../../core/project/openInSource';
 import { openSequence } from '../../../core/project/openSequence';
 import { toast } from '../../../core/store/notices';
@@ -8,17 +8,15 @@ import { getState, set } from '../../../core/store/store';
 import { revealPanel } from '../../../core/workspace/revealPanel';
 
 /** Shows captions in their panel, and the sequence that they belong to. */
-function openCaptions({ name, captionTrackId }: ProjectItem): void {
-  const { sequences, activeSequenceId } = getState().project;
-  // Older files tell them by their name alone.
-  const isMeant = (track: CaptionTrack) => (captionTrackId === undefined ? track.name === name : track.id === captionTrackId);
-  const sequence = Object.values(sequences).find(({ captionTracks }) => captionTracks.some(isMeant));
-  if (!sequence) {
+function openCaptions(item: ProjectItem): void {
+  const { project } = getState();
+  const found = captionsOf(project, item);
+  if (!found) {
     toast('info', t('This track is no longer there.'));
     return;
   }
-  if (sequence.id !== activeSequenceId) openSequence(sequence.id);
-  set({ captionTrackId: sequence.captionTracks.find(isMeant)!.id });
+  if (found.sequence.id !== project.activeSequenceId) openSequence(found.sequence.id);
+  set({ captionTrackId: found.track.id });
   revealPanel('captions');
 }
 

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { cdp, page } from 'vitest/browser';
+import { t } from '../../../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../../../src/core/model/clip';
 import { testItem } from '../../../../model/simple/testFilm';
 import { allTracks, clipEnd } from '../../../../model/timeline/lookup';
@@ -9,7 +10,7 @@ import type { Point } from '../../../../ui/testing';
 import { clearPage, drag, HELD, mouse } from '../../../../ui/testing';
 import type { DragValues } from '../../../core/dragData';
 import { setDragData } from '../../../core/dragData';
-import { undo } from '../../../core/store/edits';
+import { mutate, undo } from '../../../core/store/edits';
 import { setSelection } from '../../../core/store/selection';
 import { getState, set } from '../../../core/store/store';
 import '../../../found';
@@ -257,7 +258,7 @@ test('captions that came in while another sequence was open are dropped on this 
     ...structuredClone(sequence), id: 'first', settings: { ...sequence.settings, timebase: { num: 30, den: 1 } },
     captionTracks: [{ ...createCaptionTrack({ name: 'said.srt', cues }), id: 'said' }],
   };
-  addTestItem(opened, { id: 'file', kind: 'captions', captionTrackId: 'said' });
+  addTestItem(opened, { id: 'file', name: 'said.srt', kind: 'captions', captionTrackId: 'said' });
   openTimeline(opened);
   drop('item', 'file', at(50, 'V1'));
   const brought = () => film().captionTracks.map((track) => [track.name, ...track.cues.map(({ start, duration }) => [start, duration])]);
@@ -265,6 +266,13 @@ test('captions that came in while another sequence was open are dropped on this 
   // They are here now: a second time would double them.
   drop('item', 'file', at(50, 'V1'));
   expect([brought().length, getState().history.depth, getState().project.sequences.first!.captionTracks.length]).toEqual([1, 1, 1]);
+  // They come again where they were deleted, from the sequence that still has them.
+  mutate('Delete Tracks', ({ sequences }) => { sequences[sequence.id]!.captionTracks = []; });
+  drop('item', 'file', at(50, 'V1'));
+  expect(brought()).toEqual([['said.srt', [50, 25]]]);
+  mutate('Delete Tracks', ({ sequences }) => { for (const each of Object.values(sequences)) each.captionTracks = []; });
+  drop('item', 'file', at(50, 'V1'));
+  expect([brought(), getState().toasts.at(-1)?.text]).toEqual([[], t('This track is no longer there.')]);
 });
 
 test('files that the project has are put down one after the other, from where a line is shown', async () => {

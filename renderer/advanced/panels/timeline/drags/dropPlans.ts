@@ -1,7 +1,7 @@
 import { t } from '../../../../../packages/app-core/i18n/translator';
 import type { ProjectItem } from '../../../../../src/core/model/project';
 import { applyEffect } from '../../../../model/editing/applyEffect';
-import { bringCaptions } from '../../../../model/editing/bringCaptions';
+import { bringCaptions, captionsOf } from '../../../../model/editing/bringCaptions';
 import type { SourceRequest } from '../../../../model/editing/sourceEdit';
 import { effectDefinition } from '../../../../model/effects/effects';
 import type { EditContext } from '../../../../model/timeline/edit';
@@ -16,6 +16,7 @@ import { addGraphicsTemplate, addTitleLabel } from '../../../core/commands/addTi
 import { editSequence } from '../../../core/commands/editSequence';
 import { sequenceFps } from '../../../core/commands/subjects';
 import type { DraggedEffect, DragValues } from '../../../core/dragData';
+import { toast } from '../../../core/store/notices';
 import { draggedItems } from '../../../core/store/selection';
 import { getState } from '../../../core/store/store';
 import type { TrackRow } from '../rows';
@@ -52,14 +53,18 @@ function planSources(scene: Scene, given: readonly SourceRequest[], place: DropP
 }
 
 /** Captions of another sequence come to the times that they have there, wherever they are dropped. */
-function planCaptions({ sequence: { captionTracks } }: Scene, { id, captionTrackId }: ProjectItem): Plan | undefined {
-  if (captionTracks.some((track) => track.id === captionTrackId)) return undefined;
+function planCaptions({ project, sequence }: Scene, item: ProjectItem): Plan | undefined {
+  const found = captionsOf(project, item);
+  if (found?.sequence.id === sequence.id) return undefined;
   const label = t('Drag to Timeline');
   return {
     label,
-    key: id,
+    key: item.id,
     edit: () => undefined,
-    carryOut: () => void editSequence(label, (context) => bringCaptions(context, draggedItems(id))),
+    carryOut() {
+      if (found) editSequence(label, (context) => bringCaptions(context, draggedItems(item.id)));
+      else toast('info', t('This track is no longer there.'));
+    },
   };
 }
 
