@@ -190,6 +190,18 @@ test('lines, tracking and capitals are measured as they are drawn', () => {
   expect(turned.bottom - turned.top).toBeCloseTo(upright.right - upright.left, -1);
 });
 
+test('marks of Japanese lines that run downwards stand upright, and end phrases in the upper right corner', () => {
+  const inkIn = (text: string) => inkOf(drawn(graphicOf({ kind: 'text', text, textStyle: { orientation: 'vertical', align: 'center', fontSize: 400 }, anchor: [0.5, 0.5] })));
+  for (const mark of ['！', '１', '？']) {
+    const { left, right, top, bottom } = inkIn(mark);
+    expect(bottom - top, mark).toBeGreaterThan((right - left) * 1.2);
+  }
+  for (const mark of ['、', '。']) {
+    const { left, bottom } = inkIn(mark);
+    expect([left > 960, bottom < 540], mark).toEqual([true, true]);
+  }
+});
+
 test('the strokes of a text lie around its letters, and its shadow under all of it', () => {
   const strokes = [{ enabled: true, width: 10, color: '#00ff00', alignment: 'center' as const }];
   const shadow = { shadowEnabled: true, shadowOpacity: 1, shadowBlur: 0, shadowDistance: 15, shadowAngle: 90 };

@@ -9,7 +9,10 @@ export interface TextRun {
   upright: boolean;
 }
 
-const UPRIGHT = /([\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}\p{Extended_Pictographic}])/u;
+/** Also wide digits, letters and marks such as "！". Brackets and long vowels lie on their side. */
+const UPRIGHT = /([\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}\p{Extended_Pictographic}、。！-＇＊-，．-９？-Ｚａ-ｚ￠￡￥￦])/u;
+/** They end a phrase in the lower left corner of their square, and in the upper right one of lines that run downwards. */
+const IN_CORNER = /[、。，．]/;
 
 const spacingOf = (context: Context) => Number.parseFloat(context.letterSpacing) || 0;
 const emOf = (context: Context) => Number.parseFloat(/([\d.]+)px/.exec(context.font)?.[1] ?? '0');
@@ -44,6 +47,7 @@ function drawUpright(context: Context, text: string, x: number, y: number, how: 
   context.textAlign = 'center';
   context.textBaseline = 'middle';
   context.letterSpacing = '0px';
-  context[how](text, 0, 0);
+  const aside = IN_CORNER.test(text) ? half : 0;
+  context[how](text, aside, -aside);
   context.restore();
 }
