@@ -35,7 +35,7 @@ export function SpeedTab({ project, clip }: TabProps) {
       />
       <SliderRow
         label={t('Exact speed')} min={-1} max={1} step={0.01} reset={0} value={Math.log10(rate)}
-        format={writtenRate} field={{ format: writtenRate, read: readPower, width: 52 }}
+        format={writtenRate} field={{ format: writtenRate, read: readPower, width: 60 }}
         {...liveEdit<number>(clip, t('Speed'), ({ id }, power, draft) => setSpeed(draft, id, rateAt(power)))}
       />
       <ToggleRow
