@@ -7,6 +7,8 @@ import { filmLength, mainTrack, seqOf } from '../../model/simple/lanes';
 import { newProject } from '../../model/simple/project';
 import { lanesOf, testFilm } from '../../model/simple/testFilm';
 import { addText } from '../../model/simple/titles/simpleText';
+import { nestClips } from '../../model/timeline/nesting';
+import { testClip, testTimeline } from '../../model/timeline/testTimeline';
 import { SimpleStore } from './simpleStore';
 
 type Request = [name: string, payload: unknown];
@@ -194,4 +196,12 @@ test('a toast is gone after five seconds, counted from its own start', () => {
   expect(store.get().toast?.text).toBe('two');
   vi.advanceTimersByTime(200);
   expect(store.get().toast).toBeNull();
+});
+
+test('a scene that was made longer can be shown longer in the film around it', () => {
+  const { project, sequence } = testTimeline({ V1: [testClip(0, 50, { id: 'shot' })] });
+  const { sequence: scene } = nestClips({ project, sequence }, ['shot']);
+  store.open(project, null);
+  store.commit('Longer', ({ sequences }) => { sequences[scene.id]!.videoTracks[0]!.clips[0]!.duration = 80; });
+  expect(store.get().project!.sequences[sequence.id]!.videoTracks[0]!.clips).toMatchObject([{ duration: 50, sourceDuration: 80 }]);
 });

@@ -21,6 +21,7 @@ import { applyHeldEdits, holdEdit } from '../../model/store/heldEdits';
 import type { Store } from '../../model/store/store';
 import { createStore } from '../../model/store/store';
 import { separateShots } from '../../model/timeline/links';
+import { fitNestedClips } from '../../model/timeline/nestedLengths';
 import { ask } from '../../ui';
 import { keptNumber } from './kept';
 import type { SimpleExportJob, SimpleState } from './state';
@@ -144,8 +145,9 @@ export class SimpleStore implements Store<SimpleState>, SavedEditor {
   commit(label: string, edit: Edit<Project>): boolean {
     const { project, playhead } = this.get();
     if (!project) return false;
-    const edited = applyEdit(project, edit, normalise);
-    if (!edited) return false;
+    const applied = applyEdit(project, edit, normalise);
+    if (!applied) return false;
+    const edited = fitNestedClips(project, applied);
     this.history.push(project, label);
     this.history.finish(edited);
     this.history.prepareSoon(edited);
