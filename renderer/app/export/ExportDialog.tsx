@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useMemo, useState } from 'react';
 import { fixed, t } from '../../../packages/app-core/i18n/translator';
 import type { Project } from '../../../src/core/model/project';
 import { faultIn } from '../../bridge/faults';
@@ -70,7 +70,7 @@ function OpenDialog({ project, onClose }: { project: Project; onClose(): void })
 
   const { destination, name, folder, size, format } = choices;
   const seconds = filmSeconds(project);
-  const black = blackParts(project);
+  const black = useMemo(() => blackParts(project), [project]);
   const isUnfinished = useIsToolAtWork();
   const codec = EXPORT_FORMATS.find(({ value }) => value === format)!.codec;
   const isSound = destination.id === 'sound';

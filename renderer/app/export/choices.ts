@@ -75,11 +75,11 @@ interface BlackParts {
 export function blackParts(project: Project): BlackParts {
   const sequence = seqOf(project);
   const length = filmLength(sequence);
-  const black = blackRanges(project, sequence, [0, length]);
-  const [end = length] = black.at(-1)?.[1] === length ? black.pop()! : [];
-  const gaps = black.map(([from, to]) => [seconds(sequence, from), seconds(sequence, to)] as const);
   const shown = sequence.videoTracks.flatMap(({ clips }) => clips);
   const endOf = (clips: readonly Clip[]) => Math.max(0, ...clips.map(clipEnd));
+  const black = blackRanges(project, sequence, [0, length]);
+  const [end = length] = black.length > 0 && black.at(-1)![0] >= endOf(shown) ? black.pop()! : [];
+  const gaps = black.map(([from, to]) => [seconds(sequence, from), seconds(sequence, to)] as const);
   const lastPicture = endOf(shown.filter(({ itemId = '' }) => project.items[itemId]?.kind !== 'graphic'));
   // What begins behind the pictures, as closing words do, is meant to stand on black.
   const begun = endOf(shown.filter(({ start }) => start < lastPicture));

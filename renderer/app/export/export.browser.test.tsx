@@ -5,10 +5,11 @@ import type { Project, ShapeId } from '../../../src/core/model/project';
 import { rational } from '../../../src/core/time/rational';
 import { pretendMain } from '../../bridge/testing';
 import { addItem } from '../../model/simple/addItem';
-import { filmLength, seqOf } from '../../model/simple/lanes';
+import { filmLength, mainTrack, seqOf } from '../../model/simple/lanes';
 import { newProject } from '../../model/simple/project';
 import { testItem } from '../../model/simple/testFilm';
 import { addText } from '../../model/simple/titles/simpleText';
+import { nestClips } from '../../model/timeline/nesting';
 import { clearPage, show } from '../../ui/testing';
 import { simpleStore } from '../store/simpleStore';
 import { runTool } from '../tools/toolRuns';
@@ -120,6 +121,13 @@ test('a film whose last title outlasts its pictures tells of the black behind it
   const closing = film('16:9');
   addText(closing, 'title-clean', filmLength(seqOf(closing)));
   expect(blackParts(closing)).toEqual({ gaps: [], titles: 0, sound: 0 });
+});
+
+test('the end of a clip is black whose scene was shortened', () => {
+  const project = film('16:9');
+  const { sequence: { videoTracks: [scene] } } = nestClips({ project, sequence: seqOf(project) }, [mainTrack(seqOf(project)).clips[0]!.id]);
+  scene!.clips[0]!.duration = 1500;
+  expect(blackParts(project)).toEqual({ gaps: [[50, 60]], titles: 0, sound: 0 });
 });
 
 test('a podcast that never had a picture is not told to end with one', () => {

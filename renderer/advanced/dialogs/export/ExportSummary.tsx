@@ -1,3 +1,4 @@
+import { useMemo } from 'react';
 import { fixed, t } from '../../../../packages/app-core/i18n/translator';
 import { formatById, hasPicture } from '../../../../src/core/export/exportFormats';
 import type { ExportSettings } from '../../../../src/core/export/exportSettings';
@@ -41,7 +42,9 @@ export function ExportSummary({ settings, sequence, range: [start, end] }: Expor
   const added = addedToPicture(settings);
   const loudness = loudnessText(settings);
   const isWithoutCaptions = hasPicture(settings) && settings.captions.mode === 'none' && seenCaptions(sequence).length > 0;
-  const black = hasPicture(settings) ? blackRanges(getState().project, sequence, [start, end]) : [];
+  const { project } = getState();
+  const allBlack = useMemo(() => blackRanges(project, sequence, [start, end]), [project, sequence, start, end]);
+  const black = hasPicture(settings) ? allBlack : [];
   const timeOf = (frame: number) => <time>{formatFramesAs(frame, timebase, displayFormat, audioSampleRate)}</time>;
   return (
     <aside className="export-summary">
