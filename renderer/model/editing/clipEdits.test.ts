@@ -270,6 +270,21 @@ test.each<[string, object, Partial<ProjectItem>, size: number[]]>([
   expect(() => parseProjectFile(serializeProject(context.project, '1.0.0'))).not.toThrow();
 });
 
+test.each<[string, (context: EditContext, ids: string[]) => ProjectItem]>([
+  ['merged with a picture', (context, ids) => mergeClips(context, 'camera', ids, { removeAudioFromAV: true }).item],
+  ['beside a camera', (context, ids) => createMulticamSequence(context, ['camera', ...ids], { syncPoint: 'in-points' }).item],
+])('each microphone of a recorder plays its own channel once it is %s', (_how, combine) => {
+  const context = testTimeline({ V1: [] });
+  addFilm(context, 'camera', 200);
+  const audio = [{ index: 0, codec: '', channels: 3, sampleRate: 48_000, layout: '', durationSeconds: 8 }];
+  addTestItem(context, { id: 'recorder', name: 'Take', media: { path: '/s.wav', fileName: 's.wav', container: 'wav', sizeBytes: 1, durationSeconds: 8, audio } });
+  breakOutToMono(context.project, 'recorder', false);
+  const microphones = Object.values(context.project.items).filter(({ sourceItemId }) => sourceItemId === 'recorder');
+  const { audioTracks } = context.project.sequences[combine(context, microphones.map(({ id }) => id)).sequenceId!]!;
+  expect(audioTracks.flatMap(({ clips }) => clips).map(({ name, channelMap }) => [name, channelMap]))
+    .toEqual([['Take [1]', [0]], ['Take [2]', [1]], ['Take [3]', [2]]]);
+});
+
 test('a sound without a timecode begins with the picture that it is merged with', () => {
   const context = testTimeline({ V1: [] });
   addFilm(context, 'camera', 200, 25, { interpret: { startTimecode: '10:00:02:00' } });

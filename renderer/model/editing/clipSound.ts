@@ -3,12 +3,13 @@ import { deepCopy } from '../../../src/core/model/copy';
 import { newId } from '../../../src/core/model/ids';
 import type { ItemInterpretation, Project, ProjectItem } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
+import { itemChannels, sourceChannels } from '../media/channels';
 import { itemOf } from '../time/shownClip';
 import type { EditContext } from '../timeline/edit';
 import { addItemToBin } from '../timeline/items';
 import { openClips } from '../timeline/lookup';
 import { onPlainTracks, trackEdit } from '../timeline/plainTracks';
-import { itemChannels, itemHasAudio, sourceChannels } from './sourceItem';
+import { itemHasAudio } from './sourceItem';
 
 /** Gives sound clips a gain in dB, or adds it to the one that they have. False when none of the clips sounds, or all are locked. */
 export const setGain = (sequence: Sequence, clipIds: readonly string[], gain: number, isAdded = false): boolean => onPlainTracks(sequence, (plain) => {

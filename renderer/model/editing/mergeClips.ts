@@ -4,6 +4,7 @@ import { newId } from '../../../src/core/model/ids';
 import type { Project, ProjectItem } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
 import { createSequence, defaultSequenceSettings } from '../../../src/core/model/sequence';
+import { channelFields } from '../media/channels';
 import type { EditContext, EditResult } from '../timeline/edit';
 import { editResult } from '../timeline/edit';
 import { addItemToBin, itemDurationFrames, itemStartFrame } from '../timeline/items';
@@ -36,7 +37,7 @@ function mergedSequence(project: Project, name: string, source: ProjectItem, oth
     const later = positionOf(item) - positionOf(source);
     const [start, inPoint] = [Math.max(0, later), first + Math.max(0, -later)];
     const duration = Math.min(sourceDuration - inPoint, length - start);
-    return duration > 0 ? [createClip({ itemId: item.id, name: item.name, kind, start, inPoint, duration, sourceDuration })] : [];
+    return duration > 0 ? [createClip({ itemId: item.id, name: item.name, kind, start, inPoint, duration, sourceDuration, ...kind === 'audio' && channelFields(item) })] : [];
   };
   sequence.videoTracks[0]!.clips = clipOf(source, 'video');
   for (const [i, item] of sounds.entries()) sequence.audioTracks[i]!.clips = clipOf(item, 'audio');

@@ -28,28 +28,6 @@ export const itemHasVideo = (item: ProjectItem): boolean =>
 export const itemHasAudio = (item: ProjectItem): boolean =>
   item.sequenceId !== undefined || item.kind === 'bars-tone' || !!item.media?.audio.length;
 
-/** Counted through all streams of its file; none known for what isn't read from one. */
-const fileChannelCount = ({ media }: ProjectItem): number => (media?.audio ?? []).reduce((sum, { channels }) => sum + channels, 0);
-
-/** The source channels that an item has. */
-export const sourceChannels = (item: ProjectItem): number[] =>
-  item.interpret?.channelMap ?? Array.from({ length: fileChannelCount(item) }, (_, channel) => channel);
-
-/** Those that new clips of the item play, in order. */
-export function itemChannels(item: ProjectItem): number[] {
-  const channels = sourceChannels(item);
-  return item.interpret?.audioChannels === 'mono' ? [channels[0] ?? 0] : channels;
-}
-
-/** Those that a sound plays which has all of the item; absent: those of its file, in order. */
-export function joinedChannels(item: ProjectItem): number[] | undefined {
-  const channels = itemChannels(item);
-  const isWhole = channels.length === fileChannelCount(item) && channels.every((channel, i) => channel === i);
-  return isWhole ? undefined : [...channels];
-}
-
-export const itemChannelCount = (item: ProjectItem): number => itemChannels(item).length;
-
 /** Source frames that clips can take of an item, counted like `Clip.inPoint`. Nothing limits stills and generated pictures. */
 export function itemSourceFrames(project: Project, item: ProjectItem, timebase: Rational): number | undefined {
   if (isStill(item) || isGenerated(item)) return undefined;

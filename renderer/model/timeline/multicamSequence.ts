@@ -7,6 +7,7 @@ import { createSequence } from '../../../src/core/model/sequence';
 import type { Rational } from '../../../src/core/time/rational';
 import { convertFrames, framesToSeconds, timecodePace } from '../../../src/core/time/rational';
 import { parseFramesAs, parseTimecode, timecodeOfDay } from '../../../src/core/time/timecode';
+import { channelFields } from '../media/channels';
 import { itemOf } from '../time/shownClip';
 import { sourceRate } from '../time/itemTime';
 import type { EditContext } from './edit';
@@ -142,7 +143,7 @@ export function createMulticamSequence(
     const fields = { itemId: item.id, name: item.name, start: positions[track]! - earliest, duration, inPoint, sourceDuration: inPoint + duration };
     for (const camera of [sequence.videoTracks[track], sequence.audioTracks[track]!]) {
       if (!camera) continue;
-      if (camera.kind === 'video' || item.media?.audio.length !== 0) camera.clips.push(createClip({ ...fields, kind: camera.kind }));
+      if (camera.kind === 'video' || item.media?.audio.length !== 0) camera.clips.push(createClip({ ...fields, kind: camera.kind, ...camera.kind === 'audio' && channelFields(item) }));
       if (options.cameraNames) camera.name = cameraName(item, track + 1, options.cameraNames);
     }
   }

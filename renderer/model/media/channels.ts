@@ -1,0 +1,30 @@
+import type { Clip } from '../../../src/core/model/clip';
+import type { ProjectItem } from '../../../src/core/model/project';
+
+/** Counted through all streams of its file; none known for what isn't read from one. */
+const fileChannelCount = ({ media }: ProjectItem): number => (media?.audio ?? []).reduce((sum, { channels }) => sum + channels, 0);
+
+/** The source channels that an item has. */
+export const sourceChannels = (item: ProjectItem): number[] =>
+  item.interpret?.channelMap ?? Array.from({ length: fileChannelCount(item) }, (_, channel) => channel);
+
+/** Those that new clips of the item play, in order. */
+export function itemChannels(item: ProjectItem): number[] {
+  const channels = sourceChannels(item);
+  return item.interpret?.audioChannels === 'mono' ? [channels[0] ?? 0] : channels;
+}
+
+/** Those that a sound plays which has all of the item; absent: those of its file, in order. */
+export function joinedChannels(item: ProjectItem): number[] | undefined {
+  const channels = itemChannels(item);
+  const isWhole = channels.length === fileChannelCount(item) && channels.every((channel, i) => channel === i);
+  return isWhole ? undefined : [...channels];
+}
+
+export const itemChannelCount = (item: ProjectItem): number => itemChannels(item).length;
+
+/** What a sound says of its channels to play those of its item; nothing where these are its file's. */
+export function channelFields(item: ProjectItem): Pick<Clip, 'channelMap'> {
+  const channelMap = joinedChannels(item);
+  return channelMap ? { channelMap } : {};
+}
