@@ -102,6 +102,9 @@ function clipOfTake(project: Project, sequence: Sequence, multicam: Clip, { star
     const own = deepCopy(camera.effects.filter(({ fixed }) => !fixed));
     continueEffects(own, shownFrame(shown.moment) - camera.start);
     clip.effects.unshift(...own);
+    // Which channels the clip plays counts those that the camera's clip plays of its file.
+    const heard = camera.channelMap;
+    if (heard) clip.channelMap = multicam.channelMap?.map((channel) => heard[Math.min(channel, heard.length - 1)]!) ?? [...heard];
   }
   const positions = path.map(({ at }) => framesToSeconds(at, theirs) * own.num / own.den);
   const span = [multicam, camera].some(hasSpeedRamp) ? runAlong(clip, positions) : clip.duration * rate;

@@ -131,3 +131,20 @@ test('clips of what was recorded together play the files, each at its place in t
     ['A1', 'mixer 0-200@150', 'A 300-350@100', 'B 350-500@125'], ['A2', 'undefined 0-10@0'],
   ]);
 });
+
+test.each<[string, number[] | undefined, number[] | undefined, number[] | undefined]>([
+  ['one microphone of a recorder', [2], undefined, [2]],
+  ['one microphone, on a track for the right', [2], [1], [2]],
+  ['two of its channels, on a track for the right', [3, 2], [1], [2]],
+  ['all of a file, on a track for the right', undefined, [1], [1]],
+  ['all of a file', undefined, undefined, undefined],
+])('a sound merged with a picture plays the same channels of its file elsewhere: %s', (_name, channelMap, chosen, played) => {
+  const timeline = testTimeline({ V1: [], A1: [] });
+  const audio = [{ index: 0, codec: '', channels: 4, sampleRate: 48_000, layout: '', durationSeconds: 10 }];
+  const media = { path: '/s', fileName: 's', container: '', sizeBytes: 1, durationSeconds: 10, audio };
+  addTestItem(timeline, { id: 'camera', media });
+  addTestItem(timeline, { id: 'microphone', media, ...channelMap && { interpret: { channelMap } } });
+  const { item } = mergeClips(timeline, 'camera', ['microphone'], { removeAudioFromAV: true });
+  editSourceIntoSequence(timeline, { itemId: item.id, takeVideo: false, takeAudio: true, ...chosen && { channelMap: chosen } }, 'overwrite', { at: 0 });
+  expect(withRecordedFiles(timeline.project, timeline.sequence).audioTracks[0]!.clips.map((clip) => clip.channelMap)).toEqual([played]);
+});
