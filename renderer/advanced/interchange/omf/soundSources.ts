@@ -46,8 +46,8 @@ export const isAltered = (clip: Clip, item: ProjectItem): boolean =>
 export const channelsOf = ({ media }: SoundItem): number =>
   Math.min(MOST_CHANNELS, media.audio.reduce((sum, { channels }) => sum + Math.max(1, channels), 0));
 
-/** Clips that play a file as it is share its sound. */
-export const sourceKey = (clip: Clip, item: ProjectItem): string => (isAltered(clip, item) ? clip.id : item.id);
+/** Clips that play a file as it is share its sound, also those of its subclips and single channels. */
+export const sourceKey = (clip: Clip, item: SoundItem): string => (isAltered(clip, item) ? clip.id : item.media.path);
 
 /**
  * The sounds that clips need, by {@link sourceKey}, in the order in which they first need them. Files travel whole; with a
@@ -64,7 +64,7 @@ export function soundSources(project: Project, sequence: Sequence, clips: readon
     else uses.set(key, { item, clips: [clip] });
   }
   return new Map([...uses].map(([key, { item, clips: users }]) =>
-    [key, key === item.id ? fileSound(sequence, item, users, margin) : alteredSound(sequence, item, users[0]!)]));
+    [key, isAltered(users[0]!, item) ? alteredSound(sequence, item, users[0]!) : fileSound(sequence, item, users, margin)]));
 }
 
 function fileSound({ settings }: Sequence, item: SoundItem, clips: readonly Clip[], margin = Infinity): SoundSource {
@@ -77,7 +77,7 @@ function fileSound({ settings }: Sequence, item: SoundItem, clips: readonly Clip
   const skipped = at(first);
   const length = Math.min(fileEnd, at(last + margin)) - skipped;
   return {
-    name: item.name,
+    name: clips.every(({ itemId }) => itemId === item.id) ? item.name : item.media.fileName,
     channels: channelsOf(item),
     length,
     skipped,

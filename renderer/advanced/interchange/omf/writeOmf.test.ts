@@ -136,6 +136,18 @@ test('channels that lie on tracks of their own stay so', async () => {
   });
 });
 
+test('a file’s sound is there once, also where its microphones and subclips are items of their own', async () => {
+  const timeline = film({ A1: [[0, 25, { channelMap: [0] }]], A2: [[0, 25, { itemId: 'right', channelMap: [1] }]], A3: [[0, 25, { itemId: 'part', inPoint: 50 }]] });
+  const { media } = timeline.project.items['music.wav']!;
+  addTestItem(timeline, { id: 'right', name: 'music.wav [2]', media });
+  addTestItem(timeline, { id: 'part', name: 'Refrain', kind: 'subclip', subclipIn: 60, subclipOut: 90, media });
+  const { omf } = await written(timeline);
+  expect(omf.references(omf.head, 'HEAD:MediaData').length).toBe(2);
+  expect(listing(omf)).toEqual({
+    A1: ['music.wav L 48000 from 0'], A2: ['music.wav R 48000 from 0'], 'A3 L': ['music.wav L 48000 from 96000'], 'A3 R': ['music.wav R 48000 from 96000'],
+  });
+});
+
 /** The largest difference between the samples of a WAV file and others. */
 function farthest(wav: Buffer, expected: Int16Array, from = 0, to = expected.length): number {
   expect([wav.toString('latin1', 0, 4), wav.readUInt32LE(24), wav.readUInt32LE(40)]).toEqual(['RIFF', RATE, wav.length - 44]);
