@@ -26,6 +26,12 @@ function film(fps: Rational, channels: number, fields: Partial<ProjectItem> = {}
   };
   return { id: 'film', media, ...fields };
 }
+/** What a streamer records: game, microphone and chat, each a sound track of the same file. */
+function recording(): ReturnType<typeof film> {
+  const item = film(rational(25), 2);
+  const [sound] = item.media!.audio;
+  return { ...item, media: { ...item.media!, audio: [1, 2, 3].map((index) => ({ ...sound!, index })) } };
+}
 const whole: SourceRequest = { itemId: 'film', takeVideo: true, takeAudio: true };
 
 test('an overwrite puts picture and sound, linked, on the targeted tracks, each channel on one of its own', () => {
@@ -37,6 +43,8 @@ test('an overwrite puts picture and sound, linked, on the targeted tracks, each 
     [1, film(rational(25), 1, { interpret: { audioChannels: 'mono' } }), [undefined]],
     [1, film(rational(25), 4, { interpret: { channelMap: [2, 3] } }), [[2, 3]]],
     [2, film(rational(25), 4, { interpret: { channelMap: [2, 3] } }), [[2], [3]]],
+    [2, recording(), [[0, 1], [2, 3]]],
+    [1, recording(), [undefined]],
   ];
   for (const [targeted, item, maps] of cases) {
     const context = testTimeline({ V1: [clip('a', 0, 200)], A2: [] });

@@ -4,7 +4,7 @@ import { createClip, defaultClipSpeed } from '../../../src/core/model/clip';
 import { newId } from '../../../src/core/model/ids';
 import type { ProjectItem } from '../../../src/core/model/project';
 import type { Track } from '../../../src/core/model/sequence';
-import { channelFields, itemChannels } from '../media/channels';
+import { channelFields, itemChannels, joinedChannels, soundTracksOf } from '../media/channels';
 import { forkGraphic, shownTitles } from '../simple/titles/shareTitle';
 import { setSourceStart } from '../time/clipSpeed';
 import { moveAlong } from '../timeline/captionsInStep';
@@ -68,11 +68,14 @@ export function clipSourceRange(context: EditContext, source: Pick<SourceRequest
   return { in: from, out: to, length: Math.max(1, Math.round(to - from)) };
 }
 
-/** The tracks that get sound, each with the source channels that it plays; absent: all in order. */
+/**
+ * The tracks that get sound, each with the source channels that it plays; absent: all in order. Several tracks get a channel each, or a
+ * whole sound track of a file that has several.
+ */
 function soundPlaces(tracks: readonly Track[], item: ProjectItem, given?: number[]): { track: Track; channelMap?: number[] }[] {
-  const channels = itemChannels(item);
-  if (tracks.length > 1 && channels.length > 0) {
-    return tracks.slice(0, channels.length).map((track, i) => ({ track, channelMap: given ?? [channels[i]!] }));
+  const parts = (!joinedChannels(item) && soundTracksOf(item)) || itemChannels(item).map((channel) => [channel]);
+  if (tracks.length > 1 && parts.length > 0) {
+    return tracks.slice(0, parts.length).map((track, i) => ({ track, channelMap: given ?? parts[i]! }));
   }
   return tracks.slice(0, 1).map((track) => ({ track, ...given ? { channelMap: given } : channelFields(item) }));
 }

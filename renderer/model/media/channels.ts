@@ -4,6 +4,16 @@ import type { ProjectItem } from '../../../src/core/model/project';
 /** Counted through all streams of its file; none known for what isn't read from one. */
 const fileChannelCount = ({ media }: ProjectItem): number => (media?.audio ?? []).reduce((sum, { channels }) => sum + channels, 0);
 
+/**
+ * The channels of each sound track of a file that has several, as a streamer's recording has the game, the microphone and the chat.
+ * Nothing where each has one channel: those are a camera's inputs, which are heard in pairs.
+ */
+export function soundTracksOf({ media }: ProjectItem): number[][] | undefined {
+  let next = 0;
+  const tracks = (media?.audio ?? []).map(({ channels }) => Array.from({ length: channels }, () => next++));
+  return tracks.length > 1 && tracks.some(({ length }) => length > 1) ? tracks : undefined;
+}
+
 /** The source channels that an item has. */
 export const sourceChannels = (item: ProjectItem): number[] =>
   item.interpret?.channelMap ?? Array.from({ length: fileChannelCount(item) }, (_, channel) => channel);
