@@ -696,6 +696,23 @@ test('whoever finds one lost film finds those of its folder, and of other cards 
   expect([simpleStore.get().project!.items.unseen!.media!.video?.height, mainTrack(film()).clips[0]!.inPoint]).toEqual([1080, 30]);
 });
 
+test('a file that is found and ends before its clip is told', async () => {
+  main = pretendMain({
+    ...ANSWERS, 'dialog:locate': () => '/week 2/a.mp4', 'media:fingerprint': (paths: string[]) => paths.map(() => 'another'),
+    'sx:media.probe': ([path]: [string]) => ({ ...testItem(newProject('', '16:9'), path, { length: 50 }).media!, path }),
+    'media:url': () => addressOf('numbered.mp4'),
+  });
+  const project = newProject('Film', '16:9');
+  const item = testItem(project, '/week 1/a.mp4', { length: 100 });
+  Object.assign(item.media!, { path: '/week 1/a.mp4', fingerprint: 'first' });
+  addItem(project, item);
+  simpleStore.open(project, '/films/film.movrivid');
+  simpleStore.set({ missing: ['/week 1/a.mp4'] });
+  show(<FindMissingDialog open onClose={() => undefined} />);
+  await page.getByRole('button', { name: 'Find…' }).click();
+  await expect.poll(() => simpleStore.get().toast?.text).toBe('The new file is shorter: some clips go on after its end.');
+});
+
 test('a logo that a title has lost is told, and found like other files', async () => {
   const there = new Set(['/media/a.mp4', '/new/Logo.svg']);
   pretendMain({

@@ -3,16 +3,18 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import { baseName, folderOf } from '../../../bridge/files';
 import { hostErrorMessage } from '../../../bridge/host';
 import { invokeMain } from '../../../bridge/invoke';
+import { lossesByFiles } from '../../../media/reading/lossesByFiles';
 import { linkingFound } from '../../../media/reading/replacedFiles';
 import { relinkPictures } from '../../../model/titles/pictures';
 import { Button, Dialog, Icon } from '../../../ui';
 import { simpleStore } from '../../store/simpleStore';
 import { useStore } from '../../store/useStore';
 
-/** Lets the film play files that were found, by the paths where they were. False when another one was opened meanwhile. */
-async function relink(found: ReadonlyMap<string, string>, opening: number): Promise<boolean> {
+/** Lets the film play files that were found, by the paths where they were, and tells `text` and what it lost by other files than those. */
+async function relink(found: ReadonlyMap<string, string>, opening: number, text?: string): Promise<void> {
   const linkFound = await linkingFound(Object.values(simpleStore.get().project?.items ?? {}), found);
-  if (simpleStore.opening !== opening) return false;
+  const { project: before } = simpleStore.get();
+  if (simpleStore.opening !== opening || !before) return;
   simpleStore.commit(t('Find missing files'), (project) => {
     for (const { media } of Object.values(project.items)) {
       const path = found.get(media?.path ?? '');
@@ -22,7 +24,8 @@ async function relink(found: ReadonlyMap<string, string>, opening: number): Prom
     linkFound(project);
   });
   simpleStore.set({ missing: simpleStore.get().missing.filter((path) => !found.has(path)) });
-  return true;
+  const told = [...(text === undefined ? [] : [text]), ...lossesByFiles(before, simpleStore.get().project!)];
+  if (told.length > 0) simpleStore.toast('info', told.join(' '));
 }
 
 const fingerprintOf = (path: string): string | undefined =>
@@ -40,7 +43,7 @@ async function findFile(path: string): Promise<void> {
   const isMeant = (other: string, i: number) => fingerprints[i] != null && (folderOf(other) === folderOf(path) || fingerprints[i] === fingerprintOf(other));
   const beside = others.flatMap((other, i) => (isMeant(other, i) ? [[other, places[i]!] as const] : []));
   const found = new Map([...beside, [path, chosen]]);
-  if (await relink(found, opening) && found.size > 1) simpleStore.toast('info', t('{n} files were found in the same folder.', { n: found.size }));
+  await relink(found, opening, found.size > 1 ? t('{n} files were found in the same folder.', { n: found.size }) : undefined);
 }
 
 async function searchFolder(): Promise<void> {
@@ -51,7 +54,7 @@ async function searchFolder(): Promise<void> {
   const found = new Map(Object.entries(await invokeMain<Record<string, string>>('media:search', { folder, wanted })));
   if (simpleStore.opening !== opening) return;
   if (found.size === 0) simpleStore.toast('info', t('None of the missing files are in that folder.'));
-  else if (await relink(found, opening)) simpleStore.toast('info', t('{n, plural, one {# file found} other {# files found}}.', { n: found.size }));
+  else await relink(found, opening, t('{n, plural, one {# file found} other {# files found}}.', { n: found.size }));
 }
 
 export function FindMissingDialog({ open, onClose }: { open: boolean; onClose(): void }) {

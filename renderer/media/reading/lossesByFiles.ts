@@ -1,0 +1,14 @@
+import { t } from '../../../packages/app-core/i18n/translator';
+import type { Project } from '../../../src/core/model/project';
+import { areHeard, outlastFiles } from '../../model/editing/setItemMedia';
+
+/** What the film has lost since `before` where items were given other files, in sentences for the person who chose these. */
+export function lossesByFiles(before: Project, project: Project): string[] {
+  const others = Object.values(project.items).filter(({ id, media }) => media !== before.items[id]?.media);
+  const silenced = others.filter(({ id, media }) => before.items[id]?.media?.audio.length && media?.audio.length === 0);
+  const idsOf = (items: typeof others) => new Set(items.map(({ id }) => id));
+  return [
+    ...(outlastFiles(project, idsOf(others)) ? [t('The new file is shorter: some clips go on after its end.')] : []),
+    ...(areHeard(project, idsOf(silenced)) ? [t('The new file has no sound: the film is silent where the old one was heard.')] : []),
+  ];
+}
