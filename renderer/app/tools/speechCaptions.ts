@@ -1,12 +1,13 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
-import type { Sequence } from '../../../src/core/model/sequence';
+import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { framesToSeconds, secondsToFrames } from '../../../src/core/time/rational';
 import { nestedSequenceOf } from '../../model/frameGraph/revisions';
 import { allClips, clipById, frames } from '../../model/simple/clips';
-import { extraVoiceTracks, newTextLane, seqOf, voiceTrack } from '../../model/simple/lanes';
-import { addText, captionLines } from '../../model/simple/titles/simpleText';
+import { remove } from '../../model/simple/cut';
+import { extraVoiceTracks, newTextLane, seqOf, textTracks, voiceTrack } from '../../model/simple/lanes';
+import { addText, captionLines, getText } from '../../model/simple/titles/simpleText';
 import { isHeard, loudestLevel } from '../../model/simple/volume';
 import { itemOf } from '../../model/time/shownClip';
 import { forReading } from '../../model/timeline/reading';
@@ -162,6 +163,17 @@ function listenedTo(before: Project, voices: readonly Voice[]): (clip: Clip) => 
   return (clip) => heard.find((each) => (sounds.has(clip.id) ? each.id === clip.id : isPartOf(clip, each)))?.id;
 }
 
+/** A lane for new captions. Those that said the same in another style, or before the film was cut, make room for them. */
+function captionLane(project: Project, cues: readonly MergedCue[]): Track {
+  const name = t('Captions');
+  const withoutBreaks = (text: string) => text.replace(/\s/g, '');
+  const said = new Set(cues.map(({ text }) => withoutBreaks(text)));
+  const lanes = textTracks(seqOf(project)).filter((lane) => lane.name === name && !lane.locked && !lane.hidden);
+  const repeated = lanes.flatMap(({ clips }) => clips).filter((clip) => said.has(withoutBreaks(getText(project, clip)?.text ?? '')));
+  remove(project, repeated.map(({ id }) => id));
+  return lanes.find(({ clips }) => clips.length === 0) ?? newTextLane(seqOf(project), name);
+}
+
 /**
  * Writes down what is said in the film as captions on a lane of their own. `language`: "auto" or two letters. `report`
  * gets the share that is done and the name of the clip that is being listened to. Answers how many captions were added;
@@ -198,7 +210,7 @@ export async function captionsFromSpeech(
     const cues = mergeCaptionSegments(withoutOverheard(said), frames(seqOf(film), SHORTEST));
     count = cues.length;
     if (!count) return false;
-    const lane = newTextLane(seqOf(draft), t('Captions')).id;
+    const lane = captionLane(draft, cues).id;
     for (const { at, len, text } of cues) addText(draft, styleId, at, len, captionLines(film, styleId, text), lane);
     return true;
   });

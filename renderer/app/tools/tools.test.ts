@@ -11,10 +11,11 @@ import { newEffect } from '../../model/effects/effects';
 import { addItem, addVoiceOver } from '../../model/simple/addItem';
 import { split } from '../../model/simple/cut';
 import { NAMES } from '../../model/simple/effects';
-import { mainTrack, muteLane, seqOf, voiceTrack } from '../../model/simple/lanes';
+import { mainTrack, muteLane, seqOf, textTracks, voiceTrack } from '../../model/simple/lanes';
 import { setSpeed } from '../../model/simple/length';
 import { toOverlay } from '../../model/simple/move';
 import { lanesOf, testFilm, testItem } from '../../model/simple/testFilm';
+import { setText } from '../../model/simple/titles/simpleText';
 import { detachAudio, setVolume } from '../../model/simple/volume';
 import { takeRampLength } from '../../model/time/speedRamp';
 import { setSpeedKeyframe } from '../../model/timeline/timeRemapping';
@@ -213,6 +214,20 @@ test('captions lie where the words are heard when they are found, on a lane of t
   const { videoTracks } = seqOf(film());
   expect([videoTracks.length, videoTracks.at(-1)!.clips.map(({ name, start, duration }) => [name, start, duration])])
     .toEqual([lanes + 1, [['One', 15, 24], ['Two', 90, 30]]]);
+});
+
+test('captions in another style take the place of the first ones, except for those that somebody corrected', async () => {
+  const make = (style: string) => {
+    statuses.push({ state: 'done', result: { segments: ['One', 'Tow'].map((text, k) => ({ start: k, end: k + 1, text })) } }, { state: 'done' });
+    return ended(captionsFromSpeech(style, 'en', () => undefined, () => false));
+  };
+  const lanes = () => textTracks(seqOf(film())).map(({ clips }) => clips.map(({ name }) => name)).filter(({ length }) => length > 0);
+  await make('cap-clean');
+  await make('cap-big');
+  expect(lanes()).toEqual([['One', 'Tow']]);
+  simpleStore.commit('Text', (project) => setText(project, textTracks(seqOf(project)).at(-1)!.clips[1]!, { text: 'Two' }));
+  await make('cap-clean');
+  expect(lanes()).toEqual([['Two'], ['One', 'Tow']]);
 });
 
 test.each([[24, 2], [30, 2], [60, 4]])('a pan is as calm in a film of %i frames a second as in others: it is led every %i frames', async (fps, step) => {

@@ -312,6 +312,7 @@ test('a custom range and a name are those of their own film: another one begins 
 });
 
 test('a project that was made from the last one exports its film without the title of that', async () => {
+  mutate('Save', (project) => { project.path = '/films/Episode 1.corvel'; });
   await page.getByRole('radio', { name: 'Metadata' }).click();
   await type('Title', 'Episode 1');
   await press('Export');
