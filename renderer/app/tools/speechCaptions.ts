@@ -6,7 +6,7 @@ import { framesToSeconds, secondsToFrames } from '../../../src/core/time/rationa
 import { nestedSequenceOf } from '../../model/frameGraph/revisions';
 import { allClips, clipById, frames } from '../../model/simple/clips';
 import { remove } from '../../model/simple/cut';
-import { extraVoiceTracks, newTextLane, seqOf, textTracks, voiceTrack } from '../../model/simple/lanes';
+import { extraVoiceTracks, filmLength, newTextLane, seqOf, textTracks, voiceTrack } from '../../model/simple/lanes';
 import { addText, captionLines, getText } from '../../model/simple/titles/simpleText';
 import { isHeard, loudestLevel } from '../../model/simple/volume';
 import { itemOf } from '../../model/time/shownClip';
@@ -51,8 +51,8 @@ export interface MergedCue {
   text: string;
 }
 
-/** Puts cues in order, none over another: those that begin together become one. Short ones stay for `shortest` frames. */
-export function mergeCaptionSegments(cues: readonly CaptionCue[], shortest: number): MergedCue[] {
+/** Puts cues in order, none over another: those that begin together become one. Short ones stay for `shortest` frames, and none beyond the film. */
+export function mergeCaptionSegments(cues: readonly CaptionCue[], shortest: number, filmEnd: number): MergedCue[] {
   const kept: CaptionCue[] = [];
   for (const { at, end, text } of [...cues].sort((a, b) => a.at - b.at)) {
     const last = kept.at(-1);
@@ -64,7 +64,7 @@ export function mergeCaptionSegments(cues: readonly CaptionCue[], shortest: numb
     }
   }
   return kept.map(({ at, end, text }, i) => {
-    const room = (kept[i + 1]?.at ?? Infinity) - at;
+    const room = (kept[i + 1]?.at ?? filmEnd) - at;
     return { at, len: Math.max(1, Math.min(room, Math.max(shortest, end - at))), text };
   });
 }
@@ -207,7 +207,7 @@ export async function captionsFromSpeech(
       const origin = originOf(clip);
       return [...heard].flatMap(([{ clips: [first, ...within] }, segments]) => (first === origin ? cuesOf(film, seqOf(film), [clip.id, ...within], segments) : []));
     });
-    const cues = mergeCaptionSegments(withoutOverheard(said), frames(seqOf(film), SHORTEST));
+    const cues = mergeCaptionSegments(withoutOverheard(said), frames(seqOf(film), SHORTEST), filmLength(seqOf(film)));
     count = cues.length;
     if (!count) return false;
     const lane = captionLane(draft, cues).id;

@@ -96,8 +96,9 @@ test.each([
   ['two that begin together', [[10, 20, 'Hello '], [10, 40, ' there']], [[10, 30, 'Hello there']]],
   ['a short one before another', [[30, 90, 'two'], [20, 25, 'one']], [[20, 10, 'one'], [30, 60, 'two']]],
   ['a lone short one', [[5, 6, 'hi']], [[5, 24, 'hi']]],
+  ['a short one at the end of the film', [[190, 195, 'bye']], [[190, 10, 'bye']]],
 ] as [string, [number, number, string][], [number, number, string][]][])('captions: %s', (_, cues, merged) => {
-  expect(mergeCaptionSegments(cues.map(([at, end, text]) => ({ at, end, text })), 24)).toEqual(merged.map(([at, len, text]) => ({ at, len, text })));
+  expect(mergeCaptionSegments(cues.map(([at, end, text]) => ({ at, end, text })), 24, 200)).toEqual(merged.map(([at, len, text]) => ({ at, len, text })));
 });
 
 test('of several microphones in a room, each has the words of its own speaker', () => {
