@@ -3,7 +3,6 @@ import type { Clip } from '../../../src/core/model/clip';
 import type { Project, ProjectItem } from '../../../src/core/model/project';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { addItem } from '../../model/simple/addItem';
-import { trackOf } from '../../model/simple/clips';
 import { mainTrack, seqOf } from '../../model/simple/lanes';
 import type { Edit } from '../../model/store/edit';
 import { simpleStore } from '../store/simpleStore';
@@ -23,24 +22,18 @@ export function commitOnLanes(label: string, edit: Edit<Project>, lanesOf: (sequ
 /** The same for what lies at the main lane's cuts. */
 export const commitAtCuts = (label: string, edit: Edit<Project>): boolean => commitOnLanes(label, edit, (sequence) => [mainTrack(sequence)]);
 
-/** What there is to tell about things that were added, each with its clips: those that got none have a locked lane. */
-export function noticeOf(project: Project, made: readonly (readonly Clip[])[]): () => void {
-  if (made.some(({ length }) => length === 0)) return tellLocked;
-  const sequence = seqOf(project);
-  const isSilent = ({ id, channelMap }: Clip) => channelMap !== undefined && trackOf(sequence, id)?.muted;
-  if (!made.flat().some(isSilent)) return () => {};
-  return () => simpleStore.toast('info', t('This video has several sound tracks, and the first one is heard. The others have lanes of their own, which are muted.'));
-}
-
-/** One step that adds things to the film. `add` answers the clips of each. */
+/**
+ * One step that adds things to the film. `add` answers the clips of each; of those that got none, since their lane is
+ * locked, a notice tells.
+ */
 function commitAdding(label: string, add: (project: Project) => readonly (readonly Clip[])[]): boolean {
-  let tell = () => {};
+  let isRefused = false;
   const isAdded = simpleStore.commit(label, (project) => {
     const made = add(project);
-    tell = noticeOf(project, made);
+    isRefused = made.some(({ length }) => length === 0);
     return made.some(({ length }) => length > 0);
   });
-  tell();
+  if (isRefused) tellLocked();
   return isAdded;
 }
 

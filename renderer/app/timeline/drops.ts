@@ -8,7 +8,7 @@ import { setLook } from '../../model/simple/look';
 import { addText } from '../../model/simple/titles/simpleText';
 import { nearestCut, setTransition } from '../../model/simple/transitions';
 import { clipAt, clipEnd, trackById } from '../../model/timeline/lookup';
-import { noticeOf } from '../editing/addToTimeline';
+import { tellLocked } from '../editing/addToTimeline';
 import { editWords } from '../editing/commands';
 import type { DragData } from '../editing/dragData';
 import { itemsOfFiles } from '../editing/importPaths';
@@ -85,8 +85,9 @@ function planItems(magnet: Magnet, ids: readonly string[], { lane, frame }: Drop
   const index = mainIndexAt(magnet.sequence, frame);
   const isForSound = lane.kind === 'music' || lane.kind === 'voice';
   const trackId = lane.track.kind === 'audio' ? lane.track.id : undefined;
+  let isRefused = false;
   let selection: string[] = [];
-  let tell = () => {};
+  const tell = () => { if (isRefused) tellLocked(); };
   return {
     label: t('Add to timeline'),
     key: `${lane.track.id} ${index} ${snapped ?? frame}`,
@@ -98,7 +99,7 @@ function planItems(magnet: Magnet, ids: readonly string[], { lane, frame }: Drop
         if (isSoundOnly(item) && clips[0]) start = clipEnd(clips[0]);
         return clips;
       });
-      tell = noticeOf(project, made);
+      isRefused = made.some(({ length }) => length === 0);
       selection = made.flatMap((clips) => clips.slice(0, 1).map(({ id }) => id));
       return made.some(({ length }) => length > 0);
     },
@@ -106,7 +107,7 @@ function planItems(magnet: Magnet, ids: readonly string[], { lane, frame }: Drop
       tell();
       if (selection.length) simpleStore.set({ selection, cut: null });
     },
-    refused: () => tell(),
+    refused: tell,
   };
 }
 

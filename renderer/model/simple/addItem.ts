@@ -5,7 +5,6 @@ import { newId } from '../../../src/core/model/ids';
 import type { Project, ProjectItem } from '../../../src/core/model/project';
 import type { Track } from '../../../src/core/model/sequence';
 import { generatorOfItem } from '../frameGraph/frameSource';
-import { soundTracksOf } from '../editing/sourceItem';
 import { isStill } from '../media/media';
 import { putClips, takeClip } from '../timeline/cutting';
 import { itemDurationFrames } from '../timeline/items';
@@ -14,8 +13,8 @@ import { forReading } from '../timeline/reading';
 import { arrange } from './arrange';
 import { linked, trackOf } from './clips';
 import { frameScalingOf } from './fit';
-import { addInOrder, mainTrack, musicTrack, seqOf } from './lanes';
-import { addOwnSound, landing, speechLaneFor } from './soundRoom';
+import { addInOrder, mainTrack, musicTrack, seqOf, voiceTrack } from './lanes';
+import { addSound, landing, speechLaneFor } from './soundRoom';
 
 /** The first frame after the track's last clip. */
 export const trackEnd = ({ clips }: Track): number => forReading(clips).reduce((end, clip) => Math.max(end, clipEnd(clip)), 0);
@@ -39,15 +38,13 @@ export interface AddOptions {
   index?: number;
 }
 
-/** A picture and all sounds of its file, as they begin together. `length`: frames, if there are as many; absent: all of it. */
+/** A picture and its own sound, if it has any, as they begin together. `length`: frames, if there are as many; absent: all of it. */
 function pictureClips(project: Project, item: ProjectItem, start: number, length?: number): [picture: Clip, ...sound: Clip[]] {
   const fields = clipFields(project, item);
   const duration = length === undefined ? fields.duration : Math.min(length, fields.sourceDuration ?? Infinity);
   const placed = { ...fields, duration, start, linkId: newId('link') };
   const picture = createClip({ ...placed, kind: 'video', ...frameScalingOf(project) });
-  if (!item.media?.audio.length) return [picture];
-  const [, ...others] = soundTracksOf(item) ?? [];
-  return [picture, ...[undefined, ...others].map((channelMap) => createClip({ ...placed, kind: 'audio', ...channelMap && { channelMap } }))];
+  return item.media?.audio.length ? [picture, createClip({ ...placed, kind: 'audio' })] : [picture];
 }
 
 /**
@@ -70,7 +67,7 @@ export function addItem(project: Project, item: ProjectItem, { frame, index, tra
     const at = Math.max(0, Math.min(lane.clips.length, index ?? lane.clips.length));
     const [picture, ...sounds] = pictureClips(project, item, lane.clips[at]?.start ?? trackEnd(lane));
     putClips(lane, at, picture);
-    for (const sound of sounds) addOwnSound(sequence, sound);
+    for (const sound of sounds) addSound(sequence, voiceTrack(sequence), sound);
     return [picture, ...sounds];
   });
 }
@@ -97,8 +94,7 @@ export function replaceClip(project: Project, id: string, item: ProjectItem): bo
       return track.locked ? [] : takeClip(track, clip.id) ?? [];
     });
     lane.clips[at] = { ...picture, id };
-    const goneSounds = gone.filter(({ kind }) => kind === 'audio');
-    for (const [i, sound] of sounds.entries()) addOwnSound(sequence, { ...sound, id: goneSounds[i]?.id ?? sound.id });
+    for (const sound of sounds) addSound(sequence, voiceTrack(sequence), { ...sound, id: gone.find(({ kind }) => kind === 'audio')?.id ?? sound.id });
     return true;
   });
 }

@@ -68,29 +68,6 @@ test('a clip that replaces another lies between the same transitions, with its o
   expect(replaceClip(project, id, project.items.a!)).toBe(false);
 });
 
-test('further sound tracks of a recording lie muted on lanes of their own, go along with every cut, and are heard in all recordings once they are turned on', () => {
-  const project = newProject('Film', '16:9');
-  const record = (id: string) => {
-    const item = testItem(project, id, { length: 100 });
-    const [sound] = item.media!.audio;
-    item.media!.audio = [1, 2, 3].map((index) => ({ ...sound!, index }));
-    return item;
-  };
-  addItem(project, record('a'));
-  const [microphone, chat] = seqOf(project).audioTracks.slice(3);
-  expect([microphone!.muted, chat!.muted, voiceTrack(seqOf(project)).muted]).toEqual([true, true, false]);
-  muteLane(seqOf(project), microphone!, false);
-  addItem(project, record('b'), { index: 0 });
-  split(project, 40, [main(project, 0).id]);
-  remove(project, [main(project, 0).id]);
-  expect(lanesOf(project)).toEqual(Object.fromEntries(['Video', 'Voice', 'Voice 2', 'Voice 3'].map((lane) => [lane, 'b 0-60@40, a 60-160'])));
-  expect([microphone, chat].map((lane) => lane!.clips.map(({ channelMap }) => channelMap))).toEqual([[[2, 3], [2, 3]], [[4, 5], [4, 5]]]);
-  expect(microphone!.muted).toBe(false);
-  replaceClip(project, main(project, 0).id, record('c'));
-  const ids = seqOf(project).audioTracks.flatMap(({ clips }) => clips.map(({ id }) => id));
-  expect([ids.length, new Set(ids).size]).toEqual([6, 6]);
-});
-
 test('a clip that replaces a trimmed one is as long as that, unless there is less of it', () => {
   const project = testFilm(100, 100, 100);
   const { id } = main(project, 1);

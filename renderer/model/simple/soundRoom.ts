@@ -96,17 +96,6 @@ export function addSound(sequence: Sequence, lane: Track, sound: Clip): void {
   addInOrder(lane.locked ? speechLaneFor(sequence, sound.start, clipEnd(sound)) : lane, sound);
 }
 
-/**
- * Puts a sound of a main clip's file on its lane. Further sound tracks of the file have lanes of their own, which are silent until somebody
- * turns them on: often they hold the same mix once more, or another language.
- */
-export function addOwnSound(sequence: Sequence, sound: Clip): void {
-  const { channelMap } = sound;
-  if (!channelMap) return addSound(sequence, voiceTrack(sequence), sound);
-  const holdsSuch = ({ locked, clips }: Track) => !locked && forReading(clips).some((clip) => clip.linkId && isSame(clip.channelMap, channelMap));
-  addInOrder(extraVoiceTracks(sequence).find(holdsSuch) ?? Object.assign(newVoiceLane(sequence), { muted: true }), sound);
-}
-
 /** Where a sound that leaves its lane sounds as it did: the wanted lane, else a free one for speech, or a new one. */
 export function laneAfter(sequence: Sequence, home: Track, sound: Clip, wanted?: Track): Track {
   const mix = mixOf(forReading(home));
