@@ -93,7 +93,7 @@ const isSameName = (one: string, other: string): boolean => one.replaceAll('\n',
 export function rewordLayer(project: Project, graphic: Graphic, layer: GraphicLayer, text: string): void {
   const { text: said = '' } = layer;
   layer.text = text;
-  if (!graphic.movri || textLayerOf(graphic)?.id !== layer.id) return;
+  if (textLayerOf(graphic)?.id !== layer.id) return;
   if (isSameName(layer.name, layerName(said))) layer.name = layerName(text);
   const [was, is] = [titleName(said), titleName(text)];
   const items = Object.values(forReading(project.items)).filter(({ graphicId }) => graphicId === graphic.id);

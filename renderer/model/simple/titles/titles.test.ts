@@ -14,7 +14,7 @@ import { addEdit } from '../../timeline/addEdit';
 import { clipAt } from '../../timeline/lookup';
 import { layerBounds } from '../../titles/layerBounds';
 import { flattenLayers, groupLayers, insertLayer } from '../../titles/layerTree';
-import { createLayer } from '../../titles/graphic';
+import { createGraphic, createLayer } from '../../titles/graphic';
 import { layoutGraphic } from '../../titles/layout';
 import { graphicFromTemplate, graphicTemplates } from '../../titles/templates';
 import { roughTextWidth } from '../../titles/textWidth';
@@ -28,7 +28,7 @@ import { normalise } from '../normalise';
 import { animateTitles } from './animateText';
 import { reshapeGraphic, reshapeTitles } from './reshapeGraphic';
 import { addSticker, getSticker, setSticker } from './simpleSticker';
-import { primaryLayerOf, textDoc } from './simpleGraphic';
+import { addGraphicClip, primaryLayerOf, textDoc } from './simpleGraphic';
 import { addText, captionLines, getText, rewordLayer, roomOf, setText, setWords } from './simpleText';
 import { placeTitle } from './simpleTitle';
 import { STICKERS } from './stickers';
@@ -306,6 +306,19 @@ test('what a title is called follows its words in the advanced editor, too, unle
   expect(clips.map((clip) => [layerOf(project, clip).text, layerOf(project, clip).name, project.items[clip.itemId!]!.name, clip.name])).toEqual([
     ['Winter', 'Winter', 'Winter', 'Winter'], ['Winter', 'Winter', 'Opening', 'Opening'],
   ]);
+});
+
+test('a title of the advanced editor that the simple one named by its words is called by those that it gets there', () => {
+  const project = film();
+  const graphic = createGraphic('Lower Third', 1920, 1080);
+  insertLayer(graphic, { ...createLayer('text', { text: 'Name Surname' }), name: 'Name' });
+  const clip = addGraphicClip(project, graphic, 'Lower Third', 0, 100);
+  const names = () => [layerOf(project, clip).name, project.items[clip.itemId!]!.name, clip.name];
+  rewordLayer(project, textDoc(project, clip)!, layerOf(project, clip), 'Anna Berg');
+  expect(names()).toEqual(['Name', 'Lower Third', 'Lower Third']);
+  setText(project, clip, { text: 'Nora Lind' });
+  rewordLayer(project, textDoc(project, clip)!, layerOf(project, clip), 'Karl Ek');
+  expect(names()).toEqual(Array(3).fill('Karl Ek'));
 });
 
 test('a title that got an outro in the advanced editor still comes and goes in its clip, whatever is changed here', () => {
