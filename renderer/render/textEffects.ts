@@ -146,7 +146,7 @@ function drawText({ text, x, y, size, opacity, color, box, isFitted }: TextLook,
         context.fillRect(x * w - across / 2, middle - lineHeight / 2, across, lineHeight);
       }
       context.fillStyle = color;
-      followText(context, line);
+      followText(context, line, text);
       context.fillText(line, x * w, middle);
     });
   });

@@ -46,10 +46,19 @@ export function canvasFont(style: Pick<TextStyle, 'fontFamily' | 'fontStyle' | '
   return `${italic ? 'italic ' : ''}${weight} ${size}px ${fontStack(style.fontFamily)}`;
 }
 
-const RIGHT_TO_LEFT = /^\P{L}*[\p{Script=Arabic}\p{Script=Hebrew}\p{Script=Syriac}\p{Script=Thaana}\p{Script=Nko}]/u;
+/** With the marks that say so without being seen. */
+const RIGHT_TO_LEFT = String.raw`[\p{Script=Arabic}\p{Script=Hebrew}\p{Script=Syriac}\p{Script=Thaana}\p{Script=Nko}\u200F\u061C]`;
+const HAS_RIGHT_TO_LEFT = new RegExp(RIGHT_TO_LEFT, 'u');
+const BEGINS_RIGHT_TO_LEFT = new RegExp(String.raw`^[^\p{L}\u200E\u200F\u061C]*${RIGHT_TO_LEFT}`, 'u');
 
-/** Lets a line run as its own letters do: a surface would follow the language of the window. */
-export const followText = (context: Context, text: string): void => { context.direction = RIGHT_TO_LEFT.test(text) ? 'rtl' : 'ltr'; };
+/**
+ * Lets a line run as its own letters do: a surface would follow the language of the window. One that only begins with a
+ * foreign name runs as the text that it belongs to.
+ */
+export const followText = (context: Context, line: string, text: string): void => {
+  const isLeftwards = BEGINS_RIGHT_TO_LEFT.test(line) || (HAS_RIGHT_TO_LEFT.test(line) && BEGINS_RIGHT_TO_LEFT.test(text));
+  context.direction = isLeftwards ? 'rtl' : 'ltr';
+};
 
 /** "#rgb" or "#rrggbb" with an opacity from 0 to 1. */
 export function rgbaColor(color: string, opacity: number): string {

@@ -133,7 +133,7 @@ function drawCaption(
     const y = baseline + i * lineHeight;
     const first = caption.text.indexOf(line, read);
     read = first + line.length;
-    followText(context, line);
+    followText(context, line, caption.text);
     const boxWidth = context.measureText(line).width + size / 2;
     if (style.backgroundOpacity > 0.01 && line) {
       context.fillStyle = rgbaColor(style.backgroundColor, style.backgroundOpacity);

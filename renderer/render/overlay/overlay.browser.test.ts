@@ -17,7 +17,7 @@ import type { GraphicDrawItem } from '../../model/titles/layout';
 import { layoutGraphic } from '../../model/titles/layout';
 import { graphicFromTemplate, graphicTemplates } from '../../model/titles/templates';
 import type { Context } from './canvas';
-import { drawSquare, prepareCanvas } from './canvas';
+import { drawSquare, followText, prepareCanvas } from './canvas';
 import { drawCaptions } from './captions';
 import { fontOptions, loadFonts } from './fonts';
 import { drawGraphic } from './graphic';
@@ -165,6 +165,21 @@ test('texts run as their own letters do, whatever the language of the window', (
   const after = texts.map(draw);
   document.dir = '';
   expect(texts.filter((_, i) => before[i] !== after[i])).toEqual([]);
+  // A line of a Hebrew text goes on with a foreign name: as if it were marked as running leftwards.
+  expect(draw('שלום עולם,\nWWW שלום.') === draw('שלום עולם,\n\u202BWWW שלום.\u202C')).toBe(true);
+});
+
+test.each([
+  ['שלום', 'שלום', 'rtl'],
+  ['WWW שלום', 'שלום\nWWW שלום', 'rtl'],
+  ['WWW.', 'שלום\nWWW.', 'ltr'],
+  ['WWW שלום', 'WWW שלום', 'ltr'],
+  ['\u200FWWW שלום', '\u200FWWW שלום', 'rtl'],
+  ['שלום WWW', 'WWW\nשלום WWW', 'rtl'],
+])('%j in %j runs %s', (line, text, direction) => {
+  const context = surface(1, 1);
+  followText(context, line, text);
+  expect(context.direction).toBe(direction);
 });
 
 test.each(['😀', '⚡'])('%s is yellow in white text, also where a plain font has it', (text) => {

@@ -137,11 +137,12 @@ function eachLine(
 ): void {
   context.textBaseline = 'top';
   context.textAlign = 'left';
+  const texts = lines.map(({ runs }) => runs.map((run) => run.text).join(''));
   const lowered = (SPACE_ABOVE + (style.subscript ? LOWERED_BY : 0)) * style.fontSize - style.baselineShift;
   lines.forEach(({ runs, width }, i) => {
     const gaps = runs.reduce((sum, run) => sum + run.text.split(' ').length - 1, 0);
     const justified = style.align === 'justify' && i < lines.length - 1 && gaps > 0;
-    followText(context, runs.map((run) => run.text).join(''));
+    followText(context, texts[i]!, texts.join('\n'));
     context.wordSpacing = `${justified ? (length - width) / gaps : 0}px`;
     draw(runs, (length - width) * ALIGNED[style.align], i * lineHeight + lowered * scale, justified ? length : width);
   });
