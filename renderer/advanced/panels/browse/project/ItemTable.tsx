@@ -13,8 +13,8 @@ import { projectListColumns } from './columns';
 import { dropOnBin } from './dropOnBin';
 import { openItem } from './openItem';
 
-/** Narrow panels keep room for the columns beside the name. */
-const widthOf = (id: string, width: number) => (id === 'name' ? `clamp(150px, 52cqi, ${width}px)` : `${width}px`);
+/** Narrow panels keep room for the columns beside the name. Wide ones show more of it: versions often differ at its end. */
+const widthOf = (id: string, width: number) => (id === 'name' ? `clamp(150px, 52cqi, max(${width}px, 40cqi))` : `${width}px`);
 
 /** The items of a bin with their facts. */
 export function ItemTable({ items, facts }: { items: readonly ProjectItem[]; facts: ItemFacts }) {
