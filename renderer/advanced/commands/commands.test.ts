@@ -574,6 +574,17 @@ test('a sequence made from an upright clip has its shape and rate; undone once, 
   expect([activeSequence()!.name, lengths(), steps()]).toEqual(['take', [[], []], 1]);
 });
 
+test('a sequence made from a recording has its game, microphone, chat and music, also where sequences have fewer tracks', async () => {
+  const { project } = structuredClone(present());
+  const { media } = project.items.take!;
+  Object.assign(media!, { video: upright, audio: [1, 2, 3, 4].map((index) => ({ ...media!.audio[0]!, index, channels: 2 })) });
+  openForTest(project);
+  setSelection({ itemIds: ['take'] });
+  await dispatch('file.new.sequenceFromClip');
+  expect(activeSequence()!.audioTracks.flatMap(({ clips }) => clips.map(({ channelMap }) => channelMap))).toEqual([[0, 1], [2, 3], [4, 5], [6, 7]]);
+  expect(getState().toasts).toEqual([]);
+});
+
 test('a sequence made from that of several cameras has its settings, and can switch between them', async () => {
   const context = structuredClone(present());
   context.project.items.take!.media!.video = upright;

@@ -2,7 +2,9 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import { newId } from '../../../src/core/model/ids';
 import { settingsLike } from '../../model/editing/sequenceSettings';
 import { overwriteEdit } from '../../model/editing/sourceEdit';
+import { soundTracksOf } from '../../model/editing/sourceItem';
 import { addItemToBin } from '../../model/timeline/items';
+import { addTracks } from '../../model/timeline/tracks';
 import { editSequence } from '../core/commands/editSequence';
 import { meantItem } from '../core/commands/subjects';
 import { startNewProject } from '../core/project/projectFiles';
@@ -16,7 +18,7 @@ import { toast } from '../core/store/notices';
 import { getState } from '../core/store/store';
 import { openDialog } from '../core/store/windows';
 
-/** A sequence of the clip's own size and rate, with the clip in it. */
+/** A sequence of the clip's own size and rate, with the clip and all its sound tracks in it. */
 function sequenceFromClip(clicked: unknown): void {
   const { project, source } = getState();
   const item = meantItem((clicked ?? {}) as { itemId?: string }) ?? project.items[source.itemId ?? ''];
@@ -26,7 +28,13 @@ function sequenceFromClip(clicked: unknown): void {
     return;
   }
   addSequence(item.name, settings);
-  editSequence(t('New Sequence From Clip'), (context) => overwriteEdit(context, { itemId: item.id, takeVideo: true, takeAudio: true }, { at: 0 }));
+  editSequence(t('New Sequence From Clip'), (context) => {
+    const { sequence } = context;
+    const sounds = soundTracksOf(item)?.length ?? 1;
+    addTracks(sequence, { audio: Math.max(0, sounds - sequence.audioTracks.length) });
+    const audioTrackIds = sequence.audioTracks.slice(0, sounds).map(({ id }) => id);
+    return overwriteEdit(context, { itemId: item.id, takeVideo: true, takeAudio: true }, { at: 0, audioTrackIds });
+  });
 }
 
 function newBin(): void {

@@ -50,7 +50,8 @@ test('an overwrite puts picture and sound, linked, on the targeted tracks, each 
     const context = testTimeline({ V1: [clip('a', 0, 200)], A2: [] });
     context.sequence.audioTracks[1]!.targeted = targeted > 1;
     addTestItem(context, item);
-    const { created, removed } = overwriteEdit(context, whole, { at: 50 });
+    const { created, removed, warnings } = overwriteEdit(context, whole, { at: 50 });
+    expect(warnings?.length ?? 0).toBe((item.media?.audio.length ?? 0) > targeted ? 1 : 0);
     expect(layout(context, 'V1')).toEqual(['0-50@0', '50-150@0', '150-200@150']);
     expect(created.map(({ channelMap }) => channelMap)).toEqual([undefined, ...maps]);
     expect([removed.length, new Set(created.map(({ linkId }) => linkId)).size, created[0]!.linkId]).toEqual([1, 1, expect.any(String)]);

@@ -110,11 +110,15 @@ export const placeSource = trackEdit((
   const audio = audioTrackIds
     ? sequence.audioTracks.filter((track) => audioTrackIds.includes(track.id) && !track.locked)
     : targetedAudioTracks(sequence);
-  const places = [
-    ...takeVideo ? video.slice(0, 1).map((track) => ({ track })) : [],
-    ...takeAudio ? soundPlaces(audio, item, source.channelMap) : [],
-  ];
+  const sounds = takeAudio ? soundPlaces(audio, item, source.channelMap) : [];
+  const places = [...takeVideo ? video.slice(0, 1).map((track) => ({ track })) : [], ...sounds];
   if (!places.length) return refused(t('No targeted tracks.'));
+  const soundTracks = joinedChannels(item) ? 0 : soundTracksOf(item)?.length ?? 0;
+  if (sounds.length > 0 && sounds.length < soundTracks) {
+    result.warnings = [t('The clip has {count} sound tracks, and {used} went in. Target more audio tracks to get them all.', {
+      count: String(soundTracks), used: String(sounds.length),
+    })];
+  }
 
   const at = placement.at ?? sequence.playhead;
   const rate = Math.abs(to - from - length) < 1 ? 1 : (to - from) / length;
