@@ -178,6 +178,23 @@ test('a part of a film needs the files of its own clips, and of those that blend
   expect([needed(105, 150), needed(130, 150)]).toEqual([['first', 'second'], ['second']]);
 });
 
+test('an export needs no file of clips that are turned off or hidden, unless they are cameras', () => {
+  const ids = ['seen', 'off', 'hidden', 'in a hidden scene'];
+  const project = projectWith(ids.map((id) => ({ id, media: mediaAt(`/${id}.mov`) })), [rational(25), []], [rational(25), []]);
+  const [film, scene] = Object.values(project.sequences) as [Sequence, Sequence];
+  const [track] = film.videoTracks as [Track];
+  const clip = (itemId: string, fields?: Partial<Clip>) => createClip({ itemId, duration: 100, ...fields });
+  track.clips = [clip('seen'), clip('off', { start: 100, enabled: false })];
+  film.videoTracks.push({ ...track, id: 'above', index: 1, hidden: true, clips: [clip('hidden'), clip('', { start: 100, nestedSequenceId: scene.id })] });
+  scene.videoTracks[0]!.clips = [clip('in a hidden scene')];
+  const needed = () => ids.filter((id) => withOnlyShown(project, film).items[id]);
+  expect(needed()).toEqual(['seen']);
+  project.items.cameras = { id: 'cameras', kind: 'sequence', name: '', parentId: null, createdAt: 0, sequenceId: scene.id };
+  scene.videoTracks[0]!.hidden = true;
+  track.clips.push(clip('cameras', { start: 200, multicam: { angle: 0, angleCount: 1, switches: [{ time: 0, angle: 0 }] } }));
+  expect(needed()).toEqual(['seen', 'in a hidden scene']);
+});
+
 test('an item\'s facts', () => {
   const sound = { index: 0, codec: 'aac', channels: 6, sampleRate: 48_000, layout: '5.1', durationSeconds: 0 };
   const video = { ...mediaAt('').video!, frameRate: rational(30000, 1001), hasAlpha: true };

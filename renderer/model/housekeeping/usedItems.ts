@@ -2,8 +2,9 @@ import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { echoReach } from '../frameGraph/effects';
+import { nestedSequenceOf } from '../frameGraph/revisions';
 import { shownSequences } from '../timeline/items';
-import { allTracks, clipEnd } from '../timeline/lookup';
+import { allTracks, clipEnd, heardTracks, shownTracks } from '../timeline/lookup';
 
 export const clipsOf = (sequence: Sequence): Clip[] => allTracks(sequence).flatMap((track) => track.clips);
 
@@ -22,25 +23,37 @@ export function usedItemIds(project: Project, sequences: readonly Sequence[]): S
   return withSources(project, sequences.flatMap(clipsOf).map((clip) => clip.itemId));
 }
 
+function withClips(sequence: Sequence, isKept: (clip: Clip, track: Track) => boolean): Sequence {
+  const kept = (track: Track): Track => ({ ...track, clips: track.clips.filter((clip) => isKept(clip, track)) });
+  return { ...sequence, videoTracks: sequence.videoTracks.map(kept), audioTracks: sequence.audioTracks.map(kept) };
+}
+
+/** The sequence without clips that are turned off, or lie on such tracks. */
+function withoutHidden(sequence: Sequence): Sequence {
+  const shown = new Set([...shownTracks(sequence), ...heardTracks(sequence)]);
+  return withClips(sequence, ({ enabled }, track) => enabled && shown.has(track));
+}
+
 /** The sequence with the clips alone that are seen or heard from one frame to another, if only while they blend or as echoes. */
 export function withClipsBetween(project: Project, sequence: Sequence, from: number, to: number): Sequence {
   const blend = Math.max(0, ...allTracks(sequence).flatMap(({ transitions }) => transitions.map(({ duration }) => duration)));
   const [before, after] = echoReach(project, sequence, from, to);
-  const between = (track: Track): Track =>
-    ({ ...track, clips: track.clips.filter((clip) => clip.start < to + blend + after && clipEnd(clip) > from - blend - before) });
-  return { ...sequence, videoTracks: sequence.videoTracks.map(between), audioTracks: sequence.audioTracks.map(between) };
+  return withClips(sequence, (clip) => clip.start < to + blend + after && clipEnd(clip) > from - blend - before);
 }
 
 /** The project with nothing but one sequence and what is seen and heard in it: of the rest, files may be missing. */
 export function withOnlyShown(project: Project, sequence: Sequence): Project {
-  const all: Project = { ...project, sequences: { ...project.sequences, [sequence.id]: sequence } };
-  const sequences = [...shownSequences(all, sequence.id)].flatMap((id) => all.sequences[id] ?? []);
-  const used = usedItemIds(project, sequences);
+  const all = { ...project.sequences, [sequence.id]: sequence };
+  // Whoever switches cameras sees them whatever is hidden among them.
+  const cameras = new Set(Object.values(all).flatMap(clipsOf).map((clip) => clip.multicam && nestedSequenceOf(project, clip)));
+  const seen = Object.fromEntries(Object.entries(all).map(([id, each]) => [id, cameras.has(id) ? each : withoutHidden(each)]));
+  const shownIds = [...shownSequences({ ...project, sequences: seen }, sequence.id)].filter((id) => all[id]);
+  const used = usedItemIds(project, shownIds.map((id) => seen[id]!));
   const titles = new Set([...used].map((id) => project.items[id]?.graphicId));
   return {
     ...project,
     graphics: Object.fromEntries(Object.entries(project.graphics).filter(([id]) => titles.has(id))),
-    sequences: Object.fromEntries(sequences.map((shown) => [shown.id, shown])),
+    sequences: Object.fromEntries(shownIds.map((id) => [id, all[id]!])),
     items: Object.fromEntries(Object.entries(project.items).filter(([id, { media }]) => !media || used.has(id))),
   };
 }
