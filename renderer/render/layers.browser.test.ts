@@ -322,6 +322,15 @@ test.each<[string, string, Partial<FrameLayer>]>([
   }
 });
 
+test('a window of Color Nodes lies on its part of the picture, wherever that was moved', () => {
+  const dark = { n1_wShape: 1, n1_wX: 0.25, n1_wRx: 0.1, n1_wRy: 0.2, n1_wSoft: 0, n1_gainR: 0, n1_gainG: 0, n1_gainB: 0 };
+  const row = (...effects: EffectInstance[]) => {
+    const at = draw([layer('green'), layer('grey', { effects: [effect('node-grade', dark), ...effects] })]);
+    return [4, 8, 12, 16, 20, 24, 28].filter((x) => Math.max(...at(x, 9).slice(0, 3)) < 64);
+  };
+  expect([row(), row(effect('motion', { scale: 50, position: [0.75, 0.5] }))]).toEqual([[8], [20]]);
+});
+
 test('a picture that lost its background has no blurred bars', () => {
   const key = effect('ultra-key', { keyColor: '#00b140' });
   const at = draw([layer('blue'), layer('red', { placement: 'fit-blur', effects: [key] })]);
