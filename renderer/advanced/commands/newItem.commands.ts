@@ -2,7 +2,7 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import { newId } from '../../../src/core/model/ids';
 import { settingsLike } from '../../model/editing/sequenceSettings';
 import { overwriteEdit } from '../../model/editing/sourceEdit';
-import { soundTracksOf } from '../../model/editing/sourceItem';
+import { soundTracksOf } from '../../model/media/channels';
 import { addItemToBin } from '../../model/timeline/items';
 import { addTracks } from '../../model/timeline/tracks';
 import { editSequence } from '../core/commands/editSequence';
