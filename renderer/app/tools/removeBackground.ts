@@ -57,7 +57,9 @@ export async function removeBackground(
   if (!found) return false;
   const { clip, path } = found;
   const { start, seconds } = usedSpan(clip, framesASecond(found.project, clip));
-  const name = [clip.itemId, Math.round(start * 1000), Math.round(seconds * 1000)].join('-');
+  // A copy of the project may have been given other footage: its films share the folder, and their items' ids.
+  const footage = itemOf(found.project, clip.itemId)?.media?.fingerprint?.split(':')[1];
+  const name = [clip.itemId, Math.round(start * 1000), Math.round(seconds * 1000), ...(footage ? [footage] : [])].join('-');
   const out = `${await invokeMain<string>('matte:dir')}/${name}.mvmt`;
   const job = { path, start, seconds, rate: RATE, out };
   const { isCancelled, result } = await runHelperJob<NonNullable<Mask['matte']>>('bg', job, report, isStopped);

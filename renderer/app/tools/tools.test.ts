@@ -140,6 +140,19 @@ test('a background is taken out of what the clip shows, and put back', async () 
   expect(hasRemovedBackground(clipAt(1))).toBe(false);
 });
 
+test('an outline takes no place of one that a copy of the project has from other footage', async () => {
+  const { id, itemId } = clipAt(1);
+  const outlines: unknown[] = [];
+  for (const fingerprint of ['9:aa11', '9:bb22']) {
+    simpleStore.commit('Replace', ({ items }) => { items[itemId!]!.media!.fingerprint = fingerprint; });
+    statuses.push({ state: 'done', progress: 1, result: MATTE });
+    asked.length = 0;
+    await ended(removeBackground(id));
+    outlines.push(asked[0]!.params);
+  }
+  expect(outlines).toMatchObject(['aa11', 'bb22'].map((footage) => ({ out: expect.stringMatching(new RegExp(`^/mattes/${itemId}-.*-${footage}.mvmt$`)) })));
+});
+
 test('a clip outgrows its removed background at either end, until that is removed anew', async () => {
   const { id } = clipAt(1);
   const outgrew = (inPoint: number, duration: number) => {
