@@ -1,6 +1,6 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Project } from '../../../src/core/model/project';
-import { areHeard, outlastFiles } from '../../model/editing/setItemMedia';
+import { areHeard, outlastFiles, outlinesIn } from '../../model/editing/setItemMedia';
 
 /** What the film has lost since `before` where items were given other files, in sentences for the person who chose these. */
 export function lossesByFiles(before: Project, project: Project): string[] {
@@ -10,5 +10,6 @@ export function lossesByFiles(before: Project, project: Project): string[] {
   return [
     ...(outlastFiles(project, idsOf(others)) ? [t('The new file is shorter: some clips go on after its end.')] : []),
     ...(areHeard(project, idsOf(silenced)) ? [t('The new file has no sound: the film is silent where the old one was heard.')] : []),
+    ...(outlinesIn(project) < outlinesIn(before) ? [t('The new file has other pictures: remove its background again.')] : []),
   ];
 }

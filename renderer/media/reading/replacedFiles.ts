@@ -1,7 +1,7 @@
 import type { Project, ProjectItem } from '../../../src/core/model/project';
 import { invokeMain } from '../../bridge/invoke';
-import { framesLater } from '../../model/editing/sameFootage';
-import { beginLater, setItemMedia } from '../../model/editing/setItemMedia';
+import { framesLater, mayHoldFootage } from '../../model/editing/sameFootage';
+import { beginLater, forgetPictures, setItemMedia } from '../../model/editing/setItemMedia';
 import { usualLabel } from '../../model/timeline/items';
 import { setProxy } from './lostCopies';
 import type { MediaFile } from './readMediaFile';
@@ -13,6 +13,8 @@ export function replaceFile(project: Project, itemId: string, { media, proxyPath
   if (!item) return;
   const before = item.media?.fingerprint;
   const isOther = before !== undefined && before !== media.fingerprint;
+  // A shot that was exported anew, graded or trimmed, still has its pictures.
+  if (isOther && item.media?.path !== media.path && !mayHoldFootage(project, item, media)) forgetPictures(project, itemId);
   setItemMedia(project, itemId, { ...media });
   if (item.kind === 'offline') item.kind = 'media';
   const proxy = proxyPath ?? (isOther ? undefined : item.proxyPath);

@@ -4,7 +4,7 @@ import type { Project, ProjectItem } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
 import type { Rational } from '../../../src/core/time/rational';
 import { rateFactor, secondsToFrames } from '../../../src/core/time/rational';
-import { retime } from '../effects/measured';
+import { retime, unmeasured } from '../effects/measured';
 import { framesOf, isStill } from '../media/media';
 import { setSourceStart, sourceStart } from '../time/clipSpeed';
 import { fileSeconds, fileSpeed, sourceRate } from '../time/itemTime';
@@ -67,6 +67,10 @@ export function setItemMedia(project: Project, itemId: string, media: MediaInfo)
   });
 }
 
+/** Takes from the clips of an item what was measured on pictures that it no longer has: outlines of people, and how the camera shook. */
+export const forgetPictures = (project: Project, itemId: string): void =>
+  changeClips(project, itemId, () => (clip) => { clip.effects = unmeasured(clip.effects); });
+
 const clipsOf = ({ sequences }: Project, itemIds: ReadonlySet<string>): Clip[] => Object.values(sequences)
   .flatMap((sequence) => allTracks(forReading(sequence)).flatMap(({ clips }) => clips.filter(({ itemId = '' }) => itemIds.has(itemId))));
 
@@ -77,6 +81,11 @@ export const outlastFiles = (project: Project, itemIds: ReadonlySet<string>): bo
 /** Whether the film has sounds of some items. */
 export const areHeard = (project: Project, itemIds: ReadonlySet<string>): boolean =>
   clipsOf(project, itemIds).some(({ kind }) => kind === 'audio');
+
+/** How many effects of a film keep to outlines that were cut from its pictures. */
+export const outlinesIn = ({ sequences }: Project): number => Object.values(sequences)
+  .flatMap((sequence) => allTracks(forReading(sequence)).flatMap(({ clips }) => clips.flatMap(({ effects }) => effects)))
+  .filter(({ masks }) => masks?.some(({ kind }) => kind === 'matte')).length;
 
 /** Lets whatever counts an item's frames show the same pictures in a file that begins so many frames later. */
 export function beginLater(project: Project, itemId: string, frames: number): void {
