@@ -2,7 +2,9 @@ import type { Project, ProjectItem } from '../../../src/core/model/project';
 import { invokeMain } from '../../bridge/invoke';
 import { framesLater, mayHoldFootage } from '../../model/editing/sameFootage';
 import { beginLater, forgetPictures, setItemMedia } from '../../model/editing/setItemMedia';
+import { framesOf } from '../../model/media/media';
 import { usualLabel } from '../../model/timeline/items';
+import { forReading } from '../../model/timeline/reading';
 import { setProxy } from './lostCopies';
 import type { MediaFile } from './readMediaFile';
 import { readMediaFiles } from './readMediaFile';
@@ -13,8 +15,6 @@ export function replaceFile(project: Project, itemId: string, { media, proxyPath
   if (!item) return;
   const before = item.media?.fingerprint;
   const isOther = before !== undefined && before !== media.fingerprint;
-  // A shot that was exported anew, graded or trimmed, still has its pictures.
-  if (isOther && item.media?.path !== media.path && !mayHoldFootage(project, item, media)) forgetPictures(project, itemId);
   setItemMedia(project, itemId, { ...media });
   if (item.kind === 'offline') item.kind = 'media';
   const proxy = proxyPath ?? (isOther ? undefined : item.proxyPath);
@@ -24,7 +24,19 @@ export function replaceFile(project: Project, itemId: string, { media, proxyPath
 }
 
 /**
- * The same for a file that holds what the item showed before: its clips show the same pictures, wherever in the file they lie by
+ * Takes what was measured on pictures that are gone since `before`, where a person has chosen other footage. A graded or trimmed copy
+ * still has them.
+ */
+export function forgetOldPictures(project: Project, before: Project): void {
+  for (const { id, media } of Object.values(forReading(project.items))) {
+    const item = before.items[id];
+    if (!media?.fingerprint || !item?.media?.fingerprint || media.fingerprint === item.media.fingerprint) continue;
+    if (framesOf(media) !== framesOf(item.media) && !mayHoldFootage(before, item, media)) forgetPictures(project, id);
+  }
+}
+
+/**
+ * Like {@link replaceFile}, for a file that holds what the item showed before: its clips show the same pictures, wherever in the file they lie by
  * timecode. False for an item that is gone.
  */
 export function linkFile(project: Project, itemId: string, file: MediaFile): boolean {

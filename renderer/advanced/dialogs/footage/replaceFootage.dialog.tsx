@@ -1,7 +1,7 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { ProjectItem } from '../../../../src/core/model/project';
 import { hostErrorMessage } from '../../../bridge/host';
-import { replaceFile } from '../../../media/reading/replacedFiles';
+import { forgetOldPictures, replaceFile } from '../../../media/reading/replacedFiles';
 import { renameWithClips } from '../../../model/editing/setItemMedia';
 import { showsFile } from '../../../model/editing/sourceItem';
 import { formDialog } from '../../controls';
@@ -44,6 +44,7 @@ const replaceFootage = ({ item: { id, name }, path, keepsFileTimecode, takesFile
       const { startTimecode: _before, ...interpret } = shown.interpret ?? {};
       shown.interpret = keepsFileTimecode ? interpret : { ...interpret, startTimecode: '00:00:00:00' };
     }
+    forgetOldPictures(project, projectBefore);
     if (takesFileName) renameWithClips(project, item, file.media.fileName);
     return true;
   });

@@ -4,7 +4,7 @@ import type { Project } from '../../../../src/core/model/project';
 import { baseName, folderOf } from '../../../bridge/files';
 import { hostErrorMessage } from '../../../bridge/host';
 import { setProxy } from '../../../media/reading/lostCopies';
-import { linkFile, linkingFound } from '../../../media/reading/replacedFiles';
+import { forgetOldPictures, linkFile, linkingFound } from '../../../media/reading/replacedFiles';
 import { mayHoldFootage } from '../../../model/editing/sameFootage';
 import { withOtherFiles } from '../../../model/housekeeping/namedFiles';
 import { isMissing } from '../../../model/housekeeping/offlineItems';
@@ -82,14 +82,16 @@ export const relinkItem = (itemId: string): Promise<void> => workOn('relinkItem'
   const linkFound = await linkingFound(Object.values(before.items).filter(({ id }) => id !== itemId), beside);
   const originals = await originalsBeside(before, itemId, file.media, beside);
   setStatus(t('Ready'));
+  const { project: unlinked } = getState();
   const link = (project: Project) => {
     if (beside.size > 0) Object.assign(project, withOtherFiles(forReading(project), beside));
     linkFound(project);
     for (const [id, original] of originals) linkFile(project, id, original);
     for (const id of others) linkFile(project, id, file);
-    return linkFile(project, itemId, file);
+    const isLinked = linkFile(project, itemId, file);
+    forgetOldPictures(project, unlinked);
+    return isLinked;
   };
-  const { project: unlinked } = getState();
   if (place.mutate(t('Link Media'), link)) tellOtherFiles(t('Media relinked.'), unlinked);
 });
 

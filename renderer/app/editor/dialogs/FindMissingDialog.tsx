@@ -4,7 +4,7 @@ import { baseName, folderOf } from '../../../bridge/files';
 import { hostErrorMessage } from '../../../bridge/host';
 import { invokeMain } from '../../../bridge/invoke';
 import { lossesByFiles } from '../../../media/reading/lossesByFiles';
-import { linkingFound } from '../../../media/reading/replacedFiles';
+import { forgetOldPictures, linkingFound } from '../../../media/reading/replacedFiles';
 import { relinkPictures } from '../../../model/titles/pictures';
 import { Button, Dialog, Icon } from '../../../ui';
 import { simpleStore } from '../../store/simpleStore';
@@ -22,6 +22,7 @@ async function relink(found: ReadonlyMap<string, string>, opening: number, text?
     }
     relinkPictures(Object.values(project.graphics), found);
     linkFound(project);
+    forgetOldPictures(project, before);
   });
   simpleStore.set({ missing: simpleStore.get().missing.filter((path) => !found.has(path)) });
   const told = [...(text === undefined ? [] : [text]), ...lossesByFiles(before, simpleStore.get().project!)];
