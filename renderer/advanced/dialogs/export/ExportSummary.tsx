@@ -9,7 +9,7 @@ import { formatFramesAs } from '../../../../src/core/time/timecode';
 import { blackRanges } from '../../../model/frameGraph/blackRanges';
 import { numberText } from '../../../ui';
 import { getState } from '../../core/store/store';
-import { seenCaptions } from '../../media/export/captionFile';
+import { seenCaptions, showsNestedCaptions } from '../../media/export/captionFile';
 import { addedToPicture } from './addedToPicture';
 
 const GIGABYTE = 1e9;
@@ -41,8 +41,9 @@ export function ExportSummary({ settings, sequence, range: [start, end] }: Expor
   const seconds = framesToSeconds(Math.max(0, end - start), timebase);
   const added = addedToPicture(settings);
   const loudness = loudnessText(settings);
-  const isWithoutCaptions = hasPicture(settings) && settings.captions.mode === 'none' && seenCaptions(sequence).length > 0;
   const { project } = getState();
+  const isWithoutCaptions = hasPicture(settings) && settings.captions.mode === 'none'
+    && (seenCaptions(sequence).length > 0 || showsNestedCaptions({ project, sequence, start, end }));
   const allBlack = useMemo(() => blackRanges(project, sequence, [start, end]), [project, sequence, start, end]);
   const black = hasPicture(settings) ? allBlack : [];
   const timeOf = (frame: number) => <time>{formatFramesAs(frame, timebase, displayFormat, audioSampleRate)}</time>;

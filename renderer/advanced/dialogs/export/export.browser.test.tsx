@@ -266,6 +266,20 @@ test('captions go into the film or beside it, counted from its first frame', asy
   }
 });
 
+test('captions of a nested sequence are told of too, as long as the film goes without them', async () => {
+  mutate('Nest', ({ sequences }, sequence) => {
+    sequences.inner = { ...deepCopy(sequence!), id: 'inner' };
+    sequence!.captionTracks = [];
+    for (const track of sequence!.videoTracks) track.clips = [];
+    sequence!.videoTracks[0]!.clips = [createClip({ kind: 'video', nestedSequenceId: 'inner', start: 0, duration: 100 })];
+  });
+  await page.getByRole('radio', { name: 'Captions' }).click();
+  const lack = page.getByText('Without the captions that the monitor shows.');
+  await expect.element(lack).toBeVisible();
+  await choose('Caption export', 'Burn Captions Into Video');
+  await expect.element(lack).not.toBeInTheDocument();
+});
+
 test('captions that are burnt in are those that are seen, however many, until one is chosen', async () => {
   const [first] = activeSequence()!.captionTracks;
   mutate('Track', (_, sequence) => { sequence!.captionTracks.push({ ...deepCopy(first!), id: 'second', name: 'Second language' }); });

@@ -2,6 +2,7 @@ import type { ExportSettings } from '../../../../src/core/export/exportSettings'
 import type { CaptionTrack } from '../../../../src/core/model/captions';
 import type { Sequence } from '../../../../src/core/model/sequence';
 import type { Film } from '../../../audio/soundMixer';
+import type { FrameRange } from '../../../media/export/filmedFrames';
 import { trackStyle } from '../../../model/captions/captionStyle';
 import { nestedSequenceOf } from '../../../model/frameGraph/revisions';
 import { cuesBetween } from '../../../model/timeline/captionsInStep';
@@ -42,18 +43,20 @@ export function withTakenCaptions({ project, sequence }: Film, settings: ExportS
   };
 }
 
-/**
- * Whether a film that is made of a range gets captions. Where they are burnt in, those of sequences that it shows lie in their
- * pictures.
- */
-export function getsCaptions(range: Pick<ExportedRange, 'project' | 'sequence' | 'settings' | 'start' | 'end'>): boolean {
-  const { project, sequence, settings: { captions }, start, end } = range;
-  if (exportedCaptions(range).some(({ cues }) => cuesBetween(cues, start, end).length > 0)) return true;
-  const shown = captions.mode !== 'burn-in' ? [] : sequence.videoTracks.flatMap((track) => track.clips)
+/** Whether a range shows sequences with captions of their own, which lie in their pictures. */
+export function showsNestedCaptions({ project, sequence, start, end }: Film & FrameRange): boolean {
+  const shown = sequence.videoTracks.flatMap((track) => track.clips)
     .filter((clip) => clip.start < end && clipEnd(clip) > start)
     .flatMap((clip) => nestedSequenceOf(project, clip) ?? [])
     .flatMap((id) => [...shownSequences(project, id)]);
-  return shown.some((id) => project.sequences[id]?.captionTracks.some(({ hidden, cues }) => !hidden && cues.length > 0));
+  return shown.flatMap((id) => project.sequences[id] ?? []).some((nested) => seenCaptions(nested).length > 0);
+}
+
+/** Whether a film that is made of a range gets captions. */
+export function getsCaptions(range: Pick<ExportedRange, 'project' | 'sequence' | 'settings' | 'start' | 'end'>): boolean {
+  const { settings: { captions }, start, end } = range;
+  if (exportedCaptions(range).some(({ cues }) => cuesBetween(cues, start, end).length > 0)) return true;
+  return captions.mode === 'burn-in' && showsNestedCaptions(range);
 }
 
 /**
