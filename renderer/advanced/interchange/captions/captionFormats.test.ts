@@ -190,6 +190,15 @@ test.each([
   ['euc-kr', '우유를 넣은 커피 한 잔 주세요.', 'bfecc0afb8a620b3d6c0ba20c4bfc7c720c7d120c0dc20c1d6bcbcbfe42e'],
   ['gb18030', '我想要一杯加牛奶的咖啡。', 'ced2cfebd2aad2bbb1adbcd3c5a3c4ccb5c4bfa7b7c8a1a3'],
   ['windows-1252', 'Äääh, für mich Käse!', 'c4e4e4682c2066fc72206d696368204be4736521'],
+  ['windows-1252', 'Ça va, Søren ? Où est le café ?', 'c7612076612c2053f872656e203f204ff920657374206c6520636166e9203f'],
+  ['windows-1252', 'Nobody had told her that the old house by the lake belonged to Søren now, and she was naïve.', '4e6f626f64792068616420746f6c6420686572207468617420746865206f6c6420686f75736520627920746865206c616b652062656c6f6e67656420746f2053f872656e206e6f772c20616e642073686520776173206e61ef76652e'],
+  ['windows-1252', '¿Qué tal, señor? 3 m³ de café nº 1.', 'bf5175e92074616c2c207365f16f723f2033206db320646520636166e9206eba20312e'],
+  ['windows-1250', 'Każdy poranek zaczyna się od dźwięku.', '4b61bf647920706f72616e656b207a61637a796e61207369ea206f6420649f7769ea6b752e'],
+  ['windows-1250', 'Proszę kawę dla pani Müller, też czarną, a dla mnie białą.', '50726f737aea206b6177ea20646c612070616e69204dfc6c6c65722c207465bf20637a61726eb92c206120646c61206d6e696520626961b3b92e'],
+  ['windows-1250', 'Příliš žluťoučký kůň úpěl ďábelské ódy.', '50f8ed6c699a209e6c759d6f75e86bfd206bf9f220fa70ec6c20efe162656c736be920f364792e'],
+  ['windows-1250', 'Erős kávét kérek, és hűvös vizet.', '4572f573206be176e974206be972656b2c20e9732068fb76f6732076697a65742e'],
+  ['windows-1254', 'Sabah kahvesi için teşekkürler, değil mi?', '5361626168206b6168766573692069e7696e207465fe656b6bfc726c65722c206465f0696c206d693f'],
+  ['windows-1257', 'Ačiū už kavą, labai skanu ryžių košė.', '41e869fb2075fe206b6176e02c206c6162616920736b616e75207279fe69f8206b6ff0eb2e'],
 ])('captions in %s are read in their own letters', (_, text, hex) => {
   const bytes = Buffer.concat([bytesOf('1\r\n00:00:01,000 --> 00:00:02,000\r\n<i>'), Buffer.from(hex, 'hex'), bytesOf('</i>\r\n')]);
   expect(readCaptionFile('a.srt', bytes, PAL).cues[0]!.text).toContain(text);

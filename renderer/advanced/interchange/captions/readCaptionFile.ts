@@ -19,19 +19,43 @@ const OLDER_ENCODINGS: readonly (readonly [encoding: string, characters: RegExp]
   ['windows-1253', /(?!ς\p{L})\p{scx=Greek}/gu], ['windows-1251', /\p{scx=Cyrillic}/gu],
 ];
 
+/** Latin letters beyond ASCII, language by language, in the encodings that older programs write them in. */
+const LATIN_ENCODINGS: readonly (readonly [encoding: string, languages: readonly string[]])[] = [
+  ['windows-1252', ['àâæçèéêëîïôœùûüÿ', 'äéöüß', 'áéíñóúüªº', 'àáâãçéêíóôõúª', 'àèéìíîòóùú', 'äåæéöøü', 'áæéðíóöþúý']],
+  ['windows-1250', ['ąćęłńóśźż', 'áčďéěíňóřšťúůýž', 'áäčďéíĺľňóôŕšťúýž', 'áéíóöőúüű', 'ćčđšž', 'âîăşţ']],
+  ['windows-1254', ['âçîöûüğış']], ['windows-1257', ['ąčėęįšūųž', 'āčēģīķļņšūž']],
+];
+
+/** The largest part of a text's letters beyond ASCII that belongs to one language. In a wrong encoding, words have signs in them. */
+function shareOfLanguage(languages: readonly string[], text: string): number {
+  const letters = text.toLowerCase().match(/(?![\0-\x7f])\p{L}|(?<=[\p{L}¹³¿])[¹³¿]/gu) ?? [];
+  return Math.max(...languages.map((language) => letters.filter((letter) => language.includes(letter)).length)) / letters.length;
+}
+
 const BEYOND_ASCII = /[^\0-\x7f]/gu;
 const count = (text: string, characters: RegExp): number => text.match(characters)?.length ?? 0;
 
-/** Text without any mark of its encoding: in Western letters, unless most are others. */
+/** Text without any mark of its encoding: in Latin letters, unless most are others. */
 function decodeOlder(bytes: Uint8Array): string {
   const western = new TextDecoder('windows-1252').decode(bytes);
-  if (count(western, BEYOND_ASCII) < count(western, /[a-z]/gi)) return western;
+  const [beyond, plain] = [count(western, BEYOND_ASCII), count(western, /[a-z]/gi)];
+  // So few are those of foreign names in English.
+  if (beyond < plain / 30) return western;
   let [best, most] = [western, 0];
+  const take = (text: string, share: number) => {
+    if (share > most) [best, most] = [text, share];
+  };
+  if (beyond < plain) {
+    for (const [encoding, languages] of LATIN_ENCODINGS) {
+      const text = new TextDecoder(encoding).decode(bytes);
+      take(text, shareOfLanguage(languages, text));
+    }
+    return best;
+  }
   for (const [encoding, letters] of OLDER_ENCODINGS) {
     try {
       const text = new TextDecoder(encoding, { fatal: true }).decode(bytes);
-      const share = count(text, letters) / count(text, BEYOND_ASCII);
-      if (share > most) [best, most] = [text, share];
+      take(text, count(text, letters) / count(text, BEYOND_ASCII));
     } catch { /* There are bytes that this encoding doesn't have. */ }
   }
   return best;
