@@ -116,6 +116,20 @@ test('what scrolls past the pointer has no tooltip before it rests there', async
   await expect.poll(tip).toBe('Second');
 });
 
+test('what was dragged away has no tooltip after the drop, though the browser takes the pointer for there until it moves', async () => {
+  show(<><Button tip="Dragged">1</Button><Button tip="Under the pointer">2</Button></>);
+  const tip = () => document.querySelector('.mv-tip')?.textContent ?? null;
+  const [dragged, below] = document.querySelectorAll('button');
+  await userEvent.hover(below!);
+  await expect.poll(tip).toBe('Under the pointer');
+  dragged!.dispatchEvent(new DragEvent('dragend', { bubbles: true }));
+  dragged!.dispatchEvent(new PointerEvent('pointerover', { bubbles: true }));
+  await new Promise((rest) => { setTimeout(rest, 100); });
+  expect(tip()).toBe('Under the pointer');
+  dragged!.dispatchEvent(new PointerEvent('pointermove', { bubbles: true }));
+  await expect.poll(tip).toBe('Dragged');
+});
+
 test('a press beside a dialog asks to close it; one that began inside does not', async () => {
   let asked = 0;
   function Page() {

@@ -14,6 +14,8 @@ let owner: Element | null = null;
 let timer = 0;
 let hiddenAt = -Infinity;
 let wanted = true;
+/** From a drop until the pointer moves, the browser takes it for where the drag began. */
+let isLost = false;
 
 /** Whether tooltips show at all; a preference. */
 export function setTooltips(shown: boolean): void {
@@ -22,7 +24,12 @@ export function setTooltips(shown: boolean): void {
 }
 
 function listen(): void {
-  document.addEventListener('pointerover', (event) => rest(event.target));
+  document.addEventListener('pointerover', (event) => { if (!isLost) rest(event.target); });
+  window.addEventListener('dragend', () => { isLost = true; }, true);
+  window.addEventListener('pointermove', (event) => {
+    if (isLost) rest(event.target);
+    isLost = false;
+  }, { capture: true, passive: true });
   document.addEventListener('focusin', (event) => {
     if (event.target instanceof Element && event.target.matches(':focus-visible')) rest(event.target);
   });
