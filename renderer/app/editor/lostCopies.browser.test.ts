@@ -1,4 +1,4 @@
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, onTestFinished, test } from 'vitest';
 import { parseProjectFile, serializeProject } from '../../../src/core/project/file';
 import { rational } from '../../../src/core/time/rational';
 import { pretendMain } from '../../bridge/testing';
@@ -92,4 +92,24 @@ test('a copy that becomes ready while its film is with the other editor is there
   simpleStore.open(project, '/film.movrivid');
   expect(Object.values(simpleStore.get().project!.items).map(({ proxyPath }) => proxyPath)).toEqual(expect.arrayContaining(['/copies/a.movri-proxy.webm', undefined]));
   expect([simpleStore.get().dirty, simpleStore.get().undoLabel]).toEqual([false, undefined]);
+});
+
+test('a file is prepared once for all films, as long as its copy is there', async () => {
+  onTestFinished(() => localStorage.clear());
+  let missing: string[] = [];
+  const started: unknown[] = [];
+  const answers: Record<string, () => unknown> = {
+    'media.job.start': () => ({ job: started.push('job') }), 'media.job.status': () => ({ state: 'done', output: `/copies/a-${started.length}.webm` }),
+  };
+  pretendMain({ 'media:missing': () => missing, 'project:proxyDir': () => '/copies', helper: ({ method }: { method: string }) => answers[method]?.() ?? {} });
+  const copyInNextFilm = async () => {
+    const project = testFilm(100);
+    Object.assign(project.items.a!.media!, { decodable: false, fingerprint: '5:same' });
+    simpleStore.open(project, null);
+    await prepareProxy(filesToPrepare(project.items)[0]!);
+    return simpleStore.get().project!.items.a!.proxyPath;
+  };
+  expect([await copyInNextFilm(), await copyInNextFilm()]).toEqual(['/copies/a-1.webm', '/copies/a-1.webm']);
+  missing = ['/copies/a-1.webm'];
+  expect([await copyInNextFilm(), started.length]).toEqual(['/copies/a-2.webm', 2]);
 });

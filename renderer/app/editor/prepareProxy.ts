@@ -8,6 +8,7 @@ import { keepReadyCopy, playFrom, takeReadyCopies } from '../../media/reading/re
 import { isForeignPhoto, isStill } from '../../model/media/media';
 import { applyEdit } from '../../model/store/edit';
 import { createStore } from '../../model/store/store';
+import { keepText, keptText } from '../store/kept';
 import { simpleStore } from '../store/simpleStore';
 
 /** Lines of the tallest picture that the preview plays smoothly. */
@@ -18,6 +19,8 @@ export interface FileToPrepare {
   name: string;
   /** "codec": the window can't decode it. */
   reason: 'codec' | 'size';
+  /** Of what is in it, where that is known. */
+  fingerprint?: string;
 }
 
 /**
@@ -32,7 +35,7 @@ export function filesToPrepare(items: Readonly<Record<string, ProjectItem>>): Fi
     const undecodable = media.decodable === false;
     // A photo is read once, however large it is.
     if (undecodable || (!isStill(item) && (media.video?.height ?? 0) > TALLEST)) {
-      files.set(media.path, { path: media.path, name, reason: undecodable ? 'codec' : 'size' });
+      files.set(media.path, { path: media.path, name, reason: undecodable ? 'codec' : 'size', fingerprint: media.fingerprint });
     }
   }
   return [...files.values()].sort((one, other) => Number(isForeignPhoto(other.path)) - Number(isForeignPhoto(one.path)));
@@ -70,16 +73,33 @@ function takeLateCopies(): void {
 }
 simpleStore.whenOpened(takeLateCopies);
 
-async function prepare({ path, name }: FileToPrepare): Promise<void> {
+async function makeCopy(path: string): Promise<string> {
+  const folder = await invokeMain<string>('project:proxyDir');
+  const { output } = await runMediaJob({
+    input: path,
+    output: `${folder}${folder.includes('\\') ? '\\' : '/'}${baseName(path).replace(/\.[^.]*$/, '')}.movri-proxy.webm`,
+    video: { encoder: 'libvpx-vp9', quality: 34, maxHeight: 720 },
+    audio: { encoder: 'libopus', bitrateKbps: 128 },
+  }, (done) => preparing.set({ done }));
+  return output;
+}
+
+/** The copy of a file. One that was made for another film serves this one too. */
+async function copyOf({ path, fingerprint }: FileToPrepare): Promise<string> {
+  if (!fingerprint) return makeCopy(path);
+  const key = `vyk.copy ${fingerprint}`;
+  const earlier = keptText(key);
+  if (earlier && (await invokeMain<string[]>('media:missing', [earlier])).length === 0) return earlier;
+  const copy = await makeCopy(path);
+  keepText(key, copy);
+  return copy;
+}
+
+async function prepare(file: FileToPrepare): Promise<void> {
+  const { path, name } = file;
   const { opening } = simpleStore;
   try {
-    const folder = await invokeMain<string>('project:proxyDir');
-    const { output } = await runMediaJob({
-      input: path,
-      output: `${folder}${folder.includes('\\') ? '\\' : '/'}${baseName(path).replace(/\.[^.]*$/, '')}.movri-proxy.webm`,
-      video: { encoder: 'libvpx-vp9', quality: 34, maxHeight: 720 },
-      audio: { encoder: 'libopus', bitrateKbps: 128 },
-    }, (done) => preparing.set({ done }));
+    const output = await copyOf(file);
     if (simpleStore.opening !== opening || !simpleStore.commit(t('Prepare file'), playFrom(new Map([[path, output]])))) {
       keepReadyCopy(path, output);
       takeLateCopies();

@@ -1,19 +1,26 @@
-/** A number that the window keeps between starts, or 1 when it holds none. */
-export function keptNumber(name: string): number {
+/** A text that the window keeps between starts. */
+export function keptText(name: string): string | null {
   try {
-    const text = localStorage.getItem(name);
-    const value = text === null || text.trim() === '' ? Number.NaN : Number(text);
-    return Number.isFinite(value) ? value : 1;
+    return localStorage.getItem(name);
   } catch {
-    return 1;
+    return null;
   }
 }
 
-/** Keeps a number for the next start, where the window can keep anything. */
-export function keepNumber(name: string, value: number): void {
+/** Keeps a text for the next start, where the window can keep anything. */
+export function keepText(name: string, value: string): void {
   try {
-    localStorage.setItem(name, String(value));
+    localStorage.setItem(name, value);
   } catch {
     // The next start begins as usual.
   }
 }
+
+/** The same for a number: 1 when none is kept. */
+export function keptNumber(name: string): number {
+  const text = keptText(name);
+  const value = text === null || text.trim() === '' ? Number.NaN : Number(text);
+  return Number.isFinite(value) ? value : 1;
+}
+
+export const keepNumber = (name: string, value: number): void => keepText(name, String(value));
