@@ -6,7 +6,7 @@ import { alone } from '../../model/simple/alone';
 import { clipById } from '../../model/simple/clips';
 import { mainIndexAt, mainTrack, seqOf } from '../../model/simple/lanes';
 import { trim } from '../../model/simple/length';
-import { moveFree, reorder } from '../../model/simple/move';
+import { closeUp, moveFree, reorder } from '../../model/simple/move';
 import { clipEnd } from '../../model/timeline/lookup';
 import { simpleStore } from '../store/simpleStore';
 import type { Plan } from './plan';
@@ -45,12 +45,18 @@ export interface Hand {
   others?: readonly Clip[];
 }
 
-/** Gives a main clip another place in the order; moves any other in time, and to another lane of its kind. */
+/** Gives a main clip another place in the order, or closes the gap before it; moves any other in time, and to another lane of its kind. */
 export function planMove(magnet: Magnet, home: Track, clip: Clip, { distance, frame, track, others = [] }: Hand): Plan {
   const label = t('Move clip');
   if (home.id === mainTrack(magnet.sequence).id) {
     const index = mainIndexAt(magnet.sequence, frame);
-    return { label, key: String(index), edit: (project) => alone(project, [], (film) => reorder(film, clip.id, index)) };
+    const before = home.clips.findLast(({ start }) => start < clip.start);
+    const wished = snapPoint(magnet, clip.start + distance, [clip.id]) ?? clip.start + distance;
+    const nearer = Math.max(0, clip.start - Math.max(wished, before ? clipEnd(before) : 0));
+    return {
+      label, key: `${index} ${nearer}`,
+      edit: (project) => alone(project, [], (film) => reorder(film, clip.id, index) || closeUp(film, clip.id, nearer)),
+    };
   }
   const moving = [clip, ...others];
   const ids = moving.map(({ id }) => id);

@@ -160,9 +160,9 @@ function settle(sequence: Sequence, now: Sequence, { joints, starts, spans, soun
  * own sound goes as far as the picture went, sounds in its way make room, those that reach over a cut still do, and transitions
  * stay with the clip before their cut, unless the edit hands them on. Everything that adds, moves, resizes or removes clips runs in it, and leaves all that to it.
  *
- * In a project that the advanced editor has had, the main lane keeps its gaps.
+ * In a project that the advanced editor has had, the main lane keeps its gaps: those between the `spans` that were noted.
  */
-export function arrange<T>(project: Project, edit: (sequence: Sequence, joints: Joints, soundCuts: SoundCut[]) => T): T {
+export function arrange<T>(project: Project, edit: (sequence: Sequence, joints: Joints, soundCuts: SoundCut[], spans: Span[]) => T): T {
   const sequence = seqOf(project);
   const before = forReading(sequence);
   const notes = {
@@ -171,7 +171,7 @@ export function arrange<T>(project: Project, edit: (sequence: Sequence, joints: 
     spans: advancedEdited(project) ? spansOf(mainTrack(before)) : undefined,
     soundCuts: soundCutsOf(before),
   };
-  const result = edit(sequence, notes.joints, notes.soundCuts);
+  const result = edit(sequence, notes.joints, notes.soundCuts, notes.spans ?? []);
   settle(sequence, forReading(sequence), notes);
   return result;
 }

@@ -44,6 +44,21 @@ export function reorder(project: Project, id: string, newIndex: number): boolean
 }
 
 /**
+ * Brings a main clip, and all behind it, so many frames nearer to the one before it, as far as the advanced editor left a gap there.
+ * Answers false without one.
+ */
+export function closeUp(project: Project, id: string, frames: number): boolean {
+  const lane = forReading(mainTrack(seqOf(project)));
+  const at = lane.clips.findIndex((clip) => clip.id === id);
+  const start = at > 0 ? clipEnd(lane.clips[at - 1]!) : 0;
+  const end = Math.min(start + frames, lane.clips[at]?.start ?? 0);
+  if (lane.locked || end <= start) return false;
+  // As if something had filled that part of the gap, and was deleted.
+  arrange(project, (_sequence, _joints, _soundCuts, spans) => spans.splice(at, 0, { id: '', start, end }));
+  return true;
+}
+
+/**
  * Moves a clip that is not on the main lane to a frame, or to the first free place after it, and to another lane of its
  * kind if that is named. A picture's sound goes along on the same lane; a clip that changes lanes loses its link.
  * Answers false when nothing moved.

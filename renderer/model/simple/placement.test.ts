@@ -25,7 +25,7 @@ import { freezeFrame } from './freeze';
 import { getGreenScreen, setGreenScreen } from './greenScreen';
 import { freeStart, isLaneMuted, mainIndexAt, mainTrack, musicTrack, muteLane, overlayTrack, seqOf, soundTrack, textTracks, voiceTrack } from './lanes';
 import { endOnVideo, setPhotoLengths, setSpeed, trim } from './length';
-import { moveFree, reorder, toMain, toOverlay } from './move';
+import { closeUp, moveFree, reorder, toMain, toOverlay } from './move';
 import { normalise } from './normalise';
 import { setPip } from './pip';
 import { newProject } from './project';
@@ -817,6 +817,18 @@ test.each<[string, (project: Project, ids: string[]) => unknown, string]>([
   for (const lane of [mainTrack, voiceTrack]) for (const clip of lane(seqOf(project)).clips.slice(1)) clip.start += 20;
   edit(project, mainTrack(seqOf(project)).clips.map(({ id }) => id));
   expect(lanesOf(project).Video).toBe(expected);
+});
+
+test('a gap of the advanced editor can be closed, or a part of it, and the others stay', () => {
+  const project = testFilm(100, 50, 60);
+  const ids = mainTrack(seqOf(project)).clips.map(({ id }) => id);
+  expect(closeUp(project, ids[1]!, 20)).toBe(false);
+  project.movri!.advancedEdited = true;
+  for (const lane of [mainTrack, voiceTrack]) lane(seqOf(project)).clips.forEach((clip, i) => { clip.start += 20 * (i + 1); });
+  expect(closeUp(project, ids[1]!, 15)).toBe(true);
+  expect(lanesOf(project)).toEqual(videoAndVoice('a 20-120, b 125-175, c 195-255'));
+  expect([closeUp(project, ids[0]!, 500), closeUp(project, ids[0]!, 500)]).toEqual([true, false]);
+  expect(lanesOf(project)).toEqual(videoAndVoice('a 0-100, b 105-155, c 175-235'));
 });
 
 test('a film that begins with a gap still does when clips are pasted at its first frame', () => {
