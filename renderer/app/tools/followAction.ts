@@ -14,7 +14,7 @@ import { setClipFit } from '../../model/simple/fit';
 import { getFrame } from '../../model/simple/frame';
 import type { PanRoom } from '../../model/simple/pan';
 import { panRoom, panTo } from '../../model/simple/pan';
-import { commitResult, toolClip } from './toolClip';
+import { commitResult, showsFile, toolClip } from './toolClip';
 
 const ANALYSIS_WIDTH = 240;
 /** Pictures that are looked at: every second one of most films. */
@@ -25,9 +25,9 @@ const LEAST_ROOM = 1.05;
 /** A pan takes half a second to get going, so it is told where to go that much earlier. In centres. */
 const AHEAD = 8;
 
-/** Whether a clip is wide enough for its frame to move over it. */
+/** Whether a clip shows a file that is wide enough for its frame to move over it. */
 export function canFollowAction(project: Project, clip: Clip): boolean {
-  const room = panRoom(project, clip);
+  const room = showsFile(project, clip) ? panRoom(project, clip) : undefined;
   return room !== undefined && room.turn !== 0 && room.width * 100 / getFrame(clip).zoom > LEAST_ROOM;
 }
 

@@ -18,10 +18,11 @@ import { lanesOf, testFilm, testItem } from '../../model/simple/testFilm';
 import { setText } from '../../model/simple/titles/simpleText';
 import { detachAudio, setVolume } from '../../model/simple/volume';
 import { takeRampLength } from '../../model/time/speedRamp';
+import { nestClips } from '../../model/timeline/nesting';
 import { setSpeedKeyframe } from '../../model/timeline/timeRemapping';
 import { tellLost } from '../editor/tellLost';
 import { simpleStore } from '../store/simpleStore';
-import { followAction } from './followAction';
+import { canFollowAction, followAction } from './followAction';
 import { matteFrameAt, matteReady, openMatte } from '../../render/files/mattes';
 import { hasRemovedBackground, keepBackground, outgrewMatte, removeBackground } from './removeBackground';
 import { removeSilences } from './removeSilences';
@@ -250,6 +251,14 @@ test.each([[24, 2], [30, 2], [60, 4]])('a pan is as calm in a film of %i frames 
   expect(await followAction(clipAt(0).id)).toBe(true);
   const { keyframes } = clipAt(0).effects.find(({ name }) => name === NAMES.follow)!.params.position as AnimatedParam;
   expect([keyframes.length, keyframes[1]!.time]).toEqual([120 / step, step]);
+});
+
+test('the frame can follow the action in a wide video, not in a wide scene, of which there is no file', () => {
+  const project = testFilm(60, 60);
+  const sequence = seqOf(project);
+  nestClips({ project, sequence }, [mainTrack(sequence).clips[1]!.id]);
+  sequence.settings.frameWidth = 600;
+  expect(mainTrack(sequence).clips.map((clip) => canFollowAction(project, clip))).toEqual([true, false]);
 });
 
 test('a clip that is cut while it is listened to gets all of its captions', async () => {
