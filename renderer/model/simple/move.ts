@@ -60,7 +60,7 @@ export function closeUp(project: Project, id: string, frames: number): boolean {
 
 /**
  * Moves a clip that is not on the main lane to a frame, or to the first free place after it, and to another lane of its
- * kind if that is named. A picture's sound goes along on the same lane; a clip that changes lanes loses its link.
+ * kind if that is named. A picture's sound goes along; a sound that changes lanes loses its link to the picture.
  * Answers false when nothing moved.
  */
 export function moveFree(project: Project, id: string, frame: number, trackId?: string): boolean {
@@ -76,7 +76,7 @@ export function moveFree(project: Project, id: string, frame: number, trackId?: 
     takeClip(home, id);
     const { lane, start } = landing(sequence, target, frame, clip.duration);
     clip.start = start;
-    if (target.id !== home.id) delete clip.linkId;
+    if (target.id !== home.id && home.kind === 'audio') delete clip.linkId;
     addInOrder(lane, clip);
     return lane.id !== home.id || start !== before;
   });

@@ -439,7 +439,7 @@ test('a picture that was moved on top goes into the main lane where it lies now'
   expect(lanesOf(project)).toEqual(videoAndVoice('c 0-80, a 80-180, b 180-230'));
 });
 
-test('a clip that changes lanes loses its link; the main lane and other kinds refuse it', () => {
+test('a picture takes its sound along to another lane, a sound that changes lanes loses its link; the main lane and other kinds refuse both', () => {
   const project = testFilm(100, 50);
   const sequence = seqOf(project);
   const id = main(project, 0).id;
@@ -447,8 +447,12 @@ test('a clip that changes lanes loses its link; the main lane and other kinds re
   moveFree(project, id, 20, mainTrack(sequence).id);
   moveFree(project, id, 40, musicTrack(sequence).id);
   expect([layout(overlayTrack(sequence)), !!only(overlayTrack(sequence)).linkId]).toEqual(['a 40-140', true]);
-  moveFree(project, id, 10, textTracks(sequence)[0]!.id);
-  expect([layout(textTracks(sequence)[0]!), only(textTracks(sequence)[0]!).linkId, layout(soundTrack(sequence))]).toEqual(['a 10-110', undefined, 'a 40-140']);
+  const [above] = textTracks(sequence);
+  moveFree(project, id, 10, above!.id);
+  expect([layout(above!), layout(soundTrack(sequence))]).toEqual(['a 10-110', 'a 10-110']);
+  moveFree(project, only(soundTrack(sequence)).id, 30, musicTrack(sequence).id);
+  moveFree(project, id, 0);
+  expect([layout(above!), layout(musicTrack(sequence)), only(musicTrack(sequence)).linkId]).toEqual(['a 0-100', 'a 30-130', undefined]);
 });
 
 test('sound that was dragged stays that far from its picture', () => {
