@@ -337,6 +337,29 @@ test('a project that was made from the last one exports its film without the tit
   await expect.poll(() => started.map(({ settings }) => settings.metadata)).toEqual([{ title: 'Episode 1' }, {}]);
 });
 
+test('the name drawn over a film is its own; other words stay', async () => {
+  const drawn = () => started.map(({ settings }) => settings.effects.nameOverlay?.text);
+  const cut = getState().project.sequences[getState().project.activeSequenceId!]!;
+  const next = async (name: string) => {
+    await expect.poll(() => getState().dialogs).toEqual([]);
+    addSequence(name);
+    mutate('Clip', (_project, sequence) => { sequence!.videoTracks[0]!.clips = deepCopy(cut.videoTracks[0]!.clips); });
+    await dispatch('file.export.media');
+  };
+  await page.getByRole('radio', { name: 'Effects' }).click();
+  await page.getByLabelText('Name Overlay').click();
+  await press('Export');
+  await next('Version 2');
+  await press('Export');
+  await next('Version 3');
+  await page.getByRole('radio', { name: 'Effects' }).click();
+  await type('Overlay text', 'For the mix only');
+  await press('Export');
+  await next('Version 4');
+  await press('Export');
+  await expect.poll(drawn).toEqual([cut.name, 'Version 2', 'For the mix only', 'For the mix only']);
+});
+
 test('line-up tones that are heard are named by their seconds of the film, as its loudness leaves them out', async () => {
   mutate('Bars', (project, sequence) => {
     project.items.bars = { id: 'bars', kind: 'bars-tone', name: 'Bars and Tone', parentId: null, createdAt: 0 };

@@ -31,13 +31,15 @@ function firstSettings({ id, name, settings }: Sequence): ExportSettings {
   const { lastExportSettings, lastExported } = getState();
   const { customStartFrame: _start, customEndFrame: _end, setStartTimecode: _timecode, metadata, ...others } = lastExportSettings;
   const { title: _title, comment: _comment, description: _description, ...makers } = metadata;
+  const { nameOverlay } = others.effects;
+  const effects = nameOverlay && nameOverlay.text === lastExported?.name ? { ...others.effects, nameOverlay: { ...nameOverlay, text: name } } : others.effects;
   const { path } = currentProject();
   // A project that is saved for the first time stays the same one.
   const isSame = id === lastExported?.id && name === lastExported.name && path === (lastExported.projectPath ?? path);
   // What was chosen of another film's frames and written about it says nothing of this one, and under its name this one would replace it.
   const last = isSame
     ? lastExportSettings
-    : { ...others, metadata: makers, outputPath: besideLast(lastExportSettings, name) };
+    : { ...others, effects, metadata: makers, outputPath: besideLast(lastExportSettings, name) };
   const { frameWidth: width, frameHeight: height, timebase: frameRate, pixelAspect, fieldOrder, audioSampleRate, workingColorSpace: colorSpace } = settings;
   return { ...last, width, height, frameRate, pixelAspect, fieldOrder, audioSampleRate, colorSpace };
 }
