@@ -58,6 +58,7 @@ export function ExportSummary({ settings, sequence, range: [start, end] }: Expor
         </>
       ) : formatById(settings.format).kind !== 'audio' && <p>{t('No picture')}</p>}
       <p>{soundText(settings)}</p>
+      {settings.exportAudio && settings.audioChannels === 6 && <p>{t('Films are mixed in stereo: the other four channels of 5.1 stay silent.')}</p>}
       {loudness && <p>{loudness}</p>}
       {added.length > 0 && <h3>{t('Effects')}</h3>}
       {added.map((name) => <p key={name}>{name}</p>)}

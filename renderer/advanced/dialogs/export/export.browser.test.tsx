@@ -184,6 +184,17 @@ test('the order of fields is offered where a film can have one, and comes back w
   expect(found).toEqual([['Progressive', true], ['Progressive', true], ['Lower First', false]]);
 });
 
+test('who chooses 5.1 reads that the film has sound on two of its channels', async () => {
+  const isTold = () => /other four channels/.test(document.querySelector('.export-summary')!.textContent);
+  await page.getByRole('radio', { name: 'Audio' }).click();
+  const found = [isTold()];
+  for (const channels of ['5.1', 'Mono']) {
+    await choose('Channels', channels);
+    found.push(isTold());
+  }
+  expect(found).toEqual([false, true, false]);
+});
+
 test('uncompressed sound is shown with the depth that it gets', async () => {
   await page.getByRole('radio', { name: 'Audio' }).click();
   const shown = () => ['Audio codec', 'Bit depth'].map((name) => (field(name).element() as HTMLSelectElement).selectedOptions[0]!.label);
