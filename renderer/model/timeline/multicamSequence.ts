@@ -70,6 +70,10 @@ export const dayOf = (item: ProjectItem, timebase: Rational): number =>
 /** Such as a recorder's take. */
 const isSoundAlone = ({ media }: ProjectItem): boolean => media !== undefined && !media.video;
 
+/** Where an item's timecode begins, as lists show it: that of a sound recorder as a camera of the rate would count it. */
+export const shownStart = (item: ProjectItem, rate: Rational): string =>
+  (startText(item) && isSoundAlone(item) ? timecodeAt(item, 0, rate) : startText(item));
+
 /**
  * Where the timecodes of recordings that belong together begin, in frames of the timebase. Timecode of NTSC rates falls behind
  * other clocks, by a minute until the afternoon: those of different paces agree where the first begins. A sound recorder runs

@@ -7,7 +7,7 @@ import { framesToTimecode } from '../../../../../src/core/time/timecode';
 import { takesProxy } from '../../../../model/editing/sourceItem';
 import { itemProperties } from '../../../../model/housekeeping/itemProperties';
 import { itemDurationFrames } from '../../../../model/timeline/items';
-import { startText } from '../../../../model/timeline/multicamSequence';
+import { shownStart } from '../../../../model/timeline/multicamSequence';
 import { ProxyButton, Stars } from './itemControls';
 import { ItemIcon } from './ItemIcon';
 
@@ -54,7 +54,7 @@ export const projectListColumns: readonly ItemColumn[] = [
   },
   { id: 'frameRate', heading: t('Frame Rate'), width: 90, text: property('frameRate') },
   { id: 'duration', heading: t('Media Duration'), width: 120, text: lengthOf },
-  { id: 'start', heading: t('Media Start'), width: 110, text: startText },
+  { id: 'start', heading: t('Media Start'), width: 110, text: (item, { timebase }) => shownStart(item, timebase) },
   { id: 'videoInfo', heading: t('Video Info'), width: 130, text: property('imageSize') },
   { id: 'audioInfo', heading: t('Audio Info'), width: 150, text: property('sourceAudio') },
   {
