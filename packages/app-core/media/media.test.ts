@@ -127,6 +127,15 @@ test.each([30, 60])('a phone\'s film of about %i frames a second isn\'t taken fo
   expect((await probeMedia(file)).video?.frameRate).toEqual(rational(rate));
 });
 
+test('a screen recording that lacks frames has the rate at which it was made, also once it was copied into a file that tells their average', async () => {
+  const lacking = ['-vf', `select='gt(mod(n,9),0)'`, '-fps_mode', 'vfr', '-c:v', 'libx264'];
+  await make('-f', 'lavfi', '-i', 'color=s=64x64:r=60:d=4', ...lacking, at('recorded.mp4'));
+  await make('-i', at('recorded.mp4'), '-c', 'copy', at('copied.mkv'));
+  await make('-f', 'lavfi', '-i', 'color=s=64x64:r=25/2:d=12', '-c:v', 'libx264', at('slow.mkv'));
+  const rates = await Promise.all(['copied.mkv', 'slow.mkv'].map(async (file) => (await probeMedia(at(file))).video?.frameRate));
+  expect(rates).toEqual([rational(60), rational(25, 2)]);
+});
+
 test('what is no media file says so', async () => {
   writeFileSync(at('letter.mp4'), 'Dear Anna');
   await expect(probeMedia(at('letter.mp4'))).rejects.toThrow(/^ffprobe failed for letter.mp4: .*Invalid data/);

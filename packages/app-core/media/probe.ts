@@ -167,12 +167,24 @@ function isTimedByClock({ r_frame_rate: told, avg_frame_rate: average }: ProbedS
   return rate >= FAST && rate > 1.5 * usual;
 }
 
-/** Frames a second that such a recording has. */
-async function rateOfFrames(input: readonly string[], { index }: ProbedStream, tools: MediaTools): Promise<string | undefined> {
-  const packets = await packetsOf(input, 'pts_time', ['-select_streams', String(index), '-read_intervals', `%+#${MEASURED}`], tools);
+/**
+ * Whether the rate told may be an average: that of a screen recording which lacks frames, once a program has copied it without encoding
+ * it anew. Cameras have whole rates, or 1000/1001 of them.
+ */
+function isPerhapsAverage({ r_frame_rate: told }: ProbedStream): boolean {
+  const { num, den } = parseRational(told, rational(0));
+  return [1, 1.001].every((share) => Math.abs(num / den * share - Math.round(num / den * share)) > 0.01);
+}
+
+/** Frames a second that such recordings have: as told, unless frames are missing. */
+async function rateOfFrames(input: readonly string[], stream: ProbedStream, tools: MediaTools): Promise<string | undefined> {
+  const packets = await packetsOf(input, 'pts_time', ['-select_streams', String(stream.index), '-read_intervals', `%+#${MEASURED}`], tools);
   const times = packets.flatMap(({ pts_time: time }) => numberOf(time) ?? []);
-  const rate = Math.round(measuredRate(times, (times.length - 1) / (Math.max(...times) - Math.min(...times))));
-  return rate > 0 && Number.isFinite(rate) ? String(rate) : undefined;
+  const measured = measuredRate(times, 0);
+  if (measured > 0) return String(measured);
+  if (!isTimedByClock(stream)) return stream.r_frame_rate;
+  const average = Math.round((times.length - 1) / (Math.max(...times) - Math.min(...times)));
+  return average > 0 && Number.isFinite(average) ? String(average) : undefined;
 }
 
 /** Pictures have no length. */
@@ -216,7 +228,7 @@ async function reportOf(file: string, input: readonly string[], tools: MediaTool
   // Only recordings of a program stream are read one after the other.
   if (format.format_name === 'concat') format.format_name = 'mpeg';
   const picture = streams.find(isPicture);
-  if (picture && isTimedByClock(picture)) picture.r_frame_rate = await rateOfFrames(input, picture, tools);
+  if (picture && (isTimedByClock(picture) || isPerhapsAverage(picture))) picture.r_frame_rate = await rateOfFrames(input, picture, tools);
   const isUntimed = [format, ...streams].every(({ duration }) => numberOf(duration) === undefined);
   // It is told at their beginning, which recorders write first: a film that was cut off tells none, or hours.
   const isDoubtful = format.format_name === 'avi';
