@@ -7,6 +7,7 @@ import { addressOf, filmOf, middleOf, testCache } from '../../../media/testing/f
 import { newEffect } from '../../../model/effects/effects';
 import { findClip } from '../../../model/timeline/lookup';
 import { addTestItem, testClip } from '../../../model/timeline/testTimeline';
+import { applyTransition } from '../../../model/timeline/transitions';
 import { clearPage, mouse, show } from '../../../ui/testing';
 import { panelRegistry } from '../../core/registry/panels';
 import { activeSequence, followed, mutate, setPlayhead } from '../../core/store/edits';
@@ -230,6 +231,14 @@ test('Auto Tone measures what the tone receives: again, it sets the same', async
     card.effects.pop();
     card.frameScaling = 'fit-blur';
   });
+  await auto();
+  expect(tone()).toEqual(first);
+  mutate('A dissolve to white', (_, sequence) => {
+    const { id: trackId, clips } = sequence!.videoTracks[1]!;
+    clips[1]!.itemId = 'white';
+    applyTransition(sequence!, { effectId: 'cross-dissolve', trackId, cutAt: 100, durationFrames: 20 });
+  });
+  setPlayhead(98);
   await auto();
   expect(tone()).toEqual(first);
   // Where there is nothing, and where another clip is.

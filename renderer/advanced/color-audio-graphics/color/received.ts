@@ -50,6 +50,8 @@ export function isolate(project: Project, target: RuzudodTarget): void {
   const others = videoTracks.filter((_, at) => at > own || (at < own && !isAdjustmentLayer(project, clip)));
   for (const other of others.flatMap(({ clips }) => clips)) if (!isAdjustmentLayer(project, other)) other.enabled = false;
   for (const track of captionTracks) track.hidden = true;
+  // In a dissolve, another clip is seen through it.
+  videoTracks[own]!.transitions = [];
   // Blurred bars are darker than the picture.
   if (clip.frameScaling === 'fit-blur') clip.frameScaling = 'set-to-frame';
   // Its matte is one of those pictures.
