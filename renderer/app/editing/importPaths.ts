@@ -5,6 +5,7 @@ import { hostErrorMessage } from '../../bridge/host';
 import { invokeMain } from '../../bridge/invoke';
 import { mediaSource } from '../../media/reading/mediaSource';
 import { thumbnailAt } from '../../media/strips/thumbnails';
+import { soundTracksOf } from '../../model/media/channels';
 import { addMedia, itemsByPath, readMedia } from '../../model/media/media';
 import { simpleStore } from '../store/simpleStore';
 
@@ -31,6 +32,17 @@ async function lookAtPhotos(items: readonly ProjectItem[], unreadable: readonly 
   const pictures = await Promise.all(photos.map((path) => thumbnailAt(path).catch(() => null)));
   const damaged = photos.filter((_, n) => pictures[n] === null);
   if (damaged.length) tellUnreadable([...unreadable, ...damaged]);
+}
+
+/** Streamers record their game, their own voice and the chat side by side. Phones keep the same sound twice, in stereo and around. */
+function tellUnheard(items: readonly ProjectItem[]): void {
+  const unheard = items.filter((item) => {
+    const tracks = soundTracksOf(item);
+    return tracks?.every(({ length }) => length === tracks[0]!.length);
+  });
+  if (unheard.length === 0) return;
+  const names = unheard.map(({ name }) => name).join(', ');
+  simpleStore.toast('info', t('Only the first of several sound tracks is heard: {names}. The advanced editor has all of them.', { names }));
 }
 
 /** Milliseconds after which somebody wonders whether their files are coming. */
@@ -80,6 +92,7 @@ async function importFiles(paths: readonly string[]): Promise<Imported> {
     });
     const items = simpleStore.get().project?.items;
     const imported = fresh.flatMap((id) => items?.[id] ?? []);
+    if (unreadable.length === 0) tellUnheard(imported);
     void lookAtPhotos(imported, unreadable);
     return { files, added: imported };
   } catch (error) {

@@ -187,6 +187,14 @@ test('of several files that can\'t be read, one notice names all', async () => {
   await expect.poll(notice).toBe('1 file could not be read: Logo.svg. Save drawings as PNG first.');
 });
 
+test('whoever brings a recording with several sound tracks reads that the first one is heard', async () => {
+  open('media', testFilm(100), {
+    'media:expand': (paths: string[]) => paths, 'media:url': () => addressOf('game.webm'), 'media:fingerprint': () => [null],
+  });
+  await importPaths(['/games/Round 1.webm']);
+  await expect.poll(notice).toBe('Only the first of several sound tracks is heard: Round 1.webm. The advanced editor has all of them.');
+});
+
 test('the pictures of a prepared file come from its copy in every panel', async () => {
   const project = testFilm(100, 100);
   for (const id of ['a', 'b']) project.items[id]!.proxyPath = `/copies/${id}.mp4`;

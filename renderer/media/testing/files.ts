@@ -17,7 +17,7 @@ import { MediaReader } from '../reading/mediaReader';
  * the middle speaker alone. `clear.webm`: red, its left half transparent. `foreign.mp4`: a codec that browsers
  * don't decode. `camcorder.mp4`: its key frames but the first lean on frames before them. `hdr.webm`: light beyond others' white. `old.mpg`: a film that looks like a song to the window.
  * `oblong.mp4`: 64 × 32 pixels, each seen twice as wide as high; red on the left, blue on the right.
- * `vp8.webm`: one grey frame of 720 lines. `microphones.webm`: a second of sound in two tracks, one after the other.
+ * `vp8.webm`: one grey frame of 720 lines. `microphones.webm`: a second of sound in two tracks, one after the other. `game.webm`: two tracks at once, in stereo.
  * `target24.mp4` and its neighbours: a coloured square of 48 pixels on a wavy way over a grey picture, at so many frames a
  * second.
  */
@@ -31,6 +31,7 @@ const FILES: Record<string, string> = {
   'centre.flac': new URL('./centre.flac', import.meta.url).href,
   'voice.webm': new URL('./voice.webm', import.meta.url).href,
   'microphones.webm': new URL('./microphones.webm', import.meta.url).href,
+  'game.webm': new URL('./game.webm', import.meta.url).href,
   'clear.webm': new URL('./clear.webm', import.meta.url).href,
   'vp8.webm': new URL('./vp8.webm', import.meta.url).href,
   'hdr.webm': new URL('./hdr.webm', import.meta.url).href,
