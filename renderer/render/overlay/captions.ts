@@ -16,8 +16,14 @@ interface SetCaption {
   lineHeight: number;
 }
 
-/** Where a line may go on below: behind a space, and between signs of the scripts that write none. */
-const BREAKS = /(?<=\s)|(?<=[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}])(?=[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}])/u;
+/**
+ * Where a line may go on below: behind a space, and between signs of the scripts that write none. Katakana, which writes foreign
+ * names, stays together, and no line begins with a small sign.
+ */
+const BREAKS = new RegExp([
+  String.raw`(?<=\s)`,
+  String.raw`(?<=[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}ー、。！？」』）])(?=[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}「『（])(?![ぁぃぅぇぉっゃゅょゎ々])(?!(?<=[\p{sc=Katakana}ー])\p{sc=Katakana})`,
+].join('|'), 'u');
 
 /** Finds the words of scripts such as Thai, which write no spaces between them. */
 const WORDS = new Intl.Segmenter(undefined, { granularity: 'word' });

@@ -351,6 +351,18 @@ test('a caption that is wider than the frame goes on below, in its safe area', (
   expect(Math.abs(left - (1080 - right)), 'in the middle, also without a margin').toBeLessThan(4);
 });
 
+test('Japanese captions are broken where readers expect it: not within a foreign name, nor before a small sign or a mark', () => {
+  const text = 'お客様一人ひとりの暮らしに寄り添い、毎日の朝をもっと豊かにするために、私たちは豆の一粒一粒からこだわりました。新しいクヴァルナ・ワンをぜひお試しください。';
+  const context = surface(1080, 1920);
+  const lines = new Set<string>();
+  context.fillText = (line) => { lines.add(line); };
+  const look = createCaptionStyle();
+  drawCaptions(context, [{ trackId: '', cueId: '', text }], { [look.id]: look }, 1080, 1920);
+  expect([...lines].join('')).toBe(text);
+  expect([...lines].filter((line) => /^[ぁぃぅぇぉっゃゅょァィゥェォッャュョー、。々]/u.test(line))).toEqual([]);
+  expect([lines.size > 2, [...lines].some((line) => line.includes('クヴァルナ・ワン'))]).toEqual([true, true]);
+});
+
 test.each([
   [{ align: 'left', x: 0, y: 0 }, 1080], [{ align: 'right', x: 1, y: 1 }, 1080], [{ x: 0.8, y: 0.5 }, 1080], [{ align: 'left', x: 0.7 }, 1920],
 ] as const)('a caption that a file puts at %o is seen whole', (place, width) => {
