@@ -5,6 +5,7 @@ import { newId } from '../../../src/core/model/ids';
 import type { Project, ProjectItem } from '../../../src/core/model/project';
 import type { Track } from '../../../src/core/model/sequence';
 import { generatorOfItem } from '../frameGraph/frameSource';
+import { channelFields } from '../media/channels';
 import { isStill } from '../media/media';
 import { putClips, takeClip } from '../timeline/cutting';
 import { itemDurationFrames } from '../timeline/items';
@@ -44,7 +45,7 @@ function pictureClips(project: Project, item: ProjectItem, start: number, length
   const duration = length === undefined ? fields.duration : Math.min(length, fields.sourceDuration ?? Infinity);
   const placed = { ...fields, duration, start, linkId: newId('link') };
   const picture = createClip({ ...placed, kind: 'video', ...frameScalingOf(project) });
-  return item.media?.audio.length ? [picture, createClip({ ...placed, kind: 'audio' })] : [picture];
+  return item.media?.audio.length ? [picture, createClip({ ...placed, ...channelFields(item), kind: 'audio' })] : [picture];
 }
 
 /**
@@ -57,7 +58,7 @@ export function addItem(project: Project, item: ProjectItem, { frame, index, tra
     const wanted = trackById(seqOf(project), trackId) ?? musicTrack(seqOf(project));
     if (wanted.locked) return [];
     const { lane, start } = landing(seqOf(project), wanted, frame ?? trackEnd(wanted), fields.duration);
-    const sound = createClip({ ...fields, kind: 'audio', start });
+    const sound = createClip({ ...fields, ...channelFields(item), kind: 'audio', start });
     arrange(project, () => addInOrder(lane, sound));
     return [sound];
   }

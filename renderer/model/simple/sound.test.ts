@@ -37,6 +37,15 @@ test.each([[0, -96], [50, -6.02], [100, 0], [200, 6.02]])('%i %% is %f dB', (per
   expect([getVolume(sound), curve(sound, 'volume', 'level'), picture.effects]).toEqual([percent, expect.closeTo(level, 2), []]);
 });
 
+test.each([true, false])('an item that plays one channel of its file is heard so; with a picture: %s', (picture) => {
+  const { project, sequence } = film(100);
+  const item = testItem(project, 'right', { picture });
+  item.interpret = { channelMap: [1] };
+  addItem(project, item);
+  const sounds = sequence.audioTracks.flatMap(({ clips }) => clips).filter(({ itemId }) => itemId === item.id);
+  expect(sounds.map(({ channelMap }) => channelMap)).toEqual([[1]]);
+});
+
 test('picture and sound fade together, at their own volume and half of a short clip at most', () => {
   const { project, sequence, picture, sound } = film(100);
   setVolume(sequence, picture, 50);
