@@ -127,6 +127,12 @@ test.each([30, 60])('a phone\'s film of about %i frames a second isn\'t taken fo
   expect((await probeMedia(file)).video?.frameRate).toEqual(rational(rate));
 });
 
+test.each([undefined, 'apac'])('a phone\'s film has one sound beside its spatial one, which FFmpeg calls %s', async (name) => {
+  const sound = { codec_type: 'audio', channels: 2, sample_rate: '48000' };
+  const streams = [{ index: 0, codec_type: 'video' }, { ...sound, index: 1, codec_name: 'aac' }, { ...sound, index: 2, codec_name: name, channels: 4 }];
+  expect((await probeMedia(at('song.mp3'), probeThatSays({ streams }))).audio.map(({ index }) => index)).toEqual([1]);
+});
+
 test('a screen recording that lacks frames has the rate at which it was made, also once it was copied into a file that tells their average', async () => {
   const lacking = ['-vf', `select='gt(mod(n,9),0)'`, '-fps_mode', 'vfr', '-c:v', 'libx264'];
   await make('-f', 'lavfi', '-i', 'color=s=64x64:r=60:d=4', ...lacking, at('recorded.mp4'));

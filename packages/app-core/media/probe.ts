@@ -73,10 +73,13 @@ const isPicture = (stream: ProbedStream) =>
 /** Matroska keeps what is transparent in a picture of its own. Programs write that in letters of any size. */
 const isTwofold = ({ tags = {} }: ProbedStream): boolean => Object.entries(tags).some(([name, value]) => /^alpha_mode$/i.test(name) && value === '1');
 
-/** The streams of sound. New phones add a spatial one, which FFmpeg can't name nor decode, to the one that everybody hears. */
+/** What FFmpeg calls the spatial sound of new phones: most can't name it, and none decodes it reliably. */
+const SPATIAL: readonly string[] = ['unknown', 'apac'];
+
+/** The streams of sound, without the spatial one that new phones add to the one that everybody hears. */
 function soundsIn(streams: readonly ProbedStream[]): ProbedStream[] {
   const sounds = streams.filter((stream) => stream.codec_type === 'audio');
-  const known = sounds.filter(({ codec_name: codec = 'unknown' }) => codec !== 'unknown');
+  const known = sounds.filter(({ codec_name: codec = 'unknown' }) => !SPATIAL.includes(codec));
   return known.length > 0 ? known : sounds;
 }
 
