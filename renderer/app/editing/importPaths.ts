@@ -34,7 +34,7 @@ async function lookAtPhotos(items: readonly ProjectItem[], unreadable: readonly 
   if (damaged.length) tellUnreadable([...unreadable, ...damaged]);
 }
 
-/** Streamers record their game, their own voice and the chat side by side. Phones keep the same sound twice, in stereo and around. */
+/** Streamers record their game, their own voice and the chat side by side. Films have the same sound twice, in stereo and around. */
 function tellUnheard(items: readonly ProjectItem[]): void {
   const unheard = items.filter((item) => {
     const tracks = soundTracksOf(item);

@@ -188,7 +188,7 @@ test('of several files that can\'t be read, one notice names all', async () => {
 });
 
 test('whoever brings a recording with several sound tracks reads that the first one is heard', async () => {
-  open('media', testFilm(100), {
+  open('media', newProject('Film', '16:9'), {
     'media:expand': (paths: string[]) => paths, 'media:url': () => addressOf('game.webm'), 'media:fingerprint': () => [null],
   });
   await importPaths(['/games/Round 1.webm']);
