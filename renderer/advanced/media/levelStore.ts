@@ -1,11 +1,12 @@
 import type { LevelStore } from '../../media/strips/soundLevels';
 import { LEVELS_PER_SECOND } from '../../media/strips/soundLevels';
 import { host } from '../core/host/hostAdapter';
-import { getState } from '../core/store/store';
 
 /** Those of the loudest channel, as the name says. */
 async function fileFor(path: string, channels: readonly number[] = []): Promise<string> {
-  return `${getState().prefs.mediaCache.cacheLocation}/Peaks/${['loudest', ...channels, await host.media.stamp(path), LEVELS_PER_SECOND].join('-')}.peaks`;
+  // The first clips are drawn before the store knows the preferences.
+  const { mediaCache: { cacheLocation } } = await host.prefs.load();
+  return `${cacheLocation}/Peaks/${['loudest', ...channels, await host.media.stamp(path), LEVELS_PER_SECOND].join('-')}.peaks`;
 }
 
 /** The media cache, where the preferences want it. */
