@@ -7,11 +7,11 @@ import { nestedSequenceOf } from '../../model/frameGraph/revisions';
 import { allClips, clipById, frames } from '../../model/simple/clips';
 import { remove } from '../../model/simple/cut';
 import { extraVoiceTracks, filmLength, newTextLane, seqOf, textTracks, voiceTrack } from '../../model/simple/lanes';
-import { addText, captionLines, getText } from '../../model/simple/titles/simpleText';
+import { addText, captionLines, captionWords, restyleCaption } from '../../model/simple/titles/simpleText';
 import { isHeard, loudestLevel } from '../../model/simple/volume';
 import { itemOf } from '../../model/time/shownClip';
 import { forReading } from '../../model/timeline/reading';
-import { heardClips } from '../../model/timeline/lookup';
+import { clipEnd, heardClips, isFree } from '../../model/timeline/lookup';
 import { simpleStore } from '../store/simpleStore';
 import { runHelperJob } from './helperJob';
 import { framesASecond, heardSpan, playedFrames, usedSpan } from './sourceSpan';
@@ -163,15 +163,17 @@ function listenedTo(before: Project, voices: readonly Voice[]): (clip: Clip) => 
   return (clip) => heard.find((each) => (sounds.has(clip.id) ? each.id === clip.id : isPartOf(clip, each)))?.id;
 }
 
-/** A lane for new captions. Those that said the same in another style, or before the film was cut, make room for them. */
-function captionLane(project: Project, cues: readonly MergedCue[]): Track {
-  const name = t('Captions');
-  const withoutBreaks = (text: string) => text.replace(/\s/g, '');
-  const said = new Set(cues.map(({ text }) => withoutBreaks(text)));
-  const lanes = textTracks(seqOf(project)).filter((lane) => lane.name === name && !lane.locked && !lane.hidden);
-  const repeated = lanes.flatMap(({ clips }) => clips).filter((clip) => said.has(withoutBreaks(getText(project, clip)?.text ?? '')));
-  remove(project, repeated.map(({ id }) => id));
-  return lanes.find(({ clips }) => clips.length === 0) ?? newTextLane(seqOf(project), name);
+/**
+ * Takes the captions that were made before off their lanes. Those with words that somebody wrote stay in their places, in the new
+ * style, and are answered.
+ */
+function keepCorrected(project: Project, lanes: readonly Track[], styleId: string): Clip[] {
+  const captions = lanes.flatMap(({ clips }) => clips).filter((clip) => captionWords(project, clip) !== undefined);
+  const asHeard = new Set(captions.filter((clip) => captionWords(project, clip) === clip.movriHeard));
+  const corrected = captions.filter((clip) => !asHeard.has(clip));
+  for (const clip of corrected) restyleCaption(project, clip, styleId);
+  remove(project, [...asHeard].map(({ id }) => id));
+  return corrected.map(forReading);
 }
 
 /**
@@ -210,8 +212,12 @@ export async function captionsFromSpeech(
     const cues = mergeCaptionSegments(withoutOverheard(said), frames(seqOf(film), SHORTEST), filmLength(seqOf(film)));
     count = cues.length;
     if (!count) return false;
-    const lane = captionLane(draft, cues).id;
-    for (const { at, len, text } of cues) addText(draft, styleId, at, len, captionLines(film, styleId, text), lane);
+    const name = t('Captions');
+    const lanes = textTracks(seqOf(draft)).filter((lane) => lane.name === name && !lane.locked && !lane.hidden);
+    const corrected = keepCorrected(draft, lanes, styleId);
+    const lacking = cues.filter(({ at, len }) => !corrected.some((clip) => clip.start < at + len && clipEnd(clip) > at));
+    const lane = lanes.find((each) => lacking.every(({ at, len }) => isFree(forReading(each), at, at + len))) ?? newTextLane(seqOf(draft), name);
+    for (const { at, len, text } of lacking) addText(draft, styleId, at, len, captionLines(film, styleId, text), lane.id).movriHeard = text;
     return true;
   });
   return count;

@@ -15,7 +15,7 @@ import { mainTrack, muteLane, seqOf, textTracks, voiceTrack } from '../../model/
 import { setSpeed } from '../../model/simple/length';
 import { toOverlay } from '../../model/simple/move';
 import { lanesOf, testFilm, testItem } from '../../model/simple/testFilm';
-import { setText } from '../../model/simple/titles/simpleText';
+import { getText, setText } from '../../model/simple/titles/simpleText';
 import { detachAudio, setVolume } from '../../model/simple/volume';
 import { takeRampLength } from '../../model/time/speedRamp';
 import { nestClips } from '../../model/timeline/nesting';
@@ -231,18 +231,21 @@ test('captions lie where the words are heard when they are found, on a lane of t
     .toEqual([lanes + 1, [['One', 15, 24], ['Two', 90, 30]]]);
 });
 
-test('captions in another style take the place of the first ones, except for those that somebody corrected', async () => {
-  const make = (style: string) => {
-    statuses.push({ state: 'done', result: { segments: ['One', 'Tow'].map((text, k) => ({ start: k, end: k + 1, text })) } }, { state: 'done' });
+test('captions that are made again take the place of the first ones, except for what somebody wrote, which gets the new style', async () => {
+  const make = (style: string, ...said: string[]) => {
+    statuses.push({ state: 'done', result: { segments: said.map((text, k) => ({ start: k, end: k + 1, text })) } }, { state: 'done' });
     return ended(captionsFromSpeech(style, 'en', () => undefined, () => false));
   };
-  const lanes = () => textTracks(seqOf(film())).map(({ clips }) => clips.map(({ name }) => name)).filter(({ length }) => length > 0);
-  await make('cap-clean');
-  await make('cap-big');
-  expect(lanes()).toEqual([['One', 'Tow']]);
-  simpleStore.commit('Text', (project) => setText(project, textTracks(seqOf(project)).at(-1)!.clips[1]!, { text: 'Two' }));
-  await make('cap-clean');
-  expect(lanes()).toEqual([['Two'], ['One', 'Tow']]);
+  const captions = () => textTracks(seqOf(film())).filter(({ clips }) => clips.length > 0).map(({ clips }) => (
+    clips.map((clip) => [getText(film(), clip)!.text, getText(film(), clip)!.font, clip.start])));
+  await make('cap-clean', 'One', 'Tow or more of them');
+  await make('cap-big', 'Won', 'Tow or more of them');
+  expect(captions()).toEqual([[['Won', 'Archivo Black', 0], ['Tow or more of them', 'Archivo Black', 30]]]);
+  simpleStore.commit('Text', (project) => setText(project, textTracks(seqOf(project)).at(-1)!.clips[1]!, { text: 'Two or\nmore' }));
+  expect(await make('cap-clean', 'One', 'Tow or more of them')).toBe(2);
+  expect(captions()).toEqual([[['One', 'Inter', 0], ['Two or more', 'Inter', 30]]]);
+  await make('cap-clean', 'One', 'Tow');
+  expect(captions()).toEqual([[['One', 'Inter', 0], ['Two or more', 'Inter', 30]]]);
 });
 
 test.each([[24, 2], [30, 2], [60, 4]])('a pan is as calm in a film of %i frames a second as in others: it is led every %i frames', async (fps, step) => {

@@ -123,6 +123,8 @@ export interface Clip {
   /** Where in the main lane it would begin if nothing had been lifted from there, and where on top of that it was put. */
   movriLifted?: { from: number; to: number };
   movriSound?: AudioType;
+  /** What was heard where speech made this caption. */
+  movriHeard?: string;
 }
 
 export function defaultClipSpeed(): ClipSpeed {

@@ -75,12 +75,35 @@ export function addText(
   const { settings } = seqOf(project);
   const { width, height } = squareSize(settings);
   const preset = styleOf(styleId);
-  const props: SimpleTextProps = { ...TEXT_DEFAULTS, ...preset.props, text: text ?? defaultTextOf(preset) };
+  const words = text ?? defaultTextOf(preset);
   const graphic = createGraphic(preset.name, width, height);
-  graphic.movriText = insertLayer(graphic, createLayer('text', { text: props.text })).id;
-  const clip = addGraphicClip(project, graphic, props.text, frame, duration ?? secondsToFrames(4, settings.timebase), trackId);
-  setText(project, clip, { ...props, size: fittingTextSize(props, width, height, preset.lineLength) });
+  graphic.movriText = insertLayer(graphic, createLayer('text', { text: words })).id;
+  const clip = addGraphicClip(project, graphic, words, frame, duration ?? secondsToFrames(4, settings.timebase), trackId);
+  dress(project, clip, graphic, preset, words);
   return clip;
+}
+
+/** Lets a title look as a style has it, at a size that fits the frame. */
+function dress(project: Project, clip: Clip, { width, height }: Graphic, { props, lineLength }: TextPreset, text: string): void {
+  const dressed: SimpleTextProps = { ...TEXT_DEFAULTS, ...props, text };
+  setText(project, clip, { ...dressed, size: fittingTextSize(dressed, width, height, lineLength) });
+}
+
+/** The words of a caption, without the line breaks of its style. Nothing for other titles. */
+export function captionWords(project: Project, clip: Clip): string | undefined {
+  const graphic = textDoc(project, clip);
+  const isCaption = TEXT_STYLES.some(({ group, name }) => group === 'caption' && name === graphic?.name);
+  return isCaption ? textLayerOf(graphic!)?.text?.replaceAll('\n', ' ') : undefined;
+}
+
+/** Gives a caption another style. One that has it already keeps what was set on it by hand. */
+export function restyleCaption(project: Project, clip: Clip, styleId: string): void {
+  const graphic = textDoc(project, clip);
+  const words = captionWords(project, clip);
+  const preset = styleOf(styleId);
+  if (!graphic || words === undefined || graphic.name === preset.name) return;
+  graphic.name = preset.name;
+  dress(project, clip, graphic, preset, captionLines(project, styleId, words));
 }
 
 /** What a title is called by its words, in the film and among the project's items. */
