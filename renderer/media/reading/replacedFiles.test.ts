@@ -10,13 +10,14 @@ import { lossesByFiles } from './lossesByFiles';
 import { forgetOldPictures, replaceFile } from './replacedFiles';
 
 test.each([
-  // Seconds of its picture, and of all of it.
-  ['another take', 7, 7, ['gaussian-blur']],
-  ['the same take, graded', 10, 10, ['gaussian-blur', 'alpha-adjust']],
-  ['the same take with a longer sound', 10, 10.2, ['gaussian-blur', 'alpha-adjust']],
-])('an outline stays only with the pictures that it was cut from: %s', (_, seconds, durationSeconds, kept) => {
+  // Frames of the old one; seconds of the new picture, and of all of it.
+  ['another take', 300, 7, 7, ['gaussian-blur']],
+  ['the same take, graded', 300, 10, 10, ['gaussian-blur', 'alpha-adjust']],
+  ['the same take with a longer sound', 300, 10, 10.2, ['gaussian-blur', 'alpha-adjust']],
+  ['another photo', 0, 5, 5, ['gaussian-blur']],
+])('an outline stays only with the pictures that it was cut from: %s', (_, length, seconds, durationSeconds, kept) => {
   const project = newProject('Film', '16:9');
-  const item = testItem(project, 'a', { length: 300 });
+  const item = testItem(project, 'a', { length });
   const before: MediaInfo = Object.assign(item.media!, { path: '/week 1/a.mp4', fingerprint: '9:one' });
   const [clip] = addItem(project, item);
   const matte = { file: '/mattes/a.mvmt', rate: 6, start: 0, count: 12, width: 16, height: 9 };

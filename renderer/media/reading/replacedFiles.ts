@@ -2,7 +2,7 @@ import type { Project, ProjectItem } from '../../../src/core/model/project';
 import { invokeMain } from '../../bridge/invoke';
 import { framesLater, mayHoldFootage } from '../../model/editing/sameFootage';
 import { beginLater, forgetPictures, setItemMedia } from '../../model/editing/setItemMedia';
-import { framesOf } from '../../model/media/media';
+import { framesOf, isStill } from '../../model/media/media';
 import { usualLabel } from '../../model/timeline/items';
 import { forReading } from '../../model/timeline/reading';
 import { setProxy } from './lostCopies';
@@ -25,13 +25,14 @@ export function replaceFile(project: Project, itemId: string, { media, proxyPath
 
 /**
  * Takes what was measured on pictures that are gone since `before`, where a person has chosen other footage. A graded or trimmed copy
- * still has them.
+ * still has them. Nothing tells that of a photo, whose background is removed again in a moment.
  */
 export function forgetOldPictures(project: Project, before: Project): void {
   for (const { id, media } of Object.values(forReading(project.items))) {
     const item = before.items[id];
     if (!media?.fingerprint || !item?.media?.fingerprint || media.fingerprint === item.media.fingerprint) continue;
-    if (framesOf(media) !== framesOf(item.media) && !mayHoldFootage(before, item, media)) forgetPictures(project, id);
+    const mayBeSame = !isStill(item) && (framesOf(media) === framesOf(item.media) || mayHoldFootage(before, item, media));
+    if (!mayBeSame) forgetPictures(project, id);
   }
 }
 
