@@ -21,9 +21,9 @@ const OLDER_ENCODINGS: readonly (readonly [encoding: string, characters: RegExp]
 
 /** Latin letters beyond ASCII, language by language, in the encodings that older programs write them in. */
 const LATIN_ENCODINGS: readonly (readonly [encoding: string, languages: readonly string[]])[] = [
-  ['windows-1252', ['àâæçèéêëîïôœùûüÿ', 'äéöüß', 'áéíñóúüªº', 'àáâãçéêíóôõúª', 'àèéìíîòóùú', 'äåæéöøü', 'áæéðíóöþúý']],
+  ['windows-1252', ['àâæçèéêëîïôœùûüÿ', 'äéöüß', 'áéíñóúüªº', 'àáâãçéêíóôõúª', 'àèéìíîòóùú', 'äåæéöøü', 'áæéðíóöþúý', 'àçèéíïòóúü', 'äõöüšž']],
   ['windows-1250', ['ąćęłńóśźż', 'áčďéěíňóřšťúůýž', 'áäčďéíĺľňóôŕšťúýž', 'áéíóöőúüű', 'ćčđšž', 'âîăşţ']],
-  ['windows-1254', ['âçîöûüğış']], ['windows-1257', ['ąčėęįšūųž', 'āčēģīķļņšūž']],
+  ['windows-1254', ['âçîöûüğış']], ['windows-1257', ['ąčėęįšūųž', 'āčēģīķļņšūž', 'äõöüšž']],
 ];
 
 /** The largest part of a text's letters beyond ASCII that belongs to one language. In a wrong encoding, words have signs in them. */
