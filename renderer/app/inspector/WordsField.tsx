@@ -7,7 +7,7 @@ import { roomOf, setWords } from '../../model/simple/titles/simpleText';
 import { TextArea } from '../../ui';
 import { TEXT_FIELD_ID } from '../editing/commands';
 import { simpleStore } from '../store/simpleStore';
-import { livePicture } from './clipEdits';
+import { liveEdit, livePicture } from './clipEdits';
 
 /** Milliseconds without a key after which typed text goes into the project. */
 const PAUSE = 350;
@@ -27,7 +27,10 @@ export function WordsField({ project, clip, text }: WordsFieldProps) {
   const [room, setRoom] = useState<TextRoom>();
   const [typed, setTyped] = useState<string | null>(null);
   const letGo = useRef<() => void>(undefined);
-  const { onPreview, onCommit } = livePicture<string>(clip, t('Edit text'), (draft, words, film) => setWords(film, draft, words, room));
+  const change = (draft: Clip, words: string, film: Project) => setWords(film, draft, words, room);
+  const { onPreview } = livePicture(clip, t('Edit text'), change);
+  // Whoever has typed may be elsewhere in the film by now, and stays there.
+  const { onCommit } = liveEdit(clip, t('Edit text'), change);
   const begin = () => setRoom(roomOf(project, clip));
   const type = (words: string) => {
     letGo.current?.();

@@ -311,6 +311,14 @@ test('typed text lands in its own title, whatever is done next', async () => {
   await expect.element(field).toHaveValue('Two');
 });
 
+test('whoever goes elsewhere in the film right after typing stays there', async () => {
+  pick(title());
+  await page.getByRole('textbox', { name: 'Text' }).fill('Anna');
+  simpleStore.set({ playhead: 150 });
+  simpleStore.applyPendingEdits();
+  expect([getText(film(), now(title()))!.text, simpleStore.get().playhead]).toEqual(['Anna', 150]);
+});
+
 test('a title that grows while it is typed stays within the frame, and has its size again with fewer words', async () => {
   pick(title());
   const size = () => getText(film(), title())!.size;
