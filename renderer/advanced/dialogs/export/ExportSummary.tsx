@@ -3,6 +3,7 @@ import { fixed, t } from '../../../../packages/app-core/i18n/translator';
 import { formatById, hasPicture } from '../../../../src/core/export/exportFormats';
 import type { ExportSettings } from '../../../../src/core/export/exportSettings';
 import { estimateFileSize } from '../../../../src/core/export/fileSize';
+import { workable } from '../../../../src/core/export/workable';
 import type { Sequence } from '../../../../src/core/model/sequence';
 import { framesToSeconds } from '../../../../src/core/time/rational';
 import { formatFramesAs } from '../../../../src/core/time/timecode';
@@ -11,6 +12,7 @@ import { numberText } from '../../../ui';
 import { getState } from '../../core/store/store';
 import { seenCaptions, showsNestedCaptions } from '../../media/export/captionFile';
 import { addedToPicture } from './addedToPicture';
+import { replacedChoices } from './replacedChoices';
 
 const GIGABYTE = 1e9;
 /** Stretches without a picture that are told by their times. */
@@ -40,6 +42,8 @@ export function ExportSummary({ settings, sequence, range: [start, end] }: Expor
   const { timebase, displayFormat, audioSampleRate } = sequence.settings;
   const seconds = framesToSeconds(Math.max(0, end - start), timebase);
   const added = addedToPicture(settings);
+  const made = workable(settings);
+  const replaced = replacedChoices(settings);
   const loudness = loudnessText(settings);
   const { project } = getState();
   const isWithoutCaptions = hasPicture(settings) && settings.captions.mode === 'none'
@@ -57,9 +61,11 @@ export function ExportSummary({ settings, sequence, range: [start, end] }: Expor
           <p>{t('{value} fps', { value: fixed(settings.frameRate.num / settings.frameRate.den, 3) })}</p>
         </>
       ) : formatById(settings.format).kind !== 'audio' && <p>{t('No picture')}</p>}
-      <p>{soundText(settings)}</p>
-      {settings.exportAudio && settings.audioChannels === 6 && <p>{t('Films are mixed in stereo: the other four channels of 5.1 stay silent.')}</p>}
+      <p>{soundText(made)}</p>
+      {made.exportAudio && made.audioChannels === 6 && <p>{t('Films are mixed in stereo: the other four channels of 5.1 stay silent.')}</p>}
       {loudness && <p>{loudness}</p>}
+      {replaced.length > 0 && <h3>{t('Not possible as chosen')}</h3>}
+      {replaced.map((given) => <p key={given}>{given}</p>)}
       {added.length > 0 && <h3>{t('Effects')}</h3>}
       {added.map((name) => <p key={name}>{name}</p>)}
       {isWithoutCaptions && <p>{t('Without the captions that the monitor shows. “Captions” puts them in.')}</p>}

@@ -195,6 +195,25 @@ test('who chooses 5.1 reads that the film has sound on two of its channels', asy
   expect(found).toEqual([false, true, false]);
 });
 
+test('what a format can’t hold, or what doesn’t go together, is told with what the film gets in its place', async () => {
+  const told = () => /Not possible as chosen(.*?)(Without|Range)/.exec(document.querySelector('.export-summary')!.textContent)?.[1];
+  const cases: [format: string, tab: string, choices: [list: string, option: string][], told?: string][] = [
+    ['Waveform Audio (WAV)', 'Audio', [['Bit depth', '16-bit'], ['Audio codec', 'FLAC']], 'Codec: Uncompressed 16-bit'],
+    ['MP3 Audio', 'Audio', [['Channels', '5.1'], ['Sample rate', '96000 Hz']], 'Sample rate: 48000 HzChannels: Stereo'],
+    ['AVI', 'Audio', [['Channels', 'Stereo'], ['Sample rate', '48000 Hz'], ['Audio codec', 'FLAC']]],
+    ['H.264', 'Audio', [['Audio codec', 'Uncompressed 24-bit']], 'Codec: AAC'],
+    ['Avid DNxHR / DNxHD', 'Video', [['Profile', 'DNxHR SQ'], ['Pixel format', '10-bit 4:2:2']], 'Pixel format: 8-bit 4:2:2'],
+    ['H.264', 'Video', [['Pixel format', '8-bit 4:2:2']], 'Profile: High 4:2:2'],
+  ];
+  for (const [format, tab, choices, expected] of cases) {
+    await choose('Format', format);
+    expect(told(), format).toBe(undefined);
+    await page.getByRole('radio', { name: tab, exact: true }).click();
+    for (const [list, option] of choices) await choose(list, option);
+    await expect.poll(told, { message: format }).toBe(expected);
+  }
+});
+
 test('uncompressed sound is shown with the depth that it gets', async () => {
   await page.getByRole('radio', { name: 'Audio' }).click();
   const shown = () => ['Audio codec', 'Bit depth'].map((name) => (field(name).element() as HTMLSelectElement).selectedOptions[0]!.label);

@@ -21,7 +21,7 @@ import { mediaRows } from './mediaRows';
 import { MetadataTab } from './MetadataTab';
 import { besideLast } from './outputPath';
 import { sendExport } from './sendExport';
-import { LOUDNESS_ROWS, shownSound, SOUND_ROWS } from './soundRows';
+import { LOUDNESS_ROWS, shownSound, soundRows } from './soundRows';
 import { videoRows } from './videoRows';
 
 export const exportTabs = [markMessage('Video'), markMessage('Audio'), markMessage('Effects'), markMessage('Captions'), markMessage('Metadata')] as const;
@@ -87,7 +87,7 @@ function ExportMediaForm({ sequence, onClose }: { sequence: Sequence; onClose: (
             {tab === 'Video' && <Form rows={videoRows(settings, () => change({ width: frameWidth, height: frameHeight }))} {...form} />}
             {tab === 'Audio' && (
               <>
-                <Form rows={SOUND_ROWS} values={shownSound(settings)} onChange={setSettings} />
+                <Form rows={soundRows(settings)} values={shownSound(settings)} onChange={setSettings} />
                 <EffectSection
                   label={t('Normalise loudness on export (ITU-R BS.1770)')} rows={LOUDNESS_ROWS} effect={settings.effects.loudnessNormalization}
                   first={(before) => ({ targetLufs: before?.targetLufs ?? -23, truePeakDb: before?.truePeakDb ?? -1 })}

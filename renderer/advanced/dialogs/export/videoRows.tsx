@@ -19,6 +19,10 @@ const BITRATE_MODES: Readonly<Record<ExportSettings['bitrateMode'], string>> = {
   'VBR, 1 pass': t('VBR, 1 pass'), 'VBR, 2 pass': t('VBR, 2 pass'), CBR: 'CBR', CQ: 'CQ',
 };
 
+/** What takes the place of choices that don't go together, and can't be chosen. */
+const UNLISTED: Readonly<Record<string, string>> = { high422: t('High 4:2:2'), 'main422-10': t('Main 4:2:2 10'), yuv444p10le: t('10-bit 4:4:4') };
+const nameOf = (value = ''): string => UNLISTED[value] ?? value;
+
 const side = { min: 2, max: 8192 };
 const megabits = { min: 0.1, max: 900, step: 0.5, precision: 1, unit: ' Mb/s' };
 
@@ -46,8 +50,8 @@ export function videoRows(settings: ExportSettings, matchSource: () => void): Fo
       ] : [{ value: settings.fieldOrder, label: t('Progressive') }],
     },
     null,
-    { control: 'choice', field: 'pixelFormat', label: t('Pixel format'), options: pixelFormats },
-    { control: 'choice', field: 'profile', label: t('Profile'), options: profiles ?? [], shown: () => profiles !== undefined },
+    { control: 'choice', field: 'pixelFormat', label: t('Pixel format'), options: pixelFormats, nameOf },
+    { control: 'choice', field: 'profile', label: t('Profile'), options: profiles ?? [], nameOf, shown: () => profiles !== undefined },
     {
       control: 'choice', field: 'level', label: t('Level'), options: levels ?? [], shown: () => levels !== undefined,
       hint: t('A film that is too large or too fast for this level gets the one that it needs.'),

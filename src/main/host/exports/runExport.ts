@@ -6,6 +6,7 @@ import { withLocalEncoders } from '../../../../packages/app-core/media/encoders'
 import { hasPicture, hasSound } from '../../../core/export/exportFormats';
 import type { ExportJob } from '../../../core/export/exportJob';
 import type { ExportSettings } from '../../../core/export/exportSettings';
+import { workable } from '../../../core/export/workable';
 import { convertFrames, framesToSeconds } from '../../../core/time/rational';
 import { reasonOf } from '../../router';
 import type { DrawnFilm, ExportHooks } from './exportHooks';
@@ -19,7 +20,6 @@ import type { Loudness } from './loudness';
 import { measuredLoudness } from './loudness';
 import type { ProgramInput, spawnFfmpeg } from './spawnFfmpeg';
 import { SOUND_PIPE } from './spawnFfmpeg';
-import { workable } from './workable';
 
 /** Frames between two reports. */
 const REPORTED = 5;

@@ -1,7 +1,7 @@
-import { formatById } from '../../../core/export/exportFormats';
-import type { ExportSettings } from '../../../core/export/exportSettings';
-import { outputSize } from '../../../core/export/pictures';
-import { rational } from '../../../core/time/rational';
+import { rational } from '../time/rational';
+import { formatById, pcmOf } from './exportFormats';
+import type { ExportSettings } from './exportSettings';
+import { outputSize } from './pictures';
 
 /** Encoders of sound, by FFmpeg's names, that a kind of file holds. */
 const SOUND_IN: Readonly<Record<string, RegExp>> = {
@@ -32,7 +32,9 @@ function withWorkableSound(settings: ExportSettings): ExportSettings {
   const format = formatById(settings.format);
   const file = fileKind(settings);
   const { audioCodec: chosen = format.audioCodec ?? '', audioSampleRate: rate, audioChannels: channels } = settings;
-  const audioCodec = SOUND_IN[file]?.test(chosen) ? chosen : format.audioCodec;
+  // Uncompressed sound takes the place of what a file can't hold in the depth that was chosen, if the file holds that.
+  const nearest = format.audioCodec?.startsWith('pcm') ? pcmOf(settings.audioBitDepth) : '';
+  const audioCodec = [chosen, nearest].find((codec) => SOUND_IN[file]?.test(codec)) ?? format.audioCodec;
   const [isMp3, isOpus] = [audioCodec === 'libmp3lame', audioCodec === 'libopus'];
   const isWrongRate = isOpus ? !OPUS_RATES.includes(rate) : isMp3 ? rate > TELEVISION_RATE : file === 'mxf' && rate !== TELEVISION_RATE;
   return {
