@@ -258,7 +258,7 @@ test('files that the preview can\'t play are told of together, and prepared with
   const answers: Record<string, unknown> = { 'media.job.start': { job: 1 }, 'media.job.status': { state: 'done', output: '/copies/a.webm', bytes: 1 } };
   pretendMain({
     'media:missing': () => [], 'media:changed': () => [], 'media:url': () => addressOf('numbered.mp4'), 'project:proxyDir': () => '/copies',
-    helper: ({ method }: { method: string }) => answers[method] ?? {},
+    'sx:media.stamp': ([path]: [string]) => path, helper: ({ method }: { method: string }) => answers[method] ?? {},
   });
   open(project);
   await expect.element(page.getByText(/^2 files have to be prepared/)).toBeVisible();

@@ -81,7 +81,7 @@ test('a film in whose place another was put keeps its own shape and all of its s
 test('a copy that becomes ready while its film is with the other editor is there when that comes back', async () => {
   let state = '';
   const answers: Record<string, () => unknown> = { 'media.job.start': () => ({ job: 1 }), 'media.job.status': () => ({ state: state ||= 'running' }) };
-  pretendMain({ 'project:proxyDir': () => '/copies', helper: ({ method }: { method: string }) => answers[method]?.() ?? {} });
+  pretendMain({ 'project:proxyDir': () => '/copies', 'sx:media.stamp': () => 'late', helper: ({ method }: { method: string }) => answers[method]?.() ?? {} });
   const project = testFilm(100, 100);
   simpleStore.open(project, '/film.movrivid');
   const ready = prepareProxy({ path: '/media/a.mp4', name: 'a', reason: 'codec' });
@@ -94,14 +94,17 @@ test('a copy that becomes ready while its film is with the other editor is there
   expect([simpleStore.get().dirty, simpleStore.get().undoLabel]).toEqual([false, undefined]);
 });
 
-test('a file is prepared once for all films, as long as its copy is there', async () => {
+test('a file is prepared once for all films, as long as its copy is there and it is the same', async () => {
   onTestFinished(() => localStorage.clear());
-  let missing: string[] = [];
+  let [stamp, missing]: [string, string[]] = ['first', []];
   const started: unknown[] = [];
   const answers: Record<string, () => unknown> = {
     'media.job.start': () => ({ job: started.push('job') }), 'media.job.status': () => ({ state: 'done', output: `/copies/a-${started.length}.webm` }),
   };
-  pretendMain({ 'media:missing': () => missing, 'project:proxyDir': () => '/copies', helper: ({ method }: { method: string }) => answers[method]?.() ?? {} });
+  pretendMain({
+    'media:missing': () => missing, 'project:proxyDir': () => '/copies', 'sx:media.stamp': () => stamp,
+    helper: ({ method }: { method: string }) => answers[method]?.() ?? {},
+  });
   const copyInNextFilm = async () => {
     const project = testFilm(100);
     Object.assign(project.items.a!.media!, { decodable: false, fingerprint: '5:same' });
@@ -112,4 +115,6 @@ test('a file is prepared once for all films, as long as its copy is there', asyn
   expect([await copyInNextFilm(), await copyInNextFilm()]).toEqual(['/copies/a-1.webm', '/copies/a-1.webm']);
   missing = ['/copies/a-1.webm'];
   expect([await copyInNextFilm(), started.length]).toEqual(['/copies/a-2.webm', 2]);
+  stamp = 'rendered anew';
+  expect([await copyInNextFilm(), started.length]).toEqual(['/copies/a-3.webm', 3]);
 });

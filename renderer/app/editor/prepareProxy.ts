@@ -19,8 +19,6 @@ export interface FileToPrepare {
   name: string;
   /** "codec": the window can't decode it. */
   reason: 'codec' | 'size';
-  /** Of what is in it, where that is known. */
-  fingerprint?: string;
 }
 
 /**
@@ -35,7 +33,7 @@ export function filesToPrepare(items: Readonly<Record<string, ProjectItem>>): Fi
     const undecodable = media.decodable === false;
     // A photo is read once, however large it is.
     if (undecodable || (!isStill(item) && (media.video?.height ?? 0) > TALLEST)) {
-      files.set(media.path, { path: media.path, name, reason: undecodable ? 'codec' : 'size', fingerprint: media.fingerprint });
+      files.set(media.path, { path: media.path, name, reason: undecodable ? 'codec' : 'size' });
     }
   }
   return [...files.values()].sort((one, other) => Number(isForeignPhoto(other.path)) - Number(isForeignPhoto(one.path)));
@@ -84,10 +82,10 @@ async function makeCopy(path: string): Promise<string> {
   return output;
 }
 
-/** The copy of a file. One that was made for another film serves this one too. */
-async function copyOf({ path, fingerprint }: FileToPrepare): Promise<string> {
-  if (!fingerprint) return makeCopy(path);
-  const key = `vyk.copy ${fingerprint}`;
+/** The copy of a file. One that was made for another film serves this one too, as long as the file hasn't changed. */
+async function copyOf(path: string): Promise<string> {
+  // Fingerprints won't do: two renders of a length that begin and end in black may share theirs.
+  const key = `vyk.copy ${await invokeMain<string>('sx:media.stamp', [path])}`;
   const earlier = keptText(key);
   if (earlier && (await invokeMain<string[]>('media:missing', [earlier])).length === 0) return earlier;
   const copy = await makeCopy(path);
@@ -95,11 +93,10 @@ async function copyOf({ path, fingerprint }: FileToPrepare): Promise<string> {
   return copy;
 }
 
-async function prepare(file: FileToPrepare): Promise<void> {
-  const { path, name } = file;
+async function prepare({ path, name }: FileToPrepare): Promise<void> {
   const { opening } = simpleStore;
   try {
-    const output = await copyOf(file);
+    const output = await copyOf(path);
     if (simpleStore.opening !== opening || !simpleStore.commit(t('Prepare file'), playFrom(new Map([[path, output]])))) {
       keepReadyCopy(path, output);
       takeLateCopies();
