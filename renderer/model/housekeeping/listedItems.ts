@@ -49,3 +49,9 @@ export function sortItems(items: readonly ProjectItem[], textOf: (item: ProjectI
   const rankOf = ({ kind }: ProjectItem, text: string) => (ranks.get(text) ?? distinct.length) - (kind === 'bin' ? items.length + 1 : 0);
   return items.map((item, at) => ({ item, rank: rankOf(item, texts[at]!) })).sort((a, b) => a.rank - b.rank).map(({ item }) => item);
 }
+
+/** An item, or in a bin's place all that lies in it and its bins, by name. A search bin finds no further ones: it may find itself. */
+export function itemsWithin(project: Project, item: ProjectItem): ProjectItem[] {
+  if (item.kind !== 'bin' && item.kind !== 'search-bin') return [item];
+  return itemsByName(contentsOf(project, item)).filter(({ kind }) => kind !== 'search-bin').flatMap((inner) => itemsWithin(project, inner));
+}

@@ -225,6 +225,18 @@ test('who lets a picture go on a track for sound is told where it goes', () => {
   expect(film().videoTracks[0]!.clips.length).toBe(1);
 });
 
+test('a bin brings what lies in it, by name, also from the bins in it', () => {
+  const opened = testCut(100);
+  const { project } = opened;
+  for (const name of ['Song 10', 'Song 2', 'Encore']) testItem(project, name, { length: 60, fps: 25, picture: false });
+  const bin = (id: string, children: string[]) => addTestItem(opened, { id, name: id, kind: 'bin', children });
+  bin('Encores', ['Encore']);
+  bin('Songs', ['Song 10', 'Encores', 'Song 2']);
+  openTimeline(opened);
+  drop('item', 'Songs', at(100, 'A2'));
+  expect(film().audioTracks[1]!.clips.map(({ name, start }) => `${name} ${start}`)).toEqual(['Encore 100', 'Song 2 150', 'Song 10 200']);
+});
+
 test('what is put above a picture leaves the sound of that alone', () => {
   const opened = testCut(100);
   testItem(opened.project, 'take', { length: 60, fps: 25 });

@@ -4,6 +4,7 @@ import { applyEffect } from '../../../../model/editing/applyEffect';
 import { bringCaptions, captionsOf } from '../../../../model/editing/bringCaptions';
 import type { SourceRequest } from '../../../../model/editing/sourceEdit';
 import { effectDefinition } from '../../../../model/effects/effects';
+import { itemsWithin } from '../../../../model/housekeeping/listedItems';
 import type { EditContext } from '../../../../model/timeline/edit';
 import { editResult } from '../../../../model/timeline/edit';
 import { clipAt, nearestEditPoint } from '../../../../model/timeline/lookup';
@@ -68,11 +69,13 @@ function planCaptions({ project, sequence }: Scene, item: ProjectItem): Plan | u
   };
 }
 
-/** With a selected item all that are selected, in their order. */
+/** With a selected item all that are selected, in their order. A bin brings what lies in it. */
 function planItems(scene: Scene, itemId: string, place: DropPlace): Plan | undefined {
-  const item = scene.project.items[itemId];
+  const { project } = scene;
+  const item = project.items[itemId];
   if (item?.kind === 'captions') return planCaptions(scene, item);
-  return planSources(scene, draggedItems(itemId).map((id) => ({ itemId: id, takeVideo: true, takeAudio: true })), place);
+  const items = draggedItems(itemId).flatMap((id) => project.items[id] ?? []).flatMap((each) => itemsWithin(project, each));
+  return planSources(scene, items.map(({ id }) => ({ itemId: id, takeVideo: true, takeAudio: true })), place);
 }
 
 /** The part that the source monitor marks. */
