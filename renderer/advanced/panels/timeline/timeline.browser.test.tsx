@@ -61,6 +61,15 @@ test('a press selects a picture with its sound; a rectangle selects what it cros
   expect(getState().statusText).toContain('Hold Shift');
 });
 
+test('of clips within a rectangle the main picture comes first, though others lie above it: the first one stays when they are synchronized', async () => {
+  const opened = testCut(100, 60);
+  const [main, above] = opened.sequence.videoTracks;
+  above!.clips = main!.clips.splice(1);
+  openTimeline(opened);
+  await drag(at(220, 'A2'), at(50, 'V2'));
+  expect(getState().selection.clipIds.slice(0, 2)).toEqual(['a video', 'b video']);
+});
+
 test('the razor says that it cuts a picture without its sound, which goes on when that piece is deleted', async () => {
   openTimeline(testCut(100, 100));
   set({ tool: 'razor' });

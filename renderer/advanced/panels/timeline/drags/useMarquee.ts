@@ -1,6 +1,6 @@
 import type { PointerEvent } from 'react';
 import { expandSelection } from '../../../../model/timeline/links';
-import { clipEnd } from '../../../../model/timeline/lookup';
+import { allTracks, clipEnd } from '../../../../model/timeline/lookup';
 import type { Movement } from '../../../../ui';
 import { EdgeScroll, useDrag } from '../../../../ui';
 import { selectInOrder } from '../../../core/store/selection';
@@ -21,11 +21,12 @@ interface Area {
 const between = (one: Point, other: Point): Area =>
   ({ left: Math.min(one.x, other.x), top: Math.min(one.y, other.y), right: Math.max(one.x, other.x), bottom: Math.max(one.y, other.y) });
 
-/** The clips that an area touches, on the rows that it crosses. */
-function clipsWithin({ rows, view: { scale } }: Pick<Scene, 'rows' | 'view'>, { left, top, right, bottom }: Area): string[] {
-  return rows.flatMap((row) => (row.kind === 'caption' || row.top >= bottom || row.top + row.height <= top ? [] : (
-    row.track.clips.filter((clip) => clipEnd(clip) > left * scale && clip.start < right * scale).map(({ id }) => id)
-  )));
+/** The clips that an area touches, on the tracks that it crosses: the main picture first, whatever is shown above it. */
+function clipsWithin({ sequence, rows, view: { scale } }: Scene, { left, top, right, bottom }: Area): string[] {
+  const crossed = new Set(rows.filter((row) => row.top < bottom && row.top + row.height > top).map(({ track }) => track.id));
+  return allTracks(sequence).filter(({ id }) => crossed.has(id)).flatMap(({ clips }) => (
+    clips.filter((clip) => clipEnd(clip) > left * scale && clip.start < right * scale).map(({ id }) => id)
+  ));
 }
 
 /** Selects clips by a rectangle that is drawn around them. */
