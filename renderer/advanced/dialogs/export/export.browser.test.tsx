@@ -367,6 +367,19 @@ test('a project that was made from the last one exports its film without the tit
   await expect.poll(() => started.map(({ settings }) => settings.metadata)).toEqual([{ title: 'Episode 1' }, {}]);
 });
 
+test('a film that is exported after a silent one has its sound', async () => {
+  await page.getByRole('radio', { name: 'Audio' }).click();
+  await page.getByLabelText('Export Audio').click();
+  await press('Export');
+  await expect.poll(() => getState().dialogs).toEqual([]);
+  const { clips } = activeSequence()!.videoTracks[0]!;
+  addSequence('Interview');
+  mutate('Clip', (_project, sequence) => { sequence!.videoTracks[0]!.clips = deepCopy(clips); });
+  await dispatch('file.export.media');
+  await press('Export');
+  await expect.poll(() => started.map(({ settings }) => settings.exportAudio)).toEqual([false, true]);
+});
+
 test('the name drawn over a film is its own; other words stay', async () => {
   const drawn = () => started.map(({ settings }) => settings.effects.nameOverlay?.text);
   const cut = getState().project.sequences[getState().project.activeSequenceId!]!;

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { markMessage, t, translateValue } from '../../../../packages/app-core/i18n/translator';
+import { formatById } from '../../../../src/core/export/exportFormats';
 import type { ExportSettings } from '../../../../src/core/export/exportSettings';
 import type { Sequence } from '../../../../src/core/model/sequence';
 import { Button, SegmentedControl } from '../../../ui';
@@ -37,9 +38,11 @@ function firstSettings({ id, name, settings }: Sequence): ExportSettings {
   // A project that is saved for the first time stays the same one.
   const isSame = id === lastExported?.id && name === lastExported.name && path === (lastExported.projectPath ?? path);
   // What was chosen of another film's frames and written about it says nothing of this one, and under its name this one would replace it.
+  // A silent loop, too, leaves the next film its sound.
+  const { kind, supportsAudio: exportAudio } = formatById(others.format);
   const last = isSame
     ? lastExportSettings
-    : { ...others, effects, metadata: makers, outputPath: besideLast(lastExportSettings, name) };
+    : { ...others, exportVideo: kind !== 'audio', exportAudio, effects, metadata: makers, outputPath: besideLast(lastExportSettings, name) };
   const { frameWidth: width, frameHeight: height, timebase: frameRate, pixelAspect, fieldOrder, audioSampleRate, workingColorSpace: colorSpace } = settings;
   return { ...last, width, height, frameRate, pixelAspect, fieldOrder, audioSampleRate, colorSpace };
 }
