@@ -212,6 +212,12 @@ test('an item\'s facts', () => {
     name: 'song', path: '/a.wav', type: 'media', fileSize: 1000, sourceAudio: '48000 Hz - 6ch - aac', alphaChannel: 'None',
     totalDuration: '0.00 s',
   });
+  const merged = createSequence('Merged', defaultSequenceSettings());
+  merged.audioTracks[1]!.clips = [createClip({ itemId: 'song', duration: 10 })];
+  project.sequences.merged = merged;
+  const camera = mediaAt('/a.mov', { audio: [{ ...sound, sampleRate: 32_000 }] });
+  project.items.merged = { ...project.items.film!, id: 'merged', kind: 'merged', media: camera, sequenceId: 'merged' };
+  expect(itemProperties(project, 'merged')).toMatchObject({ path: '/a.mov', sourceAudio: '48000 Hz - 6ch - aac' });
   const cut = createSequence('Cut', defaultSequenceSettings());
   project.sequences.cut = cut;
   project.items.cut = { ...project.items.song!, id: 'cut', kind: 'sequence', media: undefined, sequenceId: 'cut' };
