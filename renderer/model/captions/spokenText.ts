@@ -25,31 +25,40 @@ export function markedColor(mark: string): string | undefined {
   return name?.toLowerCase().replace(/^(?=[\da-f]{6}$)/, '#');
 }
 
-/** The colours in which a caption's speakers are told apart. */
-function markedColors(text: string): CaptionColor[] {
-  const colors: CaptionColor[] = [];
-  const open: (string | undefined)[] = [];
+/** The letters from which on marks of one kind say something else. What such a mark says may depend on the one around it. */
+function markedChanges<Said>(text: string, kind: RegExp, saidBy: (mark: string, around?: Said) => Said | undefined): { from: number; said?: Said }[] {
+  const changes: { from: number; said?: Said }[] = [];
+  const open: (Said | undefined)[] = [];
   let marked = 0;
   for (const { 0: mark, index } of text.matchAll(MARKS)) {
-    if (/^<\/(?:font|c)\b/i.test(mark)) open.pop();
-    else if (/^<(?:font|c)\b/i.test(mark)) open.push(markedColor(mark) ?? open.at(-1));
-    const color = open.at(-1);
-    if (color !== colors.at(-1)?.color) colors.push({ from: index - marked, ...(color && { color }) });
+    if (kind.test(mark)) {
+      if (mark.startsWith('</')) open.pop();
+      else open.push(saidBy(mark, open.at(-1)));
+    }
+    const said = open.at(-1);
+    if (said !== changes.at(-1)?.said) changes.push({ from: index - marked, said });
     marked += mark.length;
   }
-  return colors;
+  return changes;
 }
 
+/** The colours in which a caption's speakers are told apart. */
+const markedColors = (text: string): CaptionColor[] =>
+  markedChanges<string>(text, /^<\/?(?:font|c)\b/i, (mark, around) => markedColor(mark) ?? around)
+    .map(({ from, said }) => ({ from, ...(said && { color: said }) }));
+
+const markedLetters = (text: string, kind: RegExp): number[] => markedChanges(text, kind, () => true).map(({ from }) => from);
+
 /** Where {\an8} and its like put a caption: the digits lie as on a keyboard's number pad. What 2 says is left to the style. */
-function markedPlace(text: string): Pick<FrameCaption, 'align' | 'verticalAlign'> {
+export function markedPlace(text: string): Pick<FrameCaption, 'align' | 'verticalAlign'> {
   const key = Number(/\{[^{}]*\\an([1-9])/.exec(text)?.[1] ?? 2);
   const align = (['left', undefined, 'right'] as const)[(key - 1) % 3];
   const verticalAlign = ([undefined, 'middle', 'top'] as const)[Math.floor((key - 1) / 3)];
   return { ...(align && { align }), ...(verticalAlign && { verticalAlign }) };
 }
 
-/** What a caption's text shows: its words, and the colours and the place that it marks. */
-export function shownText(text: string): Pick<FrameCaption, 'text' | 'colors' | 'align' | 'verticalAlign'> {
-  const colors = markedColors(text);
-  return { text: spokenText(text), ...(colors.length > 0 && { colors }), ...markedPlace(text) };
+/** What a caption's text shows: its words, and the letters, the colours and the place that it marks. */
+export function shownText(text: string): Pick<FrameCaption, 'text' | 'colors' | 'italic' | 'bold' | 'align' | 'verticalAlign'> {
+  const marked = { colors: markedColors(text), italic: markedLetters(text, /^<\/?i\b/i), bold: markedLetters(text, /^<\/?b\b/i) };
+  return { text: spokenText(text), ...Object.fromEntries(Object.entries(marked).filter(([, found]) => found.length > 0)), ...markedPlace(text) };
 }

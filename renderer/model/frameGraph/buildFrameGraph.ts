@@ -8,7 +8,7 @@ import { evalNumberParam, evalPointParam } from '../../../src/core/model/keyfram
 import type { Project } from '../../../src/core/model/project';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import type { Transition } from '../../../src/core/model/transitions';
-import { shownText, spokenText } from '../captions/spokenText';
+import { markedPlace, shownText, spokenText } from '../captions/spokenText';
 import { valuesOf } from '../effects/effects';
 import { isOwnMotion } from '../simple/effects';
 import { sideScale } from '../simple/quarterTurn';
@@ -221,10 +221,7 @@ function matteTrackOf(sequence: Sequence, { effects, clipTime, transition }: Fra
 
 /** A cue whose words are timed shows each from its own time to that of the next one. */
 function saidAt({ text, words }: CaptionCue, frame: number): ReturnType<typeof shownText> {
-  const shown = shownText(text);
-  if (!words) return shown;
-  const { colors: _, ...place } = shown;
-  return { ...place, text: spokenText(words.findLast(({ start }) => start <= frame)?.text ?? '') };
+  return words ? { ...markedPlace(text), text: spokenText(words.findLast(({ start }) => start <= frame)?.text ?? '') } : shownText(text);
 }
 
 function captionsAt(sequence: Sequence, frame: number): FrameCaption[] {

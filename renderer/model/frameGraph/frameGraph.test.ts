@@ -213,7 +213,8 @@ test('captions on screen are listed, those of hidden tracks never', () => {
     ['<font color="#ffff00">Why?</font>\n- <font color=00ff00>No.</font> So.', {
       text: 'Why?\n- No. So.', colors: [{ from: 0, color: '#ffff00' }, { from: 4 }, { from: 7, color: '#00ff00' }, { from: 10 }],
     }],
-    ['<c.bg_black.cyan>I <i>was</i> <c.loud>there</c>.</c>', { text: 'I was there.', colors: [{ from: 0, color: 'cyan' }, { from: 12 }] }],
+    ['<c.bg_black.cyan>I <i>was</i> <c.loud>there</c>.</c>', { text: 'I was there.', colors: [{ from: 0, color: 'cyan' }, { from: 12 }], italic: [2, 5] }],
+    ['<I>Oh <b>no</b>!</I> Why?', { text: 'Oh no! Why?', italic: [0, 6], bold: [3, 5] }],
     ['{\\an8}Gulls', { text: 'Gulls', verticalAlign: 'top' }], ['{\\i1\\an1}Gulls', { text: 'Gulls', align: 'left' }], ['{\\an2}Gulls', { text: 'Gulls' }],
   ] as const) {
     cue.text = text;

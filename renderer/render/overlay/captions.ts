@@ -59,7 +59,7 @@ export function drawCaptions(
     if (!ownStyle) continue;
     const style = { ...ownStyle, verticalAlign: caption.verticalAlign ?? ownStyle.verticalAlign };
     const size = style.fontSize * scale;
-    context.font = fontOf(style, size);
+    context.font = fontOf(style, size, { isBold: caption.bold !== undefined });
     const room = width - size / 2;
     const safe = Math.min(room, width * (1 - style.safeMarginPercent / 50));
     const lines = caption.text.split('\n').flatMap((line) => linesInFrame(context, line, room, safe));
@@ -76,7 +76,34 @@ export function drawCaptions(
   return rowsWithin(joinedRows(rows), height);
 }
 
-const fontOf = ({ fontFamily }: CaptionStyle, size: number): string => `500 ${size}px ${fontStack(fontFamily)}`;
+const fontOf = ({ fontFamily }: CaptionStyle, size: number, { isItalic = false, isBold = false }): string =>
+  `${isItalic ? 'italic ' : ''}${isBold ? 700 : 500} ${size}px ${fontStack(fontFamily)}`;
+
+/** A line in its place: where its first letter stands in the caption's text, and what of it is drawn in one go. Pixels. */
+interface SetLine {
+  text: string;
+  first: number;
+  width: number;
+  /** `left`: from the line's left edge on. */
+  pieces: { text: string; font: string; left: number }[];
+}
+
+/** Parts a line where its letters become slanted or bold. */
+function setLine(context: Context, { caption: { text, italic = [], bold = [] }, style, size }: SetCaption, line: string, first: number): SetLine {
+  followText(context, line, text);
+  const isWithin = (turns: number[], letter: number) => turns.filter((turn) => turn <= letter).length % 2 === 1;
+  const turns = [...italic, ...bold].filter((turn) => turn > first && turn < first + line.length).sort((a, b) => a - b);
+  let width = 0;
+  const pieces = [first, ...turns].map((from, i) => {
+    const font = fontOf(style, size, { isItalic: isWithin(italic, from), isBold: isWithin(bold, from) });
+    context.font = font;
+    const piece = { text: text.slice(from, turns[i] ?? first + line.length), font, left: width };
+    width += context.measureText(piece.text).width;
+    return { ...piece, right: width };
+  });
+  const isLeftwards = context.direction === 'rtl';
+  return { text: line, first, width, pieces: pieces.map(({ right, ...piece }) => (isLeftwards ? { ...piece, left: width - right } : piece)) };
+}
 
 function firstBaseline({ caption, style, lines, size, lineHeight }: SetCaption, height: number): number {
   const margin = (style.safeMarginPercent / 100) * height;
@@ -87,12 +114,9 @@ function firstBaseline({ caption, style, lines, size, lineHeight }: SetCaption, 
   return height - margin - (lines.length - 1) * lineHeight;
 }
 
-/**
- * What fills the letters of a line: the style's colour, or one that runs from speaker to speaker. `first`: the line's first letter
- * in the caption's text. `left` and `width`: pixels of the line.
- */
+/** What fills the letters of a line: the style's colour, or one that runs from speaker to speaker. `left`: pixels. */
 function inkOf(
-  context: Context, { caption: { colors = [] }, style }: SetCaption, line: string, first: number, left: number, width: number,
+  context: Context, { caption: { colors = [] }, style }: SetCaption, { text: line, first, width }: SetLine, left: number,
 ): string | CanvasGradient {
   const named = (color: string | undefined): string => {
     context.fillStyle = style.color;
@@ -124,24 +148,33 @@ function drawCaption(
   const margin = (style.safeMarginPercent / 100) * height;
   const places = { left: margin, center: width / 2, right: width - margin };
   context.save();
-  context.font = fontOf(style, size);
-  const widest = Math.max(...lines.map((line) => context.measureText(line).width)) + size / 2;
+  let read = 0;
+  const setLines = lines.map((line) => {
+    const first = caption.text.indexOf(line, read);
+    read = first + line.length;
+    return setLine(context, set, line, first);
+  });
+  const widest = Math.max(...setLines.map((line) => line.width)) + size / 2;
   const startOf = (at: number, boxWidth: number) => ({ left: at - size / 4, center: at - boxWidth / 2, right: at - boxWidth + size / 4 })[align];
   const wanted = caption.x === undefined ? places[align] : caption.x * width;
   const start = startOf(wanted, widest);
   const x = wanted + Math.max(0, Math.min(width - widest, start)) - start;
-  context.textAlign = align;
+  context.textAlign = 'left';
   context.lineJoin = 'round';
   // On whole pixels: the picture would show between the boxes of two lines.
   const boxTop = (line: number) => Math.round(baseline - size + line * lineHeight);
-  let read = 0;
-  lines.forEach((line, i) => {
+  setLines.forEach((line, i) => {
     const y = baseline + i * lineHeight;
-    const first = caption.text.indexOf(line, read);
-    read = first + line.length;
-    followText(context, line, caption.text);
-    const boxWidth = context.measureText(line).width + size / 2;
-    if (style.backgroundOpacity > 0.01 && line) {
+    followText(context, line.text, caption.text);
+    const boxWidth = line.width + size / 2;
+    const left = startOf(x, boxWidth) + size / 4;
+    const write = (how: 'fillText' | 'strokeText', aside = 0) => {
+      for (const piece of line.pieces) {
+        context.font = piece.font;
+        context[how](piece.text, left + piece.left + aside, y + aside);
+      }
+    };
+    if (style.backgroundOpacity > 0.01 && line.text) {
       context.fillStyle = rgbaColor(style.backgroundColor, style.backgroundOpacity);
       context.fillRect(startOf(x, boxWidth), boxTop(i), boxWidth, boxTop(i + 1) - boxTop(i));
     }
@@ -149,23 +182,23 @@ function drawCaption(
     const relief = { raised: edge, depressed: -edge }[style.edgeStyle as string];
     if (relief !== undefined) {
       context.fillStyle = style.edgeColor;
-      context.fillText(line, x + relief, y + relief);
+      write('fillText', relief);
     }
-    context.fillStyle = inkOf(context, set, line, first, startOf(x, boxWidth) + size / 4, boxWidth - size / 2);
+    context.fillStyle = inkOf(context, set, line, left);
     if (style.edgeStyle === 'uniform') {
       context.strokeStyle = style.edgeColor;
       context.lineWidth = 2 * edge;
-      context.strokeText(line, x, y);
+      write('strokeText');
     }
     if (style.edgeStyle === 'drop-shadow') {
       context.shadowColor = style.edgeColor;
       context.shadowBlur = 2 * edge;
       context.shadowOffsetX = edge;
       context.shadowOffsetY = edge;
-      context.fillText(line, x, y);
+      write('fillText');
       context.shadowColor = 'transparent';
     }
-    context.fillText(line, x, y);
+    write('fillText');
   });
   context.restore();
   // Letters may reach out of their line by their own height, and shadows by four edges.

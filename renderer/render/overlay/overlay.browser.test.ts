@@ -332,6 +332,28 @@ test.each([['Why? No.', 'left'], ['למה? לא.', 'right']] as const)('speakers
   expect(firstSide === 'left' ? red.at(-1)! < white[0]! : white.at(-1)! < red[0]!).toBe(true);
 });
 
+test('words that a caption’s file marks stand slanted or bold among the others, in the order in which they are read', () => {
+  const look = { ...createCaptionStyle(), fontSize: 100, edgeStyle: 'none', backgroundOpacity: 0 } as const;
+  /** How much further right the line's ends stand on the letters' upper edge than on their lower one, and its width. */
+  const drawnWith = (text: string, marked: { italic?: number[]; bold?: number[] }) => {
+    const context = surface(1920, 1080);
+    drawCaptions(context, [{ trackId: '', cueId: '', text, ...marked }], { [look.id]: look }, 1920, 1080);
+    const { left, right, top, bottom } = inkOf(context);
+    const [upper, lower] = [top + 3, bottom - 4].map((y) => {
+      const row = context.getImageData(0, y, 1920, 1).data.filter((_, i) => i % 4 === 3);
+      return [row.findIndex((alpha) => alpha > 127), row.findLastIndex((alpha) => alpha > 127)] as const;
+    }) as [[number, number], [number, number]];
+    return { lean: [upper[0] - lower[0], upper[1] - lower[1]] as const, width: right - left };
+  };
+  for (const [text, italic, slanted] of [
+    ['HH HH', [0, 5], [true, true]], ['HH HH', [3, 5], [false, true]], ['HH HH', [0, 2], [true, false]], ['חח חח', [3, 5], [true, false]],
+  ] as const) {
+    const [upright, marked] = [drawnWith(text, {}).lean, drawnWith(text, { italic: [...italic] }).lean];
+    expect([0, 1].map((end) => marked[end]! - upright[end]! > 5), `${text} ${italic.join('–')}`).toEqual(slanted);
+  }
+  expect(drawnWith('HH HH', { bold: [0, 2] }).width).toBeGreaterThan(drawnWith('HH HH', {}).width);
+});
+
 test('a caption that is wider than the frame goes on below, in its safe area', () => {
   const look = { ...createCaptionStyle(), fontSize: 60, edgeStyle: 'none', backgroundOpacity: 0, safeMarginPercent: 5 } as const;
   const inkIn = (text: string, width: number, height: number, style = {}) => {

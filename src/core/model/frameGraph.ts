@@ -110,6 +110,9 @@ export interface FrameCaption {
   cueId: string;
   text: string;
   colors?: CaptionColor[];
+  /** The letters with which slanted and bold words begin and end, by turns. */
+  italic?: number[];
+  bold?: number[];
   styleId?: string;
   /** These two count in place of the style's. */
   align?: 'left' | 'center' | 'right';
