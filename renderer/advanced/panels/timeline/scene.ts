@@ -56,6 +56,13 @@ export class Lanes {
     return framesTo(getState().timelineView, x - this.lanes.getBoundingClientRect().left);
   }
 
+  /** Whether a point lies over another panel above or below. Who goes too far to the side means the film's beginning or end. */
+  isOutside({ x, y }: Point): boolean {
+    const { top, bottom } = (this.area.closest('.mv-panel') ?? this.area).getBoundingClientRect();
+    const panel = y < top || y >= bottom ? document.elementFromPoint(x, y)?.closest('.mv-panel') : null;
+    return panel != null && !panel.contains(this.area);
+  }
+
   /** For `EdgeScroll`. */
   get scrolled(): ScrolledArea {
     const { area, rows } = this;

@@ -127,6 +127,25 @@ test('several clips are moved as one, those below darken meanwhile, and Escape l
   expect(film().audioTracks[0]!.clips.length).toBe(4);
 });
 
+test('a clip that is let go over another panel stays where it was, and one that goes too far to the side lands at the end', async () => {
+  openTimeline(testCut(100, 100));
+  const other = document.createElement('div');
+  other.className = 'mv-panel';
+  Object.assign(other.style, { position: 'fixed', inset: '430px 0 0 0' });
+  document.body.append(other);
+  const { project } = getState();
+  const below = { x: at(10, 'V1').x, y: 500 };
+  await mouse('mousePressed', at(150, 'V1'));
+  await mouse('mouseMoved', at(100, 'V2'));
+  await mouse('mouseMoved', below);
+  expect(stage.get()).toMatchObject({ drag: null, carried: { isRefused: true } });
+  await mouse('mouseReleased', below);
+  expect(getState().project).toBe(project);
+  await drag(at(150, 'V1'), { ...at(0, 'V1'), x: lanes().left - 60 });
+  expect(film().videoTracks[0]!.clips.map(({ name, start }) => `${name} ${start}`)).toEqual(['b 0']);
+  other.remove();
+});
+
 test.each([
   ['ripple-edit', 97, 90, [['Outgoing', 192], ['Incoming', 100]], -7],
   ['rolling-edit', 97, 90, [['Outgoing', 192], ['Incoming', 93]], -7],

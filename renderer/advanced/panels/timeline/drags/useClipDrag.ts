@@ -41,11 +41,14 @@ export function useClipDrag() {
     const lanes = new Lanes(event.currentTarget);
     let last: Movement | undefined;
     let shown: { on: Project; key: string; placed: readonly string[] } | undefined;
+    /** Clips land on tracks only; ends that are pulled go on beside them. */
+    const isAway = (movement: Movement) => carries !== undefined && lanes.isOutside(movement);
 
     const draw = () => {
       const scene = last && presentScene();
       if (!scene) return;
-      const plan = read(scene, lanes, last!);
+      const isRefused = isAway(last!);
+      const plan = isRefused ? undefined : read(scene, lanes, last!);
       const { project } = getState();
       if (!plan) {
         shown = undefined;
@@ -58,7 +61,7 @@ export function useClipDrag() {
         showCut(view.sequence, plan.seen?.(view.sequence));
       }
       showSnap(plan?.snapped ?? null);
-      if (carries) stage.set({ carried: { ...carries, x: last!.dx, y: last!.dy, isRefused: shown?.placed.length === 0 } });
+      if (carries) stage.set({ carried: { ...carries, x: last!.dx, y: last!.dy, isRefused: isRefused || shown?.placed.length === 0 } });
     };
 
     const edge = new EdgeScroll(lanes.scrolled, STILL, draw);
@@ -80,7 +83,7 @@ export function useClipDrag() {
           return;
         }
         const scene = presentScene();
-        const plan = scene && read(scene, lanes, movement);
+        const plan = scene && !isAway(movement) && read(scene, lanes, movement);
         if (plan) editOrTell(plan.label, asWholeStep(plan.edit));
       },
     });
