@@ -18,6 +18,7 @@ export { KeyCapture } from './KeyCapture';
 export type { KeyCaptureProps } from './KeyCapture';
 export { Lockable, useLocked } from './Lockable';
 export { NUMBER_WIDTH, ParamControl, paramRows } from './ParamControl';
+export { OneOfSeveral } from './OneOfSeveral';
 export { OtherHalf } from './OtherHalf';
 export { TimecodeField } from './TimecodeField';
 export type { TimecodeFieldProps } from './TimecodeField';

@@ -2,7 +2,7 @@ import { t, translateValue } from '../../../../packages/app-core/i18n/translator
 import { RUZUDOD_EFFECT } from '../../../../src/core/catalogue/effects/ruzudod';
 import type { EffectInstance } from '../../../../src/core/model/effects';
 import { Button, Toolbar } from '../../../ui';
-import { toolbarChoice } from '../../controls';
+import { OneOfSeveral, toolbarChoice } from '../../controls';
 import type { RuzudodTarget } from '../../core/state/color';
 import { exportRuzudodLook } from './exportLook';
 import { useShownGrade } from './shownGrade';
@@ -36,6 +36,7 @@ export function GradeToolbar({ scope, grades, isLocked, onScope, onIndex }: Grad
       <Toolbar
         className="grade-tools" label={t('Ruzudod Color')} items={[
           { key: 'name', keep: true, control: <b className="mv-cut" dir="auto">{clip.name}</b> },
+          { key: 'count', keep: true, control: <OneOfSeveral clip={clip} /> },
           'space',
           toolbarChoice({ label: t('Apply to'), options: SCOPES, value: scope, width: CHOICE_WIDTH, choose: onScope }),
           ...grades.length > 1 ? [toolbarChoice({

@@ -8,7 +8,7 @@ import { clipEffects } from '../../../model/editing/clipEffects';
 import { effectDefinition } from '../../../model/effects/effects';
 import { findTransition } from '../../../model/timeline/lookup';
 import { around, Button, EmptyState, useKeys, useStore } from '../../../ui';
-import { Lockable, useLocked } from '../../controls';
+import { Lockable, OneOfSeveral, useLocked } from '../../controls';
 import { editSequence } from '../../core/commands/editSequence';
 import { focusedClip } from '../../core/commands/subjects';
 import type { DraggedEffect } from '../../core/dragData';
@@ -105,6 +105,7 @@ function ClipControls({ clip }: { clip: Clip }) {
     >
       <header className="fx-head">
         <strong className="mv-cut" dir="auto">{clip.name}</strong>
+        <OneOfSeveral clip={clip} />
         <ClipTime clip={clip} />
         {isTitle && <FollowButton clipId={clip.id} />}
       </header>

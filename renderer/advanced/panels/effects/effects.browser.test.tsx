@@ -193,6 +193,15 @@ test('the focused clip’s effects can be switched off, reset, removed and dropp
   await expect.element(page.getByText('No clip selected')).toBeVisible();
 });
 
+test('of several selected clips, one is told to be the one that is changed', async () => {
+  open();
+  selectClips(['a video', 'a audio']);
+  await expect.element(page.getByText('a', { exact: true })).toBeVisible();
+  expect(document.querySelector('.fx-head')!.textContent).not.toContain('of');
+  selectClips(['a video', 'a audio', 'b video', 'b audio']);
+  await expect.element(page.getByText('1 of 2')).toBeVisible();
+});
+
 test('the menu of an effect is for its clip, also when Undo has let go of that', async () => {
   open();
   mutate('Blur', (_, sequence) => { findClip(sequence!, 'a video')!.effects.push(newEffect('gaussian-blur')); });
