@@ -79,30 +79,41 @@ export function drawCaptions(
 const fontOf = ({ fontFamily }: CaptionStyle, size: number, { isItalic = false, isBold = false }): string =>
   `${isItalic ? 'italic ' : ''}${isBold ? 700 : 500} ${size}px ${fontStack(fontFamily)}`;
 
-/** A line in its place: where its first letter stands in the caption's text, and what of it is drawn in one go. Pixels. */
-interface SetLine {
+/** Letters that are drawn in one go. */
+interface Piece {
   text: string;
-  first: number;
-  width: number;
-  /** `left`: from the line's left edge on. */
-  pieces: { text: string; font: string; left: number }[];
+  font: string;
+  /** Absent: that of the style. */
+  color?: string;
+  /** Pixels from the line's left edge. */
+  left: number;
 }
 
-/** Parts a line where its letters become slanted or bold. */
-function setLine(context: Context, { caption: { text, italic = [], bold = [] }, style, size }: SetCaption, line: string, first: number): SetLine {
+interface SetLine {
+  text: string;
+  /** Pixels. */
+  width: number;
+  pieces: Piece[];
+}
+
+/** Parts a line where its letters become slanted or bold, or another speaker's colour begins. `first`: its first letter in the caption's text. */
+function setLine(
+  context: Context, { caption: { text, colors = [], italic = [], bold = [] }, style, size }: SetCaption, line: string, first: number,
+): SetLine {
   followText(context, line, text);
   const isWithin = (turns: number[], letter: number) => turns.filter((turn) => turn <= letter).length % 2 === 1;
-  const turns = [...italic, ...bold].filter((turn) => turn > first && turn < first + line.length).sort((a, b) => a - b);
+  const end = first + line.length;
+  const turns = [...italic, ...bold, ...colors.map(({ from }) => from)].filter((turn) => turn > first && turn < end).sort((a, b) => a - b);
   let width = 0;
   const pieces = [first, ...turns].map((from, i) => {
     const font = fontOf(style, size, { isItalic: isWithin(italic, from), isBold: isWithin(bold, from) });
     context.font = font;
-    const piece = { text: text.slice(from, turns[i] ?? first + line.length), font, left: width };
+    const piece = { text: text.slice(from, turns[i] ?? end), font, color: colors.findLast((color) => color.from <= from)?.color, left: width };
     width += context.measureText(piece.text).width;
     return { ...piece, right: width };
   });
   const isLeftwards = context.direction === 'rtl';
-  return { text: line, first, width, pieces: pieces.map(({ right, ...piece }) => (isLeftwards ? { ...piece, left: width - right } : piece)) };
+  return { text: line, width, pieces: pieces.map(({ right, ...piece }) => (isLeftwards ? { ...piece, left: width - right } : piece)) };
 }
 
 function firstBaseline({ caption, style, lines, size, lineHeight }: SetCaption, height: number): number {
@@ -112,32 +123,6 @@ function firstBaseline({ caption, style, lines, size, lineHeight }: SetCaption, 
   if (style.verticalAlign === 'top') return margin + lineHeight;
   if (style.verticalAlign === 'middle') return height / 2;
   return height - margin - (lines.length - 1) * lineHeight;
-}
-
-/** What fills the letters of a line: the style's colour, or one that runs from speaker to speaker. `left`: pixels. */
-function inkOf(
-  context: Context, { caption: { colors = [] }, style }: SetCaption, { text: line, first, width }: SetLine, left: number,
-): string | CanvasGradient {
-  const named = (color: string | undefined): string => {
-    context.fillStyle = style.color;
-    // A surface ignores what is no colour.
-    if (color !== undefined) context.fillStyle = color;
-    return String(context.fillStyle);
-  };
-  const before = colors.findLast(({ from }) => from <= first);
-  const within = colors.filter(({ from }) => from > first && from < first + line.length);
-  if (within.length === 0) return named(before?.color);
-  const [from, to] = context.direction === 'rtl' ? [left + width, left] : [left, left + width];
-  const ink = context.createLinearGradient(from, 0, to, 0);
-  let color = named(before?.color);
-  ink.addColorStop(0, color);
-  for (const next of within) {
-    const at = Math.min(1, context.measureText(line.slice(0, next.from - first)).width / width);
-    ink.addColorStop(at, color);
-    color = named(next.color);
-    ink.addColorStop(at, color);
-  }
-  return ink;
 }
 
 function drawCaption(
@@ -168,9 +153,12 @@ function drawCaption(
     followText(context, line.text, caption.text);
     const boxWidth = line.width + size / 2;
     const left = startOf(x, boxWidth) + size / 4;
-    const write = (how: 'fillText' | 'strokeText', aside = 0) => {
+    const write = (how: 'fillText' | 'strokeText', ink?: string, aside = 0) => {
       for (const piece of line.pieces) {
         context.font = piece.font;
+        context.fillStyle = ink ?? style.color;
+        // A surface ignores what is no colour.
+        if (!ink && piece.color) context.fillStyle = piece.color;
         context[how](piece.text, left + piece.left + aside, y + aside);
       }
     };
@@ -180,11 +168,7 @@ function drawCaption(
     }
     const edge = style.edgeWidth * scale;
     const relief = { raised: edge, depressed: -edge }[style.edgeStyle as string];
-    if (relief !== undefined) {
-      context.fillStyle = style.edgeColor;
-      write('fillText', relief);
-    }
-    context.fillStyle = inkOf(context, set, line, left);
+    if (relief !== undefined) write('fillText', style.edgeColor, relief);
     if (style.edgeStyle === 'uniform') {
       context.strokeStyle = style.edgeColor;
       context.lineWidth = 2 * edge;

@@ -316,12 +316,14 @@ test('captions stack at their edge, and one with a place of its own keeps it', (
   expect(inkWith(caption(bottom.id, ' '), caption(bottom.id, 'H', 0.5)).bottom).toBe(540);
 });
 
-test.each([['Why? No.', 'left'], ['למה? לא.', 'right']] as const)('speakers keep the colours that a caption marks: %s', (text, firstSide) => {
+test.each<[text: string, firstSide: 'left' | 'right', bold?: number[]]>([
+  ['Why? No.', 'left'], ['למה? לא.', 'right'], ['Wow! No.', 'left', [4, 8]],
+])('speakers keep the colours that a caption marks: %s', (text, firstSide, bold) => {
   const look = { ...createCaptionStyle(), fontSize: 100, edgeStyle: 'none', backgroundOpacity: 0 } as const;
   const context = surface(1920, 1080);
   const second = text.indexOf(' ');
   const colors = [{ from: 0, color: '#ff0000' }, { from: second, color: 'no such colour' }];
-  drawCaptions(context, [{ trackId: '', cueId: '', text: `Oh!\n${text}`, colors: colors.map(({ from, color }) => ({ from: from + 4, color })) }], { [look.id]: look }, 1920, 1080);
+  drawCaptions(context, [{ trackId: '', cueId: '', text: `Oh!\n${text}`, bold, colors: colors.map(({ from, color }) => ({ from: from + 4, color })) }], { [look.id]: look }, 1920, 1080);
   const { data } = context.getImageData(0, 0, 1920, 1080);
   /** Columns with letters of a colour, in the upper or the lower line. */
   const columns = (isRed: boolean, isLower: boolean) => Array.from({ length: 1920 }, (_, x) => x).filter((x) =>
@@ -329,7 +331,8 @@ test.each([['Why? No.', 'left'], ['למה? לא.', 'right']] as const)('speakers
   expect([columns(true, false).length, columns(false, false).length > 50]).toEqual([0, true]);
   const [red, white] = [columns(true, true), columns(false, true)];
   expect(Math.min(red.length, white.length)).toBeGreaterThan(50);
-  expect(firstSide === 'left' ? red.at(-1)! < white[0]! : white.at(-1)! < red[0]!).toBe(true);
+  // A space lies between them.
+  expect(firstSide === 'left' ? white[0]! - red.at(-1)! : red[0]! - white.at(-1)!).toBeGreaterThan(20);
 });
 
 test('words that a caption’s file marks stand slanted or bold among the others, in the order in which they are read', () => {
