@@ -22,7 +22,7 @@ interface SetCaption {
  */
 const BREAKS = new RegExp([
   String.raw`(?<=\s)`,
-  String.raw`(?<=[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}ー、。！？」』）])(?=[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}「『（])(?![ぁぃぅぇぉっゃゅょゎ々])(?!(?<=[\p{sc=Katakana}ー])\p{sc=Katakana})`,
+  String.raw`(?<=[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}ー、。！？」』）])(?=[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}「『（])(?![ぁぃぅぇぉっゃゅょゎヵヶ々])(?!(?<=[\p{sc=Katakana}ー])\p{sc=Katakana})`,
 ].join('|'), 'u');
 
 /** Finds the words of scripts such as Thai, which write no spaces between them. */

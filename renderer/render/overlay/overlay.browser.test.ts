@@ -377,14 +377,14 @@ test('a caption that is wider than the frame goes on below, in its safe area', (
 });
 
 test('Japanese captions are broken where readers expect it: not within a foreign name, nor before a small sign or a mark', () => {
-  const text = 'お客様一人ひとりの暮らしに寄り添い、毎日の朝をもっと豊かにするために、私たちは豆の一粒一粒からこだわりました。新しいクヴァルナ・ワンをぜひお試しください。';
+  const text = 'お客様一人ひとりの暮らしに寄り添い、約三ヶ月の朝をもっと豊かにするために、私たちは豆の一粒一粒からこだわりました。新しいクヴァルナ・ワンをぜひお試しください。';
   const context = surface(1080, 1920);
   const lines = new Set<string>();
   context.fillText = (line) => { lines.add(line); };
   const look = createCaptionStyle();
   drawCaptions(context, [{ trackId: '', cueId: '', text }], { [look.id]: look }, 1080, 1920);
   expect([...lines].join('')).toBe(text);
-  expect([...lines].filter((line) => /^[ぁぃぅぇぉっゃゅょァィゥェォッャュョー、。々]/u.test(line))).toEqual([]);
+  expect([...lines].filter((line) => /^[ぁぃぅぇぉっゃゅょァィゥェォッャュョヵヶー、。々]/u.test(line))).toEqual([]);
   expect([lines.size > 2, [...lines].some((line) => line.includes('クヴァルナ・ワン'))]).toEqual([true, true]);
 });
 
