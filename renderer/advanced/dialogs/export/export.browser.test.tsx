@@ -380,6 +380,13 @@ test('a film that is exported after a silent one has its sound', async () => {
   await expect.poll(() => started.map(({ settings }) => settings.exportAudio)).toEqual([false, true]);
 });
 
+test('the sound alone is exported after the silent picture, without a switch', async () => {
+  await page.getByRole('radio', { name: 'Audio' }).click();
+  await page.getByLabelText('Export Audio').click();
+  await choose('Format', 'Waveform Audio (WAV)');
+  await expect.element(page.getByLabelText('Export Audio')).toBeChecked();
+});
+
 test('the name drawn over a film is its own; other words stay', async () => {
   const drawn = () => started.map(({ settings }) => settings.effects.nameOverlay?.text);
   const cut = getState().project.sequences[getState().project.activeSequenceId!]!;

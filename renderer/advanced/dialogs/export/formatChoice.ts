@@ -18,9 +18,9 @@ function preparedFor(settings: ExportSettings, id: string): ExportSettings {
     profile: profiles?.some(({ value }) => value === settings.profile) ? settings.profile : USUAL_PROFILES[id],
     // Phones and browsers show nothing of what editors hand each other in 4:2:2 or in 10 bits.
     pixelFormat: isForPlayers && id !== settings.format ? pixelFormats[0]!.value : settings.pixelFormat,
-    // What the last format couldn't hold is in the film again.
+    // What the last format couldn't hold is in the film again, and a file of sound alone has its sound after a silent film.
     exportVideo: settings.exportVideo || kind === 'audio',
-    exportAudio: settings.exportAudio || !supportsAudio,
+    exportAudio: settings.exportAudio || !supportsAudio || formatById(id).kind === 'audio',
   };
 }
 
