@@ -3,6 +3,7 @@ import type { MouseEvent } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { CaptionCue, CaptionTrack } from '../../../../src/core/model/captions';
 import type { SequenceSettings } from '../../../../src/core/model/sequence';
+import { spokenText } from '../../../model/captions/spokenText';
 import type { VirtualListHandle } from '../../../ui';
 import { Button, classes, EditorIcon, EmptyState, TextArea, VirtualList } from '../../../ui';
 import { TimecodeField } from '../../controls';
@@ -77,8 +78,9 @@ const CueRow = memo(({ cue: { id, start, duration, text, words }, trackId, isSel
   );
 });
 
-/** Whether a caption holds a text that is searched for. */
-export const holds = ({ text }: CaptionCue, search: string): boolean => text.toLowerCase().includes(search.toLowerCase());
+/** Whether a caption holds a text that is searched for, as it stands there or as it is read, without the marks of its file. */
+export const holds = ({ text }: CaptionCue, search: string): boolean =>
+  [text, spokenText(text)].some((found) => found.toLowerCase().includes(search.toLowerCase()));
 
 /** The captions that hold a text. Whoever corrects a word that was searched for keeps the caption until the search is another. */
 function useFound({ id: trackId, cues }: CaptionTrack, search: string): readonly CaptionCue[] {

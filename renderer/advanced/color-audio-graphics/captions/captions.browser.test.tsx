@@ -98,6 +98,14 @@ test('captions that are made anew from their own words keep each its speaker', a
   expect(cues().map(({ text }) => text)).toEqual(said.map((text) => `${text}</v>`));
 });
 
+test('words are found also where one of them is marked as slanted', async () => {
+  await open([cue(0, 'On the <i>roof</i>!'), cue(60, 'On the road')]);
+  for (const search of ['the roof!', '<i>']) {
+    await userEvent.fill(page.getByRole('searchbox', { name: 'Search captions' }), search);
+    await expect.poll(() => document.querySelectorAll('.captions-cue').length, { message: search }).toBe(1);
+  }
+});
+
 test('Select All means the captions that are seen here, and no clip', async () => {
   await open([cue(0, 'Two hours up'), cue(60, 'Two hours down'), cue(120, 'Home')]);
   await userEvent.fill(page.getByRole('searchbox', { name: 'Search captions' }), 'hours');
