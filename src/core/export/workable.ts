@@ -50,10 +50,11 @@ function encodable({ format, profile, pixelFormat }: ExportSettings): Partial<Ex
   switch (format) {
     case 'h264':
       if (pixelFormat === 'yuv422p') return { profile: 'high422' };
-      return pixelFormat === 'yuv420p10le' ? { profile: 'high10' } : {};
+      if (pixelFormat === 'yuv420p10le') return { profile: 'high10' };
+      return profile === 'high10' ? { profile: 'high' } : {};
     case 'hevc':
       if (pixelFormat === 'yuv422p10le') return { profile: 'main422-10' };
-      return pixelFormat === 'yuv420p10le' ? { profile: 'main10' } : {};
+      return { profile: pixelFormat === 'yuv420p10le' ? 'main10' : 'main' };
     case 'dnxhr': case 'mxf-op1a':
       if (profile === 'dnxhr_444') return { pixelFormat: 'yuv444p10le' };
       return { pixelFormat: profile === 'dnxhr_hqx' ? 'yuv422p10le' : 'yuv422p' };

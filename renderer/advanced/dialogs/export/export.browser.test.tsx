@@ -204,6 +204,7 @@ test('what a format can’t hold, or what doesn’t go together, is told with wh
     ['H.264', 'Audio', [['Audio codec', 'Uncompressed 24-bit']], 'Codec: AAC'],
     ['Avid DNxHR / DNxHD', 'Video', [['Profile', 'DNxHR SQ'], ['Pixel format', '10-bit 4:2:2']], 'Pixel format: 8-bit 4:2:2'],
     ['H.264', 'Video', [['Pixel format', '8-bit 4:2:2']], 'Profile: High 4:2:2'],
+    ['HEVC (H.265)', 'Video', [['Profile', 'Main 10']], 'Profile: Main'],
   ];
   for (const [format, tab, choices, expected] of cases) {
     await choose('Format', format);
