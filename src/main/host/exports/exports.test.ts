@@ -447,6 +447,14 @@ test('oblong pixels stay as they are, and become square in a film of another sha
   expect(await found(256, 144)).toEqual([256, 144, '1:1', red]);
 });
 
+test('an MXF film of oblong pixels is shown as wide as it is, under its title', async (running) => {
+  const studio = new Studio(running);
+  const settings = { ...applyFormat(defaultExportSettings(), 'mxf-op1a'), width: 270, height: 144, pixelAspect: rational(4, 3), metadata: { title: 'Take 1' } };
+  expect((await studio.exported(settings, { size: [270, 144], length: 2 })).error).toBe(undefined);
+  const { stdout } = await execute('ffprobe', ['-v', 'error', '-show_entries', 'stream=display_aspect_ratio:format_tags=material_package_name', '-of', 'csv=p=0', studio.at('film.mxf')]);
+  expect(stdout.split('\n')).toEqual(expect.arrayContaining(['5:2', 'Take 1']));
+});
+
 test('what could never become a film is refused with the reason', async (running) => {
   const studio = new Studio(running);
   writeFileSync(studio.at('take.mp4'), 'precious');

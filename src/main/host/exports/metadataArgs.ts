@@ -16,9 +16,13 @@ const DESCRIPTIONS: Readonly<Record<string, (description: string) => string>> = 
   wav: (description) => `ISBJ=${description}`,
 };
 
+/** MXF has no titles: editors name a clip by its package. */
+const packageOf = ({ title }: Readonly<Record<string, string>>, container: string): string[] =>
+  (container === 'mxf' && title ? [`material_package_name=${title}`] : []);
+
 /** The texts that a film carries with it. `container`: its kind, such as "mp4". */
 export function metadataArgs(metadata: Readonly<Record<string, string>>, container: string): string[] {
   const texts = Object.entries(metadata).filter(([, text]) => text).map(([key, text]) => `${key}=${text}`);
   const description = metadata.description && DESCRIPTIONS[container]?.(metadata.description);
-  return [...texts, ...description ? [description] : []].flatMap((text) => ['-metadata', text]);
+  return [...texts, ...packageOf(metadata, container), ...description ? [description] : []].flatMap((text) => ['-metadata', text]);
 }

@@ -61,6 +61,9 @@ function rollOff(softness: number): string[] {
   return [`curves=master='${points.map((point) => point.map((value) => value.toFixed(3)).join('/')).join(' ')}'`];
 }
 
+/** Whoever shows a GIF takes its pixels for square, and FFmpeg says of those in MXF that they are. */
+const ALWAYS_SQUARE: ReadonlySet<string> = new Set(['gif', 'mxf-op1a']);
+
 /** The filters that the picture goes through, in their order. */
 export function buildVideoFilters(settings: ExportSettings, { rawWidth, rawHeight, frameRate: sent, lutPath }: SentPictures): string[] {
   const { effects: { ruzudodLook, sdrConform, timecodeOverlay, nameOverlay }, fieldOrder, pixelAspect, frameRate } = settings;
@@ -81,8 +84,7 @@ export function buildVideoFilters(settings: ExportSettings, { rawWidth, rawHeigh
   if (fieldOrder !== 'progressive') filters.push(`setfield=${fieldOrder === 'upper-first' ? 'tff' : 'bff'}`);
   if (isOblong && !isReshaped) {
     const aspect = `${pixelAspect.num}/${pixelAspect.den}`;
-    // Whoever shows a GIF takes its pixels for square.
-    filters.push(...settings.format === 'gif' ? [`scale=iw*${aspect}:ih`, 'setsar=1'] : [`setsar=${aspect}`]);
+    filters.push(...ALWAYS_SQUARE.has(settings.format) ? [`scale=iw*${aspect}:ih`, 'setsar=1'] : [`setsar=${aspect}`]);
   }
 
   const look = ({ size, opacity }: { size: number; opacity: number }) => (
