@@ -97,6 +97,14 @@ test('every kind of row edits its field, and others follow', async () => {
   });
 });
 
+test('a choice shows its dot at once, with the pointer still on it', async () => {
+  show(<main data-density="compact" className="mv-panel" style={{ width: 400 }}><Sheet /></main>);
+  const dot = (name: string) => getComputedStyle(page.getByRole('radio', { name }).element().querySelector('i')!).boxShadow;
+  const chosen = dot('None');
+  await userEvent.click(page.getByRole('radio', { name: 'Flicker Removal' }));
+  await expect.poll(() => dot('Flicker Removal')).toBe(chosen);
+});
+
 test('the end of a long path stays in sight, which names the file', async () => {
   show(<main data-density="compact" className="mv-panel" style={{ width: 400 }}><Sheet /></main>);
   await userEvent.fill(field('Location'), `/${'Projects/'.repeat(20)}Film.mp4`);
