@@ -15,7 +15,7 @@ const BOTH = ['picture', 'sound'];
 
 /** Edits that change a free picture, its sound or both. */
 const EDITS: Record<string, (context: EditContext) => unknown> = {
-  gain: ({ sequence }) => setGain(sequence, BOTH, 3),
+  gain: ({ sequence }) => setGain(sequence, new Map(BOTH.map((id) => [id, 3]))),
   channels: (context) => setChannelFormat(context, BOTH, 'stereo'),
   hold: (context) => setFrameHold(context, BOTH, HOLD),
   camera: (context) => switchCameraAngle(context, 'picture', 10, 1),

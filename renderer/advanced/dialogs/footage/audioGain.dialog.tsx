@@ -1,4 +1,5 @@
 import { fixed, t } from '../../../../packages/app-core/i18n/translator';
+import type { Clip } from '../../../../src/core/model/clip';
 import type { Sequence } from '../../../../src/core/model/sequence';
 import { peakNormalizeGain } from '../../../audio/loudness/meters';
 import { setGain } from '../../../model/editing/clipSound';
@@ -14,12 +15,15 @@ import { setStatus, tellFailure, toast } from '../../core/store/notices';
 import { getState } from '../../core/store/store';
 import { audioEngine } from '../../media/playback/audioEngine';
 
+/** In dB, by clip id. */
+type Gains = ReadonlyMap<string, number>;
+
 interface Gain {
   mode: 'set' | 'adjust' | 'normalize-max' | 'normalize-all';
   /** dB. */
   value: number;
   /** What was measured last. */
-  measured: { choice: Pick<Gain, 'mode' | 'value'>; decibels: number } | null;
+  measured: { choice: Pick<Gain, 'mode' | 'value'>; gains: Gains } | null;
 }
 
 /** Frames that are mixed at a time. */
@@ -29,13 +33,15 @@ const SILENCE = 1e-5;
 
 const isNormalizing = ({ mode }: Gain): boolean => mode === 'normalize-max' || mode === 'normalize-all';
 
-/** dB that bring the peaks to the value; nothing before they were measured for it. */
-const measuredGain = ({ mode, value, measured }: Gain): number | undefined => (
-  measured?.choice.mode === mode && measured.choice.value === value ? measured.decibels : undefined
+/** What brings the peaks to the value; nothing before they were measured for it. */
+const measuredGains = ({ mode, value, measured }: Gain): Gains | undefined => (
+  measured?.choice.mode === mode && measured.choice.value === value ? measured.gains : undefined
 );
 
-/** "+3.0 dB" */
 const signed = (gain: number): string => `${gain >= 0 ? '+' : ''}${fixed(gain, 1)}`;
+
+/** "+3.0", or the least and the most: "+3.0 … +7.4" */
+const spanOf = (gains: Gains): string => [...new Set([Math.min(...gains.values()), Math.max(...gains.values())].map(signed))].join(' … ');
 
 /** The loudest sample of each channel of a film between two frames. It tells how far it is: an hour takes a while. */
 async function peaksOf(film: Sequence, from: number, to: number): Promise<number[]> {
@@ -50,22 +56,31 @@ async function peaksOf(film: Sequence, from: number, to: number): Promise<number
   return peaks;
 }
 
-/** The gain that brings the peaks of the selected clips to the value, whatever else sounds there. Nothing, which is told, where they don't sound. */
-async function measure({ mode, value }: Gain): Promise<number | null> {
-  const sequence = activeSequence();
-  const clips = new Set(selectedClips().filter(({ kind }) => kind === 'audio'));
-  if (!sequence) return null;
-  const audioTracks = sequence.audioTracks.map((track) => ({ ...track, clips: track.clips.filter((clip) => clips.has(clip)) }));
-  const peaks = clips.size > 0 ? await peaksOf({ ...sequence, audioTracks }, ...extentOf([...clips])).finally(() => setStatus(t('Ready'))) : [];
-  const heard = peaks.filter((peak) => peak > SILENCE);
-  if (heard.length === 0) {
-    toast('warning', t('Nothing to measure.'));
-    return null;
-  }
+/** The gain that brings the loudest peak of clips to a level in dB, whatever else sounds there. Nothing where they don't sound. */
+async function gainOf(clips: readonly Clip[], target: number, sequence: Sequence): Promise<number | undefined> {
+  const audioTracks = sequence.audioTracks.map((track) => ({ ...track, clips: track.clips.filter((clip) => clips.includes(clip)) }));
+  const heard = (await peaksOf({ ...sequence, audioTracks }, ...extentOf(clips))).filter((peak) => peak > SILENCE);
   const levels = { sampleRate: sequence.settings.audioSampleRate, channels: heard.map((peak) => Float32Array.of(peak)) };
-  const gain = peakNormalizeGain(levels, value, mode === 'normalize-max' ? 'max-peak' : 'all-peaks');
-  toast('info', t('Measured peak: applying {gain} dB', { gain: signed(gain) }));
-  return gain;
+  return heard.length > 0 ? peakNormalizeGain(levels, target, 'max-peak') : undefined;
+}
+
+/** Measures the selected clips: together, which keeps what is loud among them, or each alone, which makes them alike. Tells where none sounds. */
+async function measure({ mode, value }: Gain): Promise<Gains | null> {
+  const sequence = activeSequence();
+  const clips = selectedClips().filter(({ kind }) => kind === 'audio');
+  if (!sequence) return null;
+  const gains = new Map<string, number>();
+  try {
+    for (const together of mode === 'normalize-max' && clips.length > 0 ? [clips] : clips.map((clip) => [clip])) {
+      const gain = await gainOf(together, value, sequence);
+      if (gain !== undefined) for (const { id } of together) gains.set(id, gain);
+    }
+  } finally {
+    setStatus(t('Ready'));
+  }
+  if (gains.size === 0) toast('warning', t('Nothing to measure.'));
+  else toast('info', t('Measured peak: applying {gain} dB', { gain: spanOf(gains) }));
+  return gains.size > 0 ? gains : null;
 }
 
 /** A choice with the value beside it, which all of them share. Whoever changes it there means that choice. */
@@ -79,9 +94,9 @@ const modeRow = (mode: Gain['mode'], label: string, begins?: true): FormRow<Gain
 
 const applyGain = (gain: Gain) => workOn('audio-gain', async (place) => {
   const { clipIds } = getState().selection;
-  const decibels = isNormalizing(gain) ? measuredGain(gain) ?? await measure(gain) : gain.value;
-  if (decibels === null) return;
-  const isStep = place.mutate(t('Audio Gain'), (_, sequence) => sequence !== null && setGain(sequence, clipIds, decibels, gain.mode !== 'set'));
+  const gains = isNormalizing(gain) ? measuredGains(gain) ?? await measure(gain) : new Map(clipIds.map((id) => [id, gain.value]));
+  if (gains === null) return;
+  const isStep = place.mutate(t('Audio Gain'), (_, sequence) => sequence !== null && setGain(sequence, gains, gain.mode !== 'set'));
   if (!isStep) setStatus(selectedClips().some(({ kind }) => kind === 'audio') ? t('Nothing was changed.') : t('This clip has no sound.'));
 });
 
@@ -97,12 +112,12 @@ export default {
       {
         shown: isNormalizing,
         draw(choice, change) {
-          const decibels = measuredGain(choice);
-          const start = () => measure(choice).then((measured) => { if (measured !== null) change({ measured: { choice, decibels: measured } }); });
+          const gains = measuredGains(choice);
+          const start = () => measure(choice).then((measured) => { if (measured !== null) change({ measured: { choice, gains: measured } }); });
           return (
             <>
               <Button size="sm" onClick={() => void start().catch((error: unknown) => tellFailure('audio-gain', error))}>{t('Measure peaks')}</Button>
-              {decibels !== undefined && <output>{signed(decibels)} dB</output>}
+              {gains && <output>{spanOf(gains)} dB</output>}
             </>
           );
         },

@@ -309,6 +309,22 @@ test('peaks are those of the selected clips, wherever they lie and whatever soun
   expect([told.has('Measuring: 0 %'), getState().busy]).toEqual([true, false]);
 });
 
+test.each([
+  ['Normalize Max Peak to', [-15, -3]],
+  ['Normalize All Peaks to', [-3, -3]],
+])('of a quiet and a loud clip, both are changed by "%s"', async (choice, expected) => {
+  await showDialog('clip.audio.audioGain', ({ sequences, activeSequenceId }) => {
+    const [quiet, loud] = sequences[activeSequenceId!]!.audioTracks[0]!.clips;
+    Object.assign(quiet!, { inPoint: 0, duration: 40, gainDb: -12 });
+    Object.assign(loud!, { inPoint: 0, duration: 40 });
+  }, { 'media:url': () => addressOf('numbered.mp4') });
+  const clips = () => cut().audioTracks[0]!.clips.filter(({ duration }) => duration === 40);
+  setSelection({ clipIds: clips().map(({ id }) => id) });
+  await userEvent.click(page.getByLabelText(choice, { exact: true }).last());
+  await userEvent.keyboard('{Control>}a{/Control}-3{Enter}');
+  await expect.poll(() => clips().map(({ gainDb }) => Math.round(gainDb))).toEqual(expected);
+});
+
 test('a value that is changed while peaks are measured has its own gain', async () => {
   let goOn = (): void => undefined;
   const isTyped = new Promise<void>((resolve) => { goOn = resolve; });
