@@ -43,6 +43,19 @@ test('without a sound nothing moves or is read, and a doubtful match is used and
   await expect.poll(() => getState().toasts.map(({ text }) => text)).toContain('The sound of Ridge walk.mov matched only weakly; check the result.');
 });
 
+test('whose clips have no timecode is told what that does, and of their sound', async () => {
+  await showDialog('clip.synchronize');
+  const note = page.getByText('None of these clips has a timecode.');
+  await expect.element(note).toBeVisible();
+  await userEvent.click(page.getByRole('radio', { name: 'Audio' }));
+  await expect.element(note).not.toBeInTheDocument();
+  await userEvent.keyboard('{Escape}');
+  mutate('Timecode', ({ items }) => { items.take!.interpret = { startTimecode: '10:00:00:00' }; });
+  await dispatch('clip.synchronize');
+  await expect.element(page.getByRole('radio', { name: 'Timecode' })).toBeChecked();
+  await expect.element(note).not.toBeInTheDocument();
+});
+
 test('takes of one song, of which two have nothing in common, are lined up by the song, however late in it they begin', async () => {
   const song = noise(200).map((sample, i) => (Math.sin(Math.floor(i / 3000) ** 2) > 0.4 ? sample : 0));
   const heard: Record<string, Float32Array> = { '/first.mov': song.slice(5 * 16_000, 15 * 16_000), '/last.mov': song.slice(150 * 16_000, 160 * 16_000), '/song.mp3': song };

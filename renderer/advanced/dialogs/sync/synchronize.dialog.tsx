@@ -1,6 +1,7 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { SynchronizeOptions } from '../../../model/editing/synchronizeClips';
 import { synchronizeClips } from '../../../model/editing/synchronizeClips';
+import { itemOf } from '../../../model/time/shownClip';
 import { shownMarkers } from '../../../model/timeline/lookup';
 import { formDialog } from '../../controls';
 import { workOn } from '../../core/commands/laterWork';
@@ -11,7 +12,7 @@ import { setStatus, toast } from '../../core/store/notices';
 import { getState } from '../../core/store/store';
 import { listenFor } from './listenFor';
 import { syncClipsByAudio } from './syncByAudio';
-import { unmarkedNote } from './unmarked';
+import { unclockedNote, unmarkedNote } from './unmarked';
 
 type Meeting = Required<Pick<SynchronizeOptions, 'point' | 'ignoreHours'>>;
 
@@ -52,6 +53,7 @@ export default {
         ],
       },
       { control: 'checkbox', field: 'ignoreHours', label: t('Ignore hours'), shown: ({ point }) => point === 'timecode' },
+      unclockedNote(({ point }) => point === 'timecode', () => selectedClips().flatMap(({ itemId }) => itemOf(getState().project, itemId) ?? [])),
       unmarkedNote(({ point }) => point === 'clip-marker', () => selectedClips().map((clip) => ({ markers: shownMarkers(clip) }))),
     ],
     confirm: (meeting) => void synchronize(meeting),
