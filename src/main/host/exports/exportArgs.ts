@@ -86,7 +86,8 @@ export function buildAudioFilters(settings: ExportSettings, measured?: Loudness,
     : `loudnorm=I=${Math.min(LEVELLED.loudest, targetLufs)}:TP=${Math.max(LEVELLED.leastPeak, truePeakDb)}:LRA=11:offset=${harder.toFixed(2)}:print_format=summary`;
   // Beside tones there may be silence alone, as in a leader.
   const isLevelled = enabled && (measured !== undefined || tones.length === 0);
-  return [...isLevelled ? [levelling] : [], ...mixdown(settings)];
+  // First to one channel: two that are alike are 3 LU louder than that.
+  return [...mixdown(settings), ...isLevelled ? [levelling] : []];
 }
 
 /** Bytes of pictures that may wait in memory. */

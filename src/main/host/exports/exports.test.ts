@@ -226,13 +226,13 @@ test.concurrent.for([2, 1])('a sound of %i channels gets just the loudness that 
   expect((await loudnessAt(-3)).truePeak).toBeLessThan(-5.5);
 });
 
-test.concurrent('a sound whose peaks are held down meets its loudness, too', async (running) => {
+test.concurrent.for([[2, -7], [1, -10]] as const)('a sound of %i channels whose peaks are held down meets its loudness, too', async ([audioChannels, targetLufs], running) => {
   const studio = new Studio(running);
   const sound = soundOf(24, (second) => (second % 6 === 5 ? 0.9 : 0.2));
-  const loudnessNormalization = { enabled: true, targetLufs: -7, truePeakDb: -1 };
+  const loudnessNormalization = { enabled: true, targetLufs, truePeakDb: -1 };
   // Trying it takes as long as the encoding, and shows so.
   const tried = studio.until(() => studio.jobs.some(({ status, progress }) => status === 'rendering' && progress > 0.94));
-  const job = await studio.exported({ ...applyFormat(defaultExportSettings(), 'wav'), effects: { loudnessNormalization } }, {
+  const job = await studio.exported({ ...applyFormat(defaultExportSettings(), 'wav'), audioChannels, effects: { loudnessNormalization } }, {
     length: 600, answer: ({ kind }) => (kind === 'audio' ? sound.next().value ?? null : undefined),
   });
   expect(job.error).toBe(undefined);
@@ -240,7 +240,7 @@ test.concurrent('a sound whose peaks are held down meets its loudness, too', asy
   const { stderr } = await execute('ffmpeg', ['-hide_banner', '-nostats', '-i', studio.at('film.wav'), '-af', LOUDNESS_METER, '-f', 'null', '-']);
   const { lufs, truePeak } = measuredLoudness(stderr.split('\n'))!;
   // Left to itself, levelling stays 0.6 below.
-  expect(Math.abs(lufs + 7)).toBeLessThan(0.45);
+  expect(Math.abs(lufs - targetLufs)).toBeLessThan(0.45);
   expect(truePeak).toBeLessThan(-0.8);
 });
 
