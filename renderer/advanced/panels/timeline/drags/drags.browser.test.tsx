@@ -11,7 +11,7 @@ import { clearPage, drag, HELD, mouse } from '../../../../ui/testing';
 import type { DragValues } from '../../../core/dragData';
 import { setDragData } from '../../../core/dragData';
 import { mutate, undo } from '../../../core/store/edits';
-import { setSelection } from '../../../core/store/selection';
+import { selectClips, setSelection } from '../../../core/store/selection';
 import { getState, set } from '../../../core/store/store';
 import '../../../found';
 import { createCaptionTrack } from '../../../interchange/captions/captionTrack';
@@ -208,6 +208,10 @@ test('effects land on the clip under the pointer, transitions on the nearest cut
   expect(getState().history.depth).toBe(1);
   drop('effect', { id: 'cross-dissolve', kind: 'video', transition: true }, at(90, 'V1'));
   expect(film().videoTracks[0]!.transitions).toMatchObject([{ cutAt: 100, duration: 25 }]);
+  // On one of several selected clips, they are for all of their kind.
+  selectClips(['a video', 'a audio', 'b video', 'b audio']);
+  expect(drop('effect', blur, at(50, 'V1'))?.selected).toEqual(new Set(['a video', 'b video']));
+  expect(film().videoTracks[0]!.clips.map(({ effects }) => effects.length)).toEqual([1, 2]);
 });
 
 test('what the source monitor marks lands as far as it takes it, and only where it may', async () => {

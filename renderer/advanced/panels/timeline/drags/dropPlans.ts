@@ -14,6 +14,7 @@ import { placeTitleClip } from '../../../../model/titles/placeTitle';
 import { graphicTemplateById } from '../../../../model/titles/templates';
 import type { DragData } from '../../../../ui';
 import { addGraphicsTemplate, addTitleLabel } from '../../../core/commands/addTitle';
+import { selectedClips } from '../../../core/commands/subjects';
 import { editSequence } from '../../../core/commands/editSequence';
 import { sequenceFps } from '../../../core/commands/subjects';
 import type { DraggedEffect, DragValues } from '../../../core/dragData';
@@ -109,11 +110,13 @@ function planTransition({ id }: DraggedEffect, { row: { track }, frame }: DropPl
   };
 }
 
+/** On one of several selected clips, it is for all of them. */
 function planEffect({ id }: DraggedEffect, { row: { track }, frame }: DropPlace): Plan | undefined {
   const clip = clipAt(track, frame);
-  return clip && {
-    label: t('Apply {name}', { name: effectDefinition(id).name }), key: clip.id, takes: clip.id, edit: (context) => applyEffect(context, id, [clip.id]),
-  };
+  if (!clip) return undefined;
+  const selected = selectedClips().filter(({ kind }) => kind === clip.kind).map((each) => each.id);
+  const takes = selected.includes(clip.id) ? selected : [clip.id];
+  return { label: t('Apply {name}', { name: effectDefinition(id).name }), key: takes.join(' '), takes, edit: (context) => applyEffect(context, id, takes) };
 }
 
 /** Puts a title down, on this track or the nearest free one above it. */

@@ -30,15 +30,15 @@ export interface Plan {
   lifts?: ReadonlySet<string>;
   /** What is seen at the cut that it moves, in the sequence as it leaves it. */
   seen?(after: Sequence): SeenCut;
-  /** The clip that gets something, all that there is to show. */
-  takes?: string;
+  /** The clips that get something, all that there is to show. */
+  takes?: readonly string[];
 }
 
 const NOTHING: ReadonlySet<string> = new Set();
 
 /** What is seen of a plan before it is carried out, and the clips that it would put down. */
 export function preview({ project, sequence }: Scene, { edit, puts, lifts = NOTHING, takes }: Plan): { view: DragView; placed: readonly string[] } {
-  if (takes !== undefined) return { view: { sequence, lifted: lifts, landing: new Map(), selected: new Set([takes]) }, placed: [takes] };
+  if (takes !== undefined) return { view: { sequence, lifted: lifts, landing: new Map(), selected: new Set(takes) }, placed: takes };
   const { after, result } = tryOut(project, sequence, edit);
   const placed = new Set(puts && result ? result.created.map(({ id }) => id) : []);
   const landing = new Map<string, FrameRange[]>();
