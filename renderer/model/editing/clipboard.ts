@@ -14,7 +14,7 @@ import { bringTitle, shownTitles, titleOf } from '../simple/titles/shareTitle';
 import { itemOf } from '../time/shownClip';
 import type { SceneCaption } from '../timeline/captionsInStep';
 import { captionsAtRate, captionsOf, liftCaptions, moveAlong, putCaptions, sceneTrack } from '../timeline/captionsInStep';
-import { clearRange, continuedPiece, shiftMarkers, sortClips } from '../timeline/cutting';
+import { clearRange, continuedPiece, sortClips } from '../timeline/cutting';
 import type { EditContext, EditResult } from '../timeline/edit';
 import { editResult } from '../timeline/edit';
 import { containsSequence } from '../timeline/items';
@@ -253,10 +253,7 @@ const pasteOntoTracks = trackEdit((
     }
     partLinks(sequence, rangesOf(result.created));
   }));
-  if (isInsert) {
-    shiftMarkers(sequence, at, length);
-    moveAlong(sequence, at, length);
-  }
+  if (isInsert) moveAlong(sequence, at, length);
   if (hasRoomForCaptions) {
     putCaptions(sequence, (content.captions ?? []).map(({ track, cue }) => ({ track, cue: { ...cue, id: newId('cue') } })), later);
     if (content.captions?.length) bringCaptionStyles(project, sequence, copied.from);

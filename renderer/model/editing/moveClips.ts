@@ -2,7 +2,7 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { liftCaptions, moveAlong, sceneTrack } from '../timeline/captionsInStep';
-import { clearRange, liftMarkers, shiftMarkers } from '../timeline/cutting';
+import { clearRange, liftMarkers } from '../timeline/cutting';
 import type { EditContext, EditResult } from '../timeline/edit';
 import { editResult } from '../timeline/edit';
 import { liftFaders } from '../timeline/fadersInStep';
@@ -67,18 +67,12 @@ function blocksOf(loads: readonly Load[], reached: readonly Track[]): Block[] {
   });
 }
 
-/** Captions, recorded faders, and markers that ripple, stay with the scenes of the film. */
-function follow(sequence: Sequence, frame: number, moved: number): void {
-  shiftMarkers(sequence, frame, moved);
-  moveAlong(sequence, frame, moved);
-}
-
 /** Closes the holes that clips left, each on all its tracks by one amount. */
 function closeHoles(sequence: Sequence, blocks: readonly Block[], film: Track | undefined): void {
   for (const { start, end, parts } of blocks.toReversed()) {
     const hole: Hole = { range: [start, end], tracks: parts.map(({ from }) => from) };
     const closed = letScenesMeet(sequence, hole, parts.map((part) => ({ track: part.from, frame: part.end })));
-    if (parts.some(({ from }) => from === film)) follow(sequence, end, closed);
+    if (parts.some(({ from }) => from === film)) moveAlong(sequence, end, closed);
   }
 }
 
@@ -87,7 +81,7 @@ function openRooms(sequence: Sequence, blocks: readonly Block[], delta: number, 
   for (const { start, end, parts } of blocks) {
     const tracks = parts.map(({ to }) => to);
     const opened = openRoom(sequence, tracks, start + delta, end - start);
-    if (tracks.some((track) => track === film)) follow(sequence, start + delta, opened);
+    if (tracks.some((track) => track === film)) moveAlong(sequence, start + delta, opened);
   }
 }
 

@@ -8,7 +8,7 @@ import { channelFields, itemChannels, joinedChannels, soundTracksOf } from '../m
 import { forkGraphic, shownTitles } from '../simple/titles/shareTitle';
 import { setSourceStart } from '../time/clipSpeed';
 import { moveAlong } from '../timeline/captionsInStep';
-import { clearRange, shiftMarkers, sortClips } from '../timeline/cutting';
+import { clearRange, sortClips } from '../timeline/cutting';
 import type { EditContext, EditResult } from '../timeline/edit';
 import { editResult, sequenceTimebase } from '../timeline/edit';
 import { containsSequence, itemDurationFrames } from '../timeline/items';
@@ -157,7 +157,6 @@ export const placeSource = trackEdit((
   if (context.isTrial) place();
   else relinkPieces(sequence, place);
   if (mode === 'insert') {
-    shiftMarkers(sequence, at, length);
     moveAlong(sequence, at, length);
     sequence.playhead = at + length;
   }

@@ -73,24 +73,20 @@ export function filmMovesFrom(
 }
 
 /**
- * Lets captions stay with what is said under them, and recorded faders with what they were moved for, when the film from a frame on
- * moves: later, because something came in before it, or earlier, because the frames before it were taken out.
+ * Lets captions stay with what is said under them, recorded faders with what they were moved for, and markers that ripple with their
+ * scenes, when the film from a frame on moves: later, because something came in before it, or earlier, because the frames before it
+ * were taken out.
  */
 export function moveAlong(sequence: Sequence, frame: number, delta: number): void {
+  shiftMarkers(sequence, frame, delta);
   rippleFaders(sequence, frame, delta);
   if (delta > 0) placeCaptions(sequence, (at) => (at < frame ? at : at + delta), true);
   if (delta < 0) placeCaptions(sequence, (at) => (at >= frame ? at + delta : Math.min(at, frame + delta)));
 }
 
-/**
- * The same, and for markers that ripple, when a stretch of the film becomes longer or shorter by its speed, and the film
- * moves from `next` on.
- */
+/** The same when a stretch of the film becomes longer or shorter by its speed, and the film moves from `next` on. */
 export function stretchFilm(sequence: Sequence, [from, to]: FrameRange, delta: number, next: number): void {
-  if (next !== to) {
-    shiftMarkers(sequence, next, delta);
-    return moveAlong(sequence, next, delta);
-  }
+  if (next !== to) return moveAlong(sequence, next, delta);
   if (delta === 0) return;
   const factor = (to - from + delta) / (to - from);
   const place: Place = (at) => (at <= from ? at : at >= to ? at + delta : Math.round(from + (at - from) * factor));

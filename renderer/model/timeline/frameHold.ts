@@ -7,7 +7,7 @@ import { sourceStart } from '../time/clipSpeed';
 import { heldPosition } from '../time/sourceMoment';
 import { playedSpan, TIME_REMAPPING } from '../time/speedRamp';
 import { filmMovesFrom, moveAlong } from './captionsInStep';
-import { pieceOf, shiftMarkers, sortClips, splitClipAt, trimToSource } from './cutting';
+import { pieceOf, sortClips, splitClipAt, trimToSource } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult, sequenceTimebase } from './edit';
 import { linkedGroup, linkPartners, relinkPieces } from './links';
@@ -126,7 +126,6 @@ export const insertFrameHoldSegments = trackEdit((context: EditContext, clipIds:
       for (const { clip } of later) clip.start += length;
     } else {
       if (rippleTracks(sequence, withSyncLocked(sequence, starts), length) === 0) return;
-      shiftMarkers(sequence, next, length);
       moveAlong(sequence, next, length);
     }
     for (const { track, left, right, still } of cuts) {

@@ -47,7 +47,6 @@ export const extractInOut = trackEdit((context: EditContext): EditResult => {
     for (const track of tracks) result.removed.push(...clearRange(track, from, to, closing.has(track)));
     partLinks(sequence, [[from, from]]);
   }));
-  shiftMarkers(sequence, to, from - to);
   moveAlong(sequence, to, from - to);
   Object.assign(sequence, { playhead: from, inPoint: null, outPoint: null });
   return result;
@@ -85,7 +84,6 @@ function closeHole(sequence: Sequence, hole: Hole): boolean {
   const isFollowed = tracks.some(({ clips }) => clips.some(({ start }) => start >= to));
   const next = filmMovesFrom(sequence, tracks, range, movingFrom(starts));
   const closed = isAboveFilm(sequence, hole) ? 0 : letScenesMeet(sequence, hole, starts);
-  shiftMarkers(sequence, next, closed);
   moveAlong(sequence, next, closed);
   return closed === from - to || !isFollowed;
 }

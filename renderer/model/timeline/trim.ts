@@ -4,7 +4,7 @@ import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { followPictures } from '../effects/measured';
 import { filmMovesFrom, moveAlong } from './captionsInStep';
 import { carriedGroups } from './carried';
-import { shiftMarkers, shiftTrack, sortClips, trimTo } from './cutting';
+import { shiftTrack, sortClips, trimTo } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
 import { closingWithShot, NO_LIMIT } from './gaps';
@@ -136,10 +136,7 @@ function trimWithRipple(sequence: Sequence, edges: readonly Edge[], delta: numbe
     for (const { track, frame } of moving) shiftTrack(track, frame, shift);
     if (shift > 0) trim();
   });
-  if (followers.length > 0) {
-    shiftMarkers(sequence, next, shift);
-    moveAlong(sequence, next, shift);
-  }
+  if (followers.length > 0) moveAlong(sequence, next, shift);
   return downstream(edges[0]!, shift);
 }
 

@@ -2,7 +2,7 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { filmMovesFrom, moveAlong } from './captionsInStep';
-import { shiftMarkers, takeClip } from './cutting';
+import { takeClip } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
 import { linkedClipsOf, linkPartners } from './links';
@@ -90,7 +90,6 @@ export const trimEditToPlayhead = trackEdit((
     const starts = [...others].map((track) => ({ track, frame: closingWithShot(track, hole, side === 'out' ? first.clip.start : undefined) }));
     const closed = letScenesMeet(sequence, { range: hole, tracks: own }, [...following, ...starts]);
     if (closed !== -Math.abs(delta)) result.warnings = [gapStays()];
-    shiftMarkers(sequence, next, closed);
     moveAlong(sequence, next, closed);
     if (side === 'in') sequence.playhead += closed;
   });
