@@ -49,8 +49,36 @@ function roomAt(transition: Transition, outgoing?: Clip, incoming?: Clip): numbe
   return Math.max(2, Math.min(outgoing.duration, incoming.duration));
 }
 
-/** The length that a transition was given, unless somebody changed the one that short clips left it. */
-const fullLength = ({ duration, movriShortened }: Transition): number => (movriShortened?.to === duration ? movriShortened.from : duration);
+/** Where a joint is now, and what it joins there. */
+interface Cut {
+  cutAt: number;
+  outgoing?: Clip;
+  incoming?: Clip;
+}
+
+/** Finds the cut of a joint, unless its clip is gone, or meets no other any more. `indexes` says where each clip is among the places. */
+function cutOf({ outgoing: left = '', incoming: right = '', isLone }: Joint, places: readonly Place[], indexes: ReadonlyMap<string, number>): Cut | undefined {
+  const at = indexes.get(left) ?? -1;
+  const outgoing = places[at];
+  const next = places[outgoing ? at + 1 : indexes.get(right) ?? -1];
+  const cutAt = outgoing ? placeEnd(outgoing) : next?.start;
+  const incoming = next?.start === cutAt ? next : undefined;
+  return cutAt === undefined || (!isLone && !incoming) ? undefined : { cutAt, outgoing: outgoing?.clip, incoming: incoming?.clip };
+}
+
+/** The transition at a cut, as long as it was made. Where short clips leave it less, that length is noted for when they get longer. */
+function fitted({ movriShortened, ...transition }: Transition, { cutAt, outgoing, incoming }: Cut): Transition {
+  const full = movriShortened?.to === transition.duration ? movriShortened.from : transition.duration;
+  const duration = Math.min(full, roomAt(transition, outgoing, incoming));
+  const start = outgoing && incoming
+    ? Math.max(0, transitionStart(cutAt, duration, transition.alignment, shareBeforeCut(transition)))
+    : cutAt - (outgoing ? duration : 0);
+  return {
+    ...transition, start, cutAt, duration,
+    ...duration < full && { movriShortened: { from: full, to: duration } },
+    ...transition.movriOut && outgoing && { movriOut: outgoing.id },
+  };
+}
 
 /**
  * Puts a track's transitions back to the end of the clip before their cut, as long as they fit. One whose clip is gone, or
@@ -58,42 +86,23 @@ const fullLength = ({ duration, movriShortened }: Transition): number => (movriS
  * Answers whether anything changed.
  */
 export function restoreJoints(track: Track, now: readonly Transition[], places: readonly Place[], joints: Joints): boolean {
-  const indexes = new Map<string, number>();
-  for (const [i, { clip }] of places.entries()) indexes.set(clip.id, i);
+  const indexes = new Map(places.map(({ clip }, i) => [clip.id, i]));
   const kept = new Map<number, string>();
-  let changed = false;
+  let moved = false;
   for (const [at, transition] of now.entries()) {
-    const { outgoing: left, incoming: right, isLone } = joints.get(transition.id) ?? { isLone: false };
-    const index = indexes.get(left ?? '');
-    const outgoing = index === undefined ? undefined : places[index];
-    const next = index === undefined ? places[indexes.get(right ?? '') ?? -1] : places[index + 1];
-    const cutAt = outgoing ? placeEnd(outgoing) : next?.start;
-    const incoming = next?.start === cutAt ? next : undefined;
-    if (cutAt === undefined || (!isLone && !incoming)) continue;
-    kept.set(cutAt, transition.id);
-
-    const full = fullLength(transition);
-    const duration = Math.min(full, roomAt(transition, outgoing?.clip, incoming?.clip));
-    const start = outgoing && incoming
-      ? Math.max(0, transitionStart(cutAt, duration, transition.alignment, shareBeforeCut(transition)))
-      : cutAt - (outgoing ? duration : 0);
-    const movriOut = transition.movriOut && outgoing ? outgoing.clip.id : transition.movriOut;
-    if (start === transition.start && duration === transition.duration && cutAt === transition.cutAt && movriOut === transition.movriOut) continue;
-    const moved = track.transitions[at]!;
-    moved.start = start;
-    moved.cutAt = cutAt;
-    if (duration !== transition.duration) {
-      moved.duration = duration;
-      if (duration < full) moved.movriShortened = { from: full, to: duration };
-      else delete moved.movriShortened;
-    }
-    if (movriOut !== transition.movriOut) moved.movriOut = movriOut;
-    changed = true;
+    const cut = cutOf(joints.get(transition.id) ?? { isLone: false }, places, indexes);
+    if (!cut) continue;
+    kept.set(cut.cutAt, transition.id);
+    const there = fitted(transition, cut);
+    if ((['start', 'duration', 'cutAt', 'movriOut'] as const).every((key) => there[key] === transition[key])) continue;
+    track.transitions[at] = there;
+    moved = true;
   }
-  if (kept.size < now.length) {
+  const isComplete = kept.size === now.length;
+  if (!isComplete) {
     const ids = new Set(kept.values());
     track.transitions = track.transitions.filter(({ id }) => ids.has(id));
   }
-  if (changed) sortTransitions(track);
-  return changed || kept.size < now.length;
+  if (moved) sortTransitions(track);
+  return moved || !isComplete;
 }
