@@ -120,9 +120,9 @@ const overlaps = (lane: readonly Place[]): boolean => lane.some((place, i) => i 
 interface Notes {
   joints: Joints;
   starts: Starts;
-  /** Of the main lane, where that keeps its gaps. */
+  soundCuts: SoundCut[];
+  /** Of the main lane, where that keeps its gaps: in a project that the advanced editor has had. */
   spans?: Span[];
-  soundCuts?: readonly SoundCut[];
 }
 
 /**
@@ -130,7 +130,7 @@ interface Notes {
  * differences are written: with thousands of clips, each look through an edit's draft costs milliseconds. Answers whether
  * there were any.
  */
-function settle(sequence: Sequence, now: Sequence, { joints, starts, spans, soundCuts = [] }: Notes): boolean {
+function settle(sequence: Sequence, now: Sequence, { joints, starts, soundCuts, spans }: Notes): boolean {
   let lanes = allTracks(now).map(placesOf);
   const [pictures, sounds] = [lanes.slice(0, now.videoTracks.length), lanes.slice(now.videoTracks.length)];
   const inserted = pictureStarts(pictures);
@@ -158,20 +158,19 @@ function settle(sequence: Sequence, now: Sequence, { joints, starts, spans, soun
 /**
  * Runs an edit of clips and puts the film in order again: the main lane is packed in the order of its list, a picture's
  * own sound goes as far as the picture went, sounds in its way make room, those that reach over a cut still do, and transitions
- * stay with the clip before their cut, unless the edit hands them on. Everything that adds, moves, resizes or removes clips runs in it, and leaves all that to it.
- *
- * In a project that the advanced editor has had, the main lane keeps its gaps: those between the `spans` that were noted.
+ * stay with the clip before their cut. Everything that adds, moves, resizes or removes clips runs in it, and leaves all that to it.
+ * An edit that puts something in between may change the notes by which that is done.
  */
-export function arrange<T>(project: Project, edit: (sequence: Sequence, joints: Joints, soundCuts: SoundCut[], spans: Span[]) => T): T {
+export function arrange<T>(project: Project, edit: (sequence: Sequence, notes: Notes) => T): T {
   const sequence = seqOf(project);
   const before = forReading(sequence);
-  const notes = {
+  const notes: Notes = {
     joints: jointsOf(before),
     starts: pictureStarts(before.videoTracks.map(placesOf)),
-    spans: advancedEdited(project) ? spansOf(mainTrack(before)) : undefined,
     soundCuts: soundCutsOf(before),
+    spans: advancedEdited(project) ? spansOf(mainTrack(before)) : undefined,
   };
-  const result = edit(sequence, notes.joints, notes.soundCuts, notes.spans ?? []);
+  const result = edit(sequence, notes);
   settle(sequence, forReading(sequence), notes);
   return result;
 }
@@ -181,7 +180,7 @@ export function arrange<T>(project: Project, edit: (sequence: Sequence, joints: 
  */
 export function compact(sequence: Sequence, now = forReading(sequence)): boolean {
   // All pictures are where the edit left them.
-  const notes = { joints: jointsOf(now), starts: new Map<string, number>() };
+  const notes: Notes = { joints: jointsOf(now), starts: new Map(), soundCuts: [] };
   const isInOrder = mainTrack(now).clips.every((clip, i, clips) => i === 0 || clips[i - 1]!.start <= clip.start);
   if (isInOrder) return settle(sequence, now, notes);
   sortClips(mainTrack(sequence));

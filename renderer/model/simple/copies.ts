@@ -114,7 +114,7 @@ const sameTrack = (sequence: Sequence, { kind, index: at }: Track): Track =>
  * the next clip. Answers the copies' ids.
  */
 export function duplicate(project: Project, ids: readonly string[]): string[] {
-  return arrange(project, (sequence, joints, soundCuts) => chosenClips(sequence, ids).flatMap(({ clip, track, sounds }) => {
+  return arrange(project, (sequence, { joints, soundCuts }) => chosenClips(sequence, ids).flatMap(({ clip, track, sounds }) => {
     if (track.locked) return [];
     const lane = sameTrack(sequence, track);
     const isMain = lane.id === mainTrack(sequence).id;
@@ -183,7 +183,7 @@ function shiftsFrom(frame: number, pictures: readonly CopiedClip[]): (offset: nu
  * them stays on its picture. Answers the new clips' ids.
  */
 export function pasteClips(project: Project, copied: CopiedClips, frame: number): string[] {
-  return arrange(project, (sequence, _, soundCuts) => {
+  return arrange(project, (sequence, { soundCuts }) => {
     const { byId } = index(sequence);
     const homeOf = (fallback: Track) => (sound: Clip) => {
       const home = byId.get(sound.id)?.track;

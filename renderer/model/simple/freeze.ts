@@ -54,7 +54,7 @@ export function freezeFrame(project: Project, id: string, frame: number, seconds
     setOwnFades(sequence, rest === id ? still : shot, { ...fades, fadeOut: 0 });
     setOwnFades(sequence, clipById(sequence, rest)!, { ...fades, fadeIn: 0 });
   }
-  return arrange(project, (_, joints) => {
+  return arrange(project, (_, { joints }) => {
     const lane = mainTrack(sequence);
     if (isLast) handOn(joints, id, still.id);
     const before = forReading(lane.clips).findIndex(({ start }) => start >= frame);

@@ -54,7 +54,7 @@ export function closeUp(project: Project, id: string, frames: number): boolean {
   const end = Math.min(start + frames, lane.clips[at]?.start ?? 0);
   if (lane.locked || end <= start) return false;
   // As if something had filled that part of the gap, and was deleted.
-  arrange(project, (_sequence, _joints, _soundCuts, spans) => spans.splice(at, 0, { id: '', start, end }));
+  arrange(project, (_, { spans }) => spans?.splice(at, 0, { id: '', start, end }));
   return true;
 }
 
