@@ -16,7 +16,7 @@ import type { FrameRange } from './gaps';
 import { handles, sourceAhead } from './handles';
 import { bondsIn, linkedGroup, linkPartners, relinkPieces } from './links';
 import type { PlacedClip } from './lookup';
-import { allTracks, clipEnd, placedClip, syncLockedTracks } from './lookup';
+import { allTracks, clipEnd, openClips, syncLockedTracks } from './lookup';
 import { stretchSwitches } from './multicamAngles';
 import { takeOver, trackEdit } from './plainTracks';
 import { followingEnds, gapStays, movingFrom, rippleLimit, withLinked } from './ripple';
@@ -96,6 +96,9 @@ function alongside(clip: Clip, before: Clip, after: Clip, speed: ClipSpeed): Cli
   return changed;
 }
 
+/** Linked clips that change together, led by the first one. */
+type Group = readonly PlacedClip[];
+
 /** What surrounds a clip that changes: it may overwrite what follows, move it, or go only as far as there is room. */
 type Surroundings = 'overwrite' | 'ripple' | 'stay';
 
@@ -112,11 +115,10 @@ function roomAround({ clip, track }: PlacedClip, group: ReadonlySet<Clip>): Fram
  */
 function changeSpeed(
   { project, sequence }: EditContext,
-  group: readonly PlacedClip[],
+  group: Group,
   after: Clip,
   speedOf: (clip: Clip) => ClipSpeed,
   surroundings: Surroundings,
-  followers: readonly Track[] = [],
 ): string | undefined {
   const before = group[0]!.clip;
   const growth = after.duration - before.duration;
@@ -125,7 +127,7 @@ function changeSpeed(
   const rooms = group.map((placed) => roomAround(placed, members));
 
   const following = surroundings === 'ripple'
-    ? withLinked(sequence, followingEnds(sequence, group, growth, followers))
+    ? withLinked(sequence, followingEnds(sequence, group, growth))
     : [];
   const allowed = rippleLimit(following?.filter(({ track }) => !tracks.has(track)) ?? [], growth);
   // Closing up, what follows leaves a frame of each clip.
@@ -152,7 +154,7 @@ function changeSpeed(
   const next = filmMovesFrom(sequence, [...tracks], range, movingFrom(following));
   for (const track of tracks) track.clips = track.clips.filter((clip) => !members.has(clip));
   for (const { track, frame } of following) shiftTrack(track, frame, shift);
-  if (followers.length > 0) stretchFilm(sequence, range, shift, next);
+  if (surroundings === 'ripple' && syncLockedTracks(sequence).length > 0) stretchFilm(sequence, range, shift, next);
   for (const { clip, track } of surroundings === 'overwrite' ? group : []) clearRange(track, clipEnd(clip), clipEnd(clip) + growth, false);
   for (const [i, { clip, track }] of group.entries()) {
     followSource(changed[i]!, clip);
@@ -166,8 +168,8 @@ function changeSpeed(
 }
 
 /** Lets the first clip of a group begin at a frame, and the others as much earlier or later, as far as there is room. */
-function moveTo(group: readonly PlacedClip[], start: number): void {
-  const [{ clip: first }] = group as readonly [PlacedClip];
+function moveTo(group: Group, start: number): void {
+  const { clip: first } = group[0]!;
   const members = new Set(group.map(({ clip }) => clip));
   const rooms = group.map((placed) => ({ clip: placed.clip, room: roomAround(placed, members) }));
   const wished = start - first.start;
@@ -192,7 +194,7 @@ function lastFirst(sequence: Sequence, ids: readonly string[]): string[] {
 }
 
 /** Where the sounds or the pictures of a shot begin and end. */
-function spanOf(shot: readonly PlacedClip[], kind: Track['kind']): FrameRange {
+function spanOf(shot: Group, kind: Track['kind']): FrameRange {
   const clips = shot.flatMap(({ track, clip }) => (track.kind === kind ? clip : []));
   return [Math.min(...clips.map(({ start }) => start)), Math.max(...clips.map(clipEnd))];
 }
@@ -201,9 +203,9 @@ function spanOf(shot: readonly PlacedClip[], kind: Track['kind']): FrameRange {
  * The order in which shots change their length so that their sounds meet again, where these reach over a cut: what reaches over it gets
  * shorter before the other shot closes up, and longer once that has made room.
  */
-function soundsFirst(shots: readonly PlacedClip[][], isLonger: (shot: readonly PlacedClip[]) => boolean): PlacedClip[][] {
-  const ordered: PlacedClip[][] = [];
-  let tied: PlacedClip[][] = [];
+function soundsFirst(shots: readonly Group[], isLonger: (shot: Group) => boolean): Group[] {
+  const ordered: Group[] = [];
+  let tied: Group[] = [];
   for (const shot of [...shots].sort((a, b) => a[0]!.clip.start - b[0]!.clip.start)) {
     const before = tied[0];
     const isTied = before && (isLonger(before)
@@ -218,6 +220,74 @@ function soundsFirst(shots: readonly PlacedClip[][], isLonger: (shot: readonly P
   return [...ordered, ...tied];
 }
 
+/**
+ * The group, led by its picture in place of its first clip where that picture couldn't fill its place else, and black would flash: turned
+ * round, or without the frames that it needs to stay in step with a sound that begins apart. So does one that is longer: its end would
+ * show more or less than before.
+ */
+function withLeader(group: Group, request: ClipSpeedRequest): Group {
+  const { clip: first } = group[0]!;
+  const picture = group.find(({ track }) => track.kind === 'video');
+  if (!picture) return group;
+  const isTurned = (request.reverse ?? first.speed.reverse) !== first.speed.reverse;
+  const faster = rateAndLength(first, request).rate / first.speed.rate - 1;
+  const lacksFrames = Math.min(...handles(picture.clip)) < Math.abs((picture.clip.start - first.start) * faster);
+  const outlasts = request.speed !== undefined && picture.clip.duration > first.duration;
+  return isTurned || lacksFrames || outlasts ? [picture, ...group.filter((placed) => placed !== picture)] : group;
+}
+
+/** Gives a group the speed or length that is asked for. Answers why less was done than that. */
+function changeGroup(context: EditContext, group: Group, request: ClipSpeedRequest, surroundings: Surroundings): string | undefined {
+  const { clip: first } = group[0]!;
+  const { rate, duration } = rateAndLength(first, request);
+  const speedOf = ({ speed }: Clip): ClipSpeed => ({
+    rate: request.speed === undefined ? rateAlongside(speed.rate, first.speed.rate, rate) : rate,
+    reverse: request.reverse ?? speed.reverse,
+    maintainAudioPitch: request.maintainAudioPitch ?? speed.maintainAudioPitch,
+    interpolation: request.interpolation ?? speed.interpolation,
+  });
+  const room = surroundings === 'stay' ? roomAround(group[0]!, new Set([first]))[1] - first.start : Infinity;
+  const after = atSpeed(first, { ...speedOf(first), rate }, first.start, Math.min(duration, room));
+  if (request.keepsLength) endWithSource(after);
+  return changeSpeed(context, group, after, speedOf, surroundings);
+}
+
+/** Notes where groups lie over a shot. What it answers puts them at the same places in it when it has another length. */
+function placesOver(shot: Clip, groups: readonly Group[]): (length: number) => void {
+  const { start, duration } = shot;
+  const places = groups.map((group) => ({ group, passed: group[0]!.clip.start - start }));
+  return (length) => {
+    for (const { group, passed } of length > duration ? places.toReversed() : places) {
+      moveTo(group, shot.start + Math.round(passed * length / duration));
+    }
+  };
+}
+
+/** Changes groups so that what follows them moves. Those that lie over others go with these, and don't move the film once more. */
+function changeWithRipple(
+  sequence: Sequence, groups: readonly Group[], request: ClipSpeedRequest, change: (group: Group, surroundings: Surroundings) => void,
+): void {
+  const lengthOf = (clip: Clip) => rateAndLength(clip, request).duration;
+  const isLonger = ([first]: Group) => lengthOf(first!.clip) > first!.clip.duration;
+  const carried = carriedGroups(sequence, groups);
+  const above = groups.filter((group) => carried.has(group)).sort((a, b) => a[0]!.clip.start - b[0]!.clip.start);
+  const growing = above.filter(isLonger).reverse();
+  const shots = soundsFirst(groups.filter((group) => !carried.has(group)), isLonger).map((group) => {
+    const { clip: shot } = group[0]!;
+    return { group, shot, over: above.filter(([first]) => first!.clip.start >= shot.start && first!.clip.start < clipEnd(shot)) };
+  });
+  for (const group of above) if (!growing.includes(group)) change(group, 'stay');
+  for (const { group, shot, over } of shots) {
+    const follow = placesOver(shot, over);
+    const length = lengthOf(shot);
+    // Where it was, it would hold back what closes up.
+    if (length < shot.duration) follow(length);
+    change(group, 'ripple');
+    follow(shot.duration);
+  }
+  for (const group of growing) change(group, 'stay');
+}
+
 /** Gives clips another speed, length or direction. */
 export const setClipSpeed = trackEdit((
   context: EditContext,
@@ -227,70 +297,22 @@ export const setClipSpeed = trackEdit((
   const { sequence } = context;
   const result = editResult(t('Clip Speed / Duration'));
   const handled = new Set<string>();
-  const toChange = (id: string) => {
-    const placed = placedClip(sequence, id);
-    return placed && !placed.track.locked && !handled.has(id) ? placed : undefined;
-  };
-  /** The clip, unless it has changed already, with those that change along. */
-  const groupOf = (id: string): PlacedClip[] => {
-    const first = toChange(id);
+  /** The clip with those that change along; none when it is locked or has changed already. */
+  const groupOf = (id: string): Group => {
+    const [first] = handled.has(id) ? [] : openClips(sequence, [id]);
     if (!first) return [];
-    const isMeant = (clip: Clip) => clip.id !== id && (request.linkedChange !== false || ids.includes(clip.id));
-    const group = [first, ...linkPartners(sequence, first.clip).filter(isMeant).flatMap((clip) => toChange(clip.id) ?? [])];
+    const partners = linkPartners(sequence, first.clip).map((clip) => clip.id)
+      .filter((other) => other !== id && !handled.has(other) && (request.linkedChange !== false || ids.includes(other)));
+    const group = [first, ...openClips(sequence, partners)];
     for (const { clip } of group) handled.add(clip.id);
-    // A picture leads its sound where it couldn't fill its place else, and black would flash: turned round, or without the frames
-    // that it needs to stay in step with a sound that begins apart. So does one that is longer: its end would show more or less than before.
-    const picture = group.find(({ track }) => track.kind === 'video') ?? first;
-    const isTurned = (request.reverse ?? first.clip.speed.reverse) !== first.clip.speed.reverse;
-    const faster = rateAndLength(first.clip, request).rate / first.clip.speed.rate - 1;
-    const lacksFrames = Math.min(...handles(picture.clip)) < Math.abs((picture.clip.start - first.clip.start) * faster);
-    const outlasts = request.speed !== undefined && picture.clip.duration > first.clip.duration;
-    return isTurned || lacksFrames || outlasts ? [picture, ...group.filter((placed) => placed !== picture)] : group;
+    return withLeader(group, request);
   };
-  const change = (group: readonly PlacedClip[], surroundings: Surroundings, followers?: readonly Track[]) => {
-    const [{ clip: first }] = group as readonly [PlacedClip];
-    const { rate, duration } = rateAndLength(first, request);
-    const speedOf = ({ speed }: Clip): ClipSpeed => ({
-      rate: request.speed === undefined ? rateAlongside(speed.rate, first.speed.rate, rate) : rate,
-      reverse: request.reverse ?? speed.reverse,
-      maintainAudioPitch: request.maintainAudioPitch ?? speed.maintainAudioPitch,
-      interpolation: request.interpolation ?? speed.interpolation,
-    });
-    const room = surroundings === 'stay' ? roomAround(group[0]!, new Set([first]))[1] - first.start : Infinity;
-    const after = atSpeed(first, { ...speedOf(first), rate }, first.start, Math.min(duration, room));
-    if (request.keepsLength) endWithSource(after);
-    const warning = changeSpeed(context, group, after, speedOf, surroundings, followers);
+  const change = (group: Group, surroundings: Surroundings) => {
+    const warning = changeGroup(context, group, request, surroundings);
     if (warning) result.warnings = [warning];
   };
-  const isLonger = ([first]: readonly PlacedClip[]) => rateAndLength(first!.clip, request).duration > first!.clip.duration;
-  const changeWithRipple = () => {
-    const groups = ids.map(groupOf).filter((group) => group.length > 0);
-    const carried = carriedGroups(sequence, groups);
-    const above = groups.filter((group) => carried.has(group)).sort((a, b) => a[0]!.clip.start - b[0]!.clip.start);
-    const growing = above.filter(isLonger).reverse();
-    const shots = soundsFirst(groups.filter((group) => !carried.has(group)), isLonger).map((group) => {
-      const { start, duration } = group[0]!.clip;
-      return { group, over: above.filter(([first]) => first!.clip.start >= start && first!.clip.start < start + duration) };
-    });
-    for (const group of above) if (!growing.includes(group)) change(group, 'stay');
-    for (const { group, over } of shots) {
-      const { clip: shot } = group[0]!;
-      const { start, duration } = shot;
-      const places = over.map((other) => ({ other, passed: other[0]!.clip.start - start }));
-      /** Lets what lies over the shot keep its place in it. */
-      const follow = (length: number) => {
-        for (const { other, passed } of length > duration ? places.toReversed() : places) moveTo(other, shot.start + Math.round(passed * length / duration));
-      };
-      const wished = rateAndLength(shot, request).duration;
-      // Where it was, it would hold back what closes up.
-      if (wished < duration) follow(wished);
-      change(group, 'ripple', syncLockedTracks(sequence));
-      follow(shot.duration);
-    }
-    for (const group of growing) change(group, 'stay');
-  };
   relinkPieces(sequence, () => keepTransitions(allTracks(sequence).filter((track) => !track.locked), () => {
-    if (request.rippleTrailing) return changeWithRipple();
+    if (request.rippleTrailing) return changeWithRipple(sequence, ids.map(groupOf).filter((group) => group.length > 0), request, change);
     for (const id of lastFirst(sequence, ids)) {
       const group = groupOf(id);
       if (group.length > 0) change(group, 'overwrite');
