@@ -5,7 +5,7 @@ import { pictureBeside, relinkPieces } from '../timeline/links';
 import { clipAt, clipEnd } from '../timeline/lookup';
 import { partLinks } from '../timeline/partLinks';
 import { rippleTracks } from '../timeline/ripple';
-import { moveHead, moveTail, trimLimit } from '../timeline/trim';
+import { moveEdge, trimLimit } from '../timeline/trim';
 
 /** Where a track parts between scenes. A sound that reaches over a cut of its picture stays whole, with the scene that it belongs to. */
 function partingPoint(sequence: Sequence, track: Track, cut: number): number {
@@ -17,11 +17,11 @@ function partingPoint(sequence: Sequence, track: Track, cut: number): number {
 
 /** Lets the sound that made way for one over a cut be heard up to its picture's edge again: silence would stand there. */
 function regainSound(sequence: Sequence, track: Track, from: number, cut: number): void {
-  const [side, move, edgeOf] = from < cut ? ['out', moveTail, clipEnd] as const : ['in', moveHead, ({ start }: Clip) => start] as const;
+  const [side, edgeOf] = from < cut ? ['out', clipEnd] as const : ['in', ({ start }: Clip) => start] as const;
   const sound = track.clips.find((clip) => edgeOf(clip) === from);
   const picture = sound && pictureBeside(sequence, sound);
   const delta = picture && edgeOf(picture) === cut ? trimLimit(track, sound!, side, cut - from, 'normal') : 0;
-  if (delta !== 0) move(sound!, delta);
+  if (delta !== 0) moveEdge(sound!, side, delta);
 }
 
 /** Opens room at a frame on several tracks. What was linked across it is parted there. Answers how much there is. */

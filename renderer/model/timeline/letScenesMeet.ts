@@ -7,7 +7,7 @@ import { pictureBeside } from './links';
 import { clipEnd } from './lookup';
 import type { RippleFrom } from './ripple';
 import { shiftTogether, withLinked } from './ripple';
-import { moveHead, moveTail } from './trim';
+import { moveEdge } from './trim';
 
 /** The clips on both sides of a hole that would overlap once it has closed, and the frame at which they are to meet then. */
 interface Joint {
@@ -49,8 +49,8 @@ function makeWay(sequence: Sequence, moving: readonly RippleFrom[], hole: FrameR
   const joints = moving.filter(({ track, frame }) => roomAt(track, frame) < length).map((start) => jointAt(sequence, start, hole));
   if (!joints.every((joint) => joint !== undefined)) return;
   for (const { before, after, frame } of joints) {
-    if (before && clipEnd(before) > frame) moveTail(before, frame - clipEnd(before));
-    if (after.start < frame + length) moveHead(after, frame + length - after.start);
+    if (before && clipEnd(before) > frame) moveEdge(before, 'out', frame - clipEnd(before));
+    if (after.start < frame + length) moveEdge(after, 'in', frame + length - after.start);
   }
 }
 

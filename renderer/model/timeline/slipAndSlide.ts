@@ -5,24 +5,20 @@ import { setSourceStart, sourceStart } from '../time/clipSpeed';
 import { sortClips } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
-import { NO_LIMIT } from './gaps';
-import { headHandle, inHandleFrames, outHandleFrames, tailHandle } from './handles';
+import { inHandleFrames, outHandleFrames } from './handles';
 import { linkedGroup } from './links';
-import { clipEnd, clipNeighbours } from './lookup';
+import { clipNeighbours } from './lookup';
 import { trackEdit } from './plainTracks';
 import { keepTransitions } from './transitionUpkeep';
-import { moveHead, moveTail, touchingNeighbour } from './trim';
-
-/** The part of `delta` within the limits, in whole frames. */
-const within = (delta: number, lower: readonly number[], upper: readonly number[]): number =>
-  Math.round(Math.max(...lower, Math.min(...upper, delta)));
+import type { Edge, Way } from './trim';
+import { edgeWay, freeWay, moveEdge, otherSide, touchingNeighbour, within } from './trim';
 
 /** Shows another part of the source in the same place, and lets linked clips do the same by one common amount. */
 export const slipClip = trackEdit(({ sequence }: EditContext, clipId: string, delta: number): EditResult => {
   const clips = linkedGroup(sequence, clipId).map(({ clip }) => clip);
   // A held picture goes along with its sound, and never further than its source.
   const running = clips.map((clip): Clip => ({ ...clip, frameHold: undefined }));
-  const slipped = within(delta, running.map((clip) => -inHandleFrames(clip)), running.map(outHandleFrames));
+  const slipped = within(delta, running.map((clip) => [-inHandleFrames(clip), outHandleFrames(clip)]));
   for (const clip of slipped === 0 ? [] : clips) {
     const before = { ...clip };
     setSourceStart(clip, sourceStart(clip) + slipped * clip.speed.rate);
@@ -38,39 +34,24 @@ export const slipClip = trackEdit(({ sequence }: EditContext, clipId: string, de
 export const slideClip = trackEdit(({ sequence }: EditContext, clipId: string, delta: number): EditResult => {
   const group = linkedGroup(sequence, clipId);
   const slides = new Set(group.map(({ clip }) => clip));
-  const lower: number[] = [-NO_LIMIT];
-  const upper: number[] = [NO_LIMIT];
-  const heads: Clip[] = [];
-  const tails: Clip[] = [];
+  const ways: Way[] = [];
+  /** Those of neighbours that touch. */
+  const edges: Edge[] = [];
   for (const { clip, track } of group) {
     const { prev, next } = clipNeighbours(track, clip);
-    lower.push(-clip.start);
-    if (prev && !slides.has(prev)) {
-      if (touchingNeighbour(track, clip, 'in')) {
-        tails.push(prev);
-        lower.push(1 - prev.duration);
-        upper.push(tailHandle(prev));
-      } else {
-        lower.push(clipEnd(prev) - clip.start);
-      }
-    }
-    if (next && !slides.has(next)) {
-      if (touchingNeighbour(track, clip, 'out')) {
-        heads.push(next);
-        lower.push(-headHandle(next));
-        upper.push(next.duration - 1);
-      } else {
-        upper.push(next.start - clipEnd(clip));
-      }
+    for (const [side, neighbour] of [['in', prev], ['out', next]] as const) {
+      if (neighbour && slides.has(neighbour)) continue;
+      const touching = touchingNeighbour(track, clip, side);
+      if (touching) edges.push({ clip: touching, track, side: otherSide(side) });
+      else ways.push(freeWay(track, clip, side));
     }
   }
-  const moved = within(delta, lower, upper);
+  const moved = within(delta, [...ways, ...edges.map((edge) => edgeWay(edge.clip, edge.side))]);
   if (moved !== 0) {
     const tracks = group.map(({ track }) => track);
     keepTransitions(tracks, () => {
       for (const clip of slides) clip.start += moved;
-      for (const clip of tails) moveTail(clip, moved);
-      for (const clip of heads) moveHead(clip, moved);
+      for (const { clip, side } of edges) moveEdge(clip, side, moved);
       for (const track of tracks) sortClips(track);
     });
   }

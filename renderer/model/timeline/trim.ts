@@ -7,12 +7,13 @@ import { carriedGroups } from './carried';
 import { shiftTrack, sortClips, trimTo } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
-import { closingWithShot, NO_LIMIT } from './gaps';
+import { closingWithShot } from './gaps';
 import { headHandle, tailHandle } from './handles';
 import { linkedClipsOf } from './links';
 import type { PlacedClip } from './lookup';
-import { clipEnd, clipNeighbours, placedClip, syncLockedTracks } from './lookup';
+import { clipEnd, clipNeighbours, openClips, placedClip, syncLockedTracks } from './lookup';
 import { trackEdit } from './plainTracks';
+import type { RippleFrom } from './ripple';
 import { followingEnds, movingFrom, rippleLimit, withLinked, withSyncLocked } from './ripple';
 import { keepTransitions } from './transitionUpkeep';
 
@@ -42,40 +43,42 @@ export function touchingNeighbour(track: Track, clip: Clip, side: TrimSide): Cli
   return next?.start === clipEnd(clip) ? next : undefined;
 }
 
-/** The part of `delta` that handles and neighbours allow. */
-export function trimLimit(track: Track, clip: Clip, side: TrimSide, delta: number, kind: TrimKind): number {
-  const { prev, next } = clipNeighbours(track, clip);
-  const rolled = touchingNeighbour(track, clip, side);
-  if (kind === 'rolling' && !rolled) return 0;
-  const lower: number[] = [-NO_LIMIT];
-  const upper: number[] = [NO_LIMIT];
-  if (side === 'in') {
-    upper.push(clip.duration - 1);
-    lower.push(-headHandle(clip));
-    if (kind !== 'ripple') lower.push(-clip.start);
-    if (kind === 'normal') lower.push((prev ? clipEnd(prev) : 0) - clip.start);
-    if (kind === 'rolling') {
-      upper.push(tailHandle(rolled!));
-      lower.push(1 - rolled!.duration);
-    }
-  } else {
-    upper.push(tailHandle(clip));
-    lower.push(1 - clip.duration);
-    if (kind === 'normal' && next) upper.push(next.start - clipEnd(clip));
-    if (kind === 'rolling') {
-      upper.push(rolled!.duration - 1);
-      lower.push(-headHandle(rolled!), -rolled!.start);
-    }
-  }
+/** How many frames something can go at least and at most; positive is later. */
+export type Way = readonly [least: number, most: number];
+
+/** The part of `delta` that all of them allow, in whole frames. */
+export const within = (delta: number, ways: readonly Way[]): number =>
   // Adding 0 turns a negative zero into 0.
-  return Math.round(Math.max(...lower, Math.min(...upper, delta))) + 0;
+  Math.round(Math.max(...ways.map(([least]) => least), Math.min(...ways.map(([, most]) => most), delta))) + 0;
+
+/** How far an edge can go by its clip's source, of which a frame stays. */
+export const edgeWay = (clip: Clip, side: TrimSide): Way =>
+  (side === 'in' ? [-headHandle(clip), clip.duration - 1] : [1 - clip.duration, tailHandle(clip)]);
+
+/** How far it can go before it meets a neighbour. */
+export function freeWay(track: Track, clip: Clip, side: TrimSide): Way {
+  const { prev, next } = clipNeighbours(track, clip);
+  return side === 'in' ? [(prev ? clipEnd(prev) : 0) - clip.start, Infinity] : [-Infinity, next ? next.start - clipEnd(clip) : Infinity];
 }
 
-export function moveHead(clip: Clip, delta: number): void {
+export const otherSide = (side: TrimSide): TrimSide => (side === 'in' ? 'out' : 'in');
+
+/** The part of `delta` that handles and neighbours allow. */
+export function trimLimit(track: Track, clip: Clip, side: TrimSide, delta: number, kind: TrimKind): number {
+  const ways = [edgeWay(clip, side)];
+  if (kind === 'normal') ways.push(freeWay(track, clip, side));
+  if (kind === 'rolling') {
+    const rolled = touchingNeighbour(track, clip, side);
+    ways.push(rolled ? edgeWay(rolled, otherSide(side)) : [0, 0]);
+  }
+  return within(delta, ways);
+}
+
+export function moveEdge(clip: Clip, side: TrimSide, delta: number): void {
+  if (side === 'out') return trimTo(clip, clip.start, clipEnd(clip) + delta);
   trimTo(clip, clip.start + delta, clipEnd(clip));
   followPictures(clip, delta);
 }
-export const moveTail = (clip: Clip, delta: number): void => trimTo(clip, clip.start, clipEnd(clip) + delta);
 
 export interface Edge extends PlacedClip {
   side: TrimSide;
@@ -89,13 +92,8 @@ function trimInPlace({ clip, track, side }: Edge, delta: number, kind: TrimKind)
   if (moved === 0) return 0;
   const rolled = kind === 'rolling' ? touchingNeighbour(track, clip, side) : undefined;
   keepTransitions([track], () => {
-    if (side === 'in') {
-      moveHead(clip, moved);
-      if (rolled) moveTail(rolled, moved);
-    } else {
-      moveTail(clip, moved);
-      if (rolled) moveHead(rolled, moved);
-    }
+    moveEdge(clip, side, moved);
+    if (rolled) moveEdge(rolled, otherSide(side), moved);
     sortClips(track);
   });
   return moved;
@@ -103,6 +101,20 @@ function trimInPlace({ clip, track, side }: Edge, delta: number, kind: TrimKind)
 
 /** How far what follows an edge moves when the edge moves by `delta`, and the reverse. */
 const downstream = ({ side }: Edge, delta: number): number => (side === 'out' ? delta : -delta);
+
+/** Whether a hole closes where clips lose their heads: with its head cut off, a clip moves like those after it, and is where it was. */
+const closesBehindHead = (edges: readonly Edge[], shift: number): boolean => shift < 0 && edges.every(({ side }) => side === 'in');
+
+/** What follows edges that are trimmed, so that it moves by `shift`. */
+function followingEdges(sequence: Sequence, edges: readonly Edge[], shift: number, followers: readonly Track[]): RippleFrom[] {
+  if (edges.every(({ side }) => side === 'out')) return followingEnds(sequence, edges, shift, followers);
+  const starts = edges.map((edge) => ({ track: edge.track, frame: frameOf(edge), fixed: true }));
+  const following: RippleFrom[] = withSyncLocked(sequence, starts, followers);
+  if (!closesBehindHead(edges, shift)) return following;
+  return following.map(({ track, frame, fixed }) => (
+    fixed ? { track, frame, fixed } : { track, frame: closingWithShot(track, [frame, frame - shift]) }
+  ));
+}
 
 /**
  * Trims edges of different tracks by one common amount, so that what follows moves by the same on all of them and,
@@ -114,23 +126,12 @@ function trimWithRipple(sequence: Sequence, edges: readonly Edge[], delta: numbe
     shift = downstream(edge, trimLimit(edge.track, edge.clip, edge.side, downstream(edge, shift), 'ripple'));
   }
   const own = new Set(edges.map(({ track }) => track));
-  // With its head cut off, a clip moves like those after it, and is where it was.
-  const starts = edges.map((edge) => ({ track: edge.track, frame: frameOf(edge), fixed: true }));
-  const closesBehindHead = shift < 0 && edges.every(({ side }) => side === 'in');
-  const following = edges.every(({ side }) => side === 'out') ? followingEnds(sequence, edges, shift, followers) : withSyncLocked(sequence, starts, followers).map((start) => (
-    closesBehindHead && !own.has(start.track) ? { ...start, frame: closingWithShot(start.track, [start.frame, start.frame - shift]) } : start
-  ));
-  const moving = withLinked(sequence, following) ?? [];
+  const moving = withLinked(sequence, followingEdges(sequence, edges, shift, followers)) ?? [];
   shift = moving.length ? rippleLimit(moving.filter(({ track }) => !own.has(track)), shift) : 0;
   if (shift === 0) return 0;
-  const first = Math.min(...starts.map(({ frame }) => frame)) - (closesBehindHead ? shift : 0);
+  const first = Math.min(...edges.map(frameOf)) - (closesBehindHead(edges, shift) ? shift : 0);
   const next = filmMovesFrom(sequence, [...own], [first + Math.min(edges[0]!.side === 'out' ? -1 : 0, shift), first], movingFrom(moving));
-  const trim = () => {
-    for (const { clip, side } of edges) {
-      if (side === 'out') moveTail(clip, shift);
-      else moveHead(clip, -shift);
-    }
-  };
+  const trim = () => { for (const edge of edges) moveEdge(edge.clip, edge.side, downstream(edge, shift)); };
   keepTransitions(moving.map(({ track }) => track), () => {
     if (shift < 0) trim();
     for (const { track, frame } of moving) shiftTrack(track, frame, shift);
@@ -141,12 +142,8 @@ function trimWithRipple(sequence: Sequence, edges: readonly Edge[], delta: numbe
 }
 
 /** The edges whose clips are there and not locked. */
-export function findEdges(sequence: Sequence, edges: readonly TrimEdge[]): Edge[] {
-  return edges.flatMap(({ clipId, side }) => {
-    const placed = placedClip(sequence, clipId);
-    return placed && !placed.track.locked ? { ...placed, side } : [];
-  });
-}
+export const findEdges = (sequence: Sequence, edges: readonly TrimEdge[]): Edge[] =>
+  edges.flatMap(({ clipId, side }) => openClips(sequence, [clipId]).map((placed) => ({ ...placed, side })));
 
 /**
  * Edges that are trimmed as one, one to a track: those of linked clips and, as a ripple, those at the same frame. A ripple

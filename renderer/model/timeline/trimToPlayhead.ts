@@ -15,7 +15,7 @@ import type { RippleFrom } from './ripple';
 import { gapStays } from './ripple';
 import { clipsAtCut } from './transitions';
 import { keepTransitions } from './transitionUpkeep';
-import { edgeGroups, findEdges, frameOf, moveHead, moveTail, touchingNeighbour, trimClip, trimLimit } from './trim';
+import { edgeGroups, findEdges, frameOf, moveEdge, touchingNeighbour, trimClip, trimLimit } from './trim';
 
 /** Moves each track's nearest edit point to the playhead, on the named or the targeted tracks. */
 export const extendEditToPlayhead = trackEdit((context: EditContext, trackIds?: readonly string[]): EditResult => {
@@ -71,8 +71,7 @@ export const trimEditToPlayhead = trackEdit((
     result.removed.push(...gone.map(({ clip }) => clip));
     return group.filter((edge) => !gone.includes(edge)).map(({ clip, track }) => {
       const end = clipEnd(clip);
-      if (side === 'in') moveHead(clip, delta);
-      else moveTail(clip, delta);
+      moveEdge(clip, side, delta);
       return { track, frame: side === 'in' ? clip.start : end, fixed: true };
     });
   };
