@@ -25,6 +25,8 @@ export interface LayerAppearance {
   strokes: LayerStroke[];
   backgroundEnabled: boolean;
   backgroundColor: string;
+  /** What the letters go back to without the background: on it they couldn't be read. */
+  fillBefore?: string;
   backgroundOpacity: number;
   backgroundSize: number;
   backgroundCornerRadius: number;

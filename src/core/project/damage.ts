@@ -116,7 +116,7 @@ const item = record({ id: text, name: text, kind: text }, {
 const pair = list(number);
 export const textStyle = record({}, { ...each(text, 'fontFamily fontStyle align orientation'), ...each(number, 'fontSize tracking kerning leading baselineShift') });
 export const appearance = record({}, {
-  ...each(text, 'fillKind fillColor backgroundColor shadowColor'),
+  ...each(text, 'fillKind fillColor fillBefore backgroundColor shadowColor'),
   ...each(number, 'gradientAngle backgroundOpacity backgroundSize backgroundCornerRadius shadowOpacity shadowAngle shadowDistance shadowSize shadowBlur'),
   gradientStops: list(record({ color: text }, each(number, 'offset opacity'))),
   strokes: list(record({ color: text }, { width: number, alignment: text, enabled: flag })),

@@ -1,4 +1,5 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
+import { hexToRgb } from '../../../../src/core/color/hexColor';
 import type { Clip } from '../../../../src/core/model/clip';
 import type { Graphic, GraphicLayer, LayerAppearance } from '../../../../src/core/model/graphics';
 import { defaultTextStyle } from '../../../../src/core/model/graphics';
@@ -181,6 +182,26 @@ function setType(layer: GraphicLayer, { font, size, align }: Partial<SimpleTextP
   }
 }
 
+/** The box behind a text, and letters for it where a title's own are too light. */
+const BOX = '#F2C94C';
+const ON_BOX = '#141414';
+/** From black at 0 to white at 1. */
+const LIGHTEST_ON_BOX = 0.45;
+
+function lightness(color: string): number {
+  const [red, green, blue] = hexToRgb(color);
+  return 0.2126 * red + 0.7152 * green + 0.0722 * blue;
+}
+
+/** Lets a text be read on its box, and gives it back its own colour without one. */
+function inkFor(appearance: LayerAppearance, background: boolean): void {
+  const { fillColor, fillBefore } = appearance;
+  if (background && lightness(fillColor) > LIGHTEST_ON_BOX) Object.assign(appearance, { fillColor: ON_BOX, fillBefore: fillColor });
+  if (background) return;
+  if (fillBefore !== undefined && fillColor === ON_BOX) appearance.fillColor = fillBefore;
+  delete appearance.fillBefore;
+}
+
 function setAppearance(appearance: LayerAppearance, { color, shadow, background }: Partial<SimpleTextProps>): void {
   if (color !== undefined) Object.assign(appearance, { fillEnabled: true, fillColor: color });
   if (shadow !== undefined && shadow !== appearance.shadowEnabled) {
@@ -188,9 +209,10 @@ function setAppearance(appearance: LayerAppearance, { color, shadow, background 
   }
   if (background !== undefined && background !== appearance.backgroundEnabled) {
     appearance.backgroundEnabled = background;
+    if (color === undefined) inkFor(appearance, background);
     if (background) {
       Object.assign(appearance, {
-        backgroundColor: '#F2C94C', backgroundOpacity: 1, backgroundSize: BACKGROUND_MARGIN, backgroundCornerRadius: 6,
+        backgroundColor: BOX, backgroundOpacity: 1, backgroundSize: BACKGROUND_MARGIN, backgroundCornerRadius: 6,
       });
     }
   }

@@ -361,6 +361,23 @@ test('what is set comes back, within its limits; nothing else changes', () => {
 });
 
 test.each([
+  ['white', '#ffffff', '#141414'], ['yellow', '#F2C94C', '#141414'], ['coral', '#FF6B5B', '#141414'], ['navy', '#141C3F', '#141C3F'],
+])('%s letters can be read on the box behind them, and come back without it', (_name, color, onBox) => {
+  const project = film();
+  const clip = addText(project, 'title-clean', 0);
+  setText(project, clip, { color });
+  setText(project, clip, { background: true });
+  expect(getText(project, clip)).toMatchObject({ background: true, color: onBox });
+  setText(project, clip, { background: false });
+  expect(getText(project, clip)).toMatchObject({ background: false, color });
+  // What is chosen on the box stays.
+  setText(project, clip, { background: true });
+  setText(project, clip, { color: '#aa0000' });
+  setText(project, clip, { background: false });
+  expect(getText(project, clip)!.color).toBe('#aa0000');
+});
+
+test.each([
   ['swoosh', 1920, 1080, [0.37125, 0.22]], ['swoosh', 1080, 1080, [0.66, 0.22]], ['highlight', 1080, 1920, [0.9, 0.10125]],
 ] as const)('%s in %i × %i keeps its proportions inside the frame', (id, width, height, size) => {
   const project = film(width, height);
