@@ -8,7 +8,7 @@ import { Row, ToolButton } from './controls';
 import type { LayerPlace } from './layerEdits';
 import { appearanceEdit, layerEdit } from './layerEdits';
 
-type FieldOf<Kind> = { [Field in keyof LayerAppearance]: LayerAppearance[Field] extends Kind ? Field : never }[keyof LayerAppearance];
+type FieldOf<Kind> = { [Field in keyof LayerAppearance]-?: LayerAppearance[Field] extends Kind ? Field : never }[keyof LayerAppearance];
 
 interface Props {
   appearance: LayerAppearance;
