@@ -39,7 +39,8 @@ function recipeFx(id: string, name: string, recipe: Recipe): SimpleFx {
 }
 
 export const FX: readonly SimpleFx[] = [
-  recipeFx('vignette', markMessage('Vignette'), { ruzudod: { vignetteAmount: -3, vignetteMidpoint: [45, 0] } }),
+  // With -3 half of the picture would be black.
+  recipeFx('vignette', markMessage('Vignette'), { ruzudod: { vignetteAmount: -1, vignetteMidpoint: [45, 0] } }),
   {
     id: 'blur-bg',
     name: markMessage('Blur background'),

@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
+import { createClip } from '../../../src/core/model/clip';
 import type { EffectInstance } from '../../../src/core/model/effects';
 import { createEffectInstance } from '../../../src/core/model/effects';
 import type { Transition } from '../../../src/core/model/transitions';
+import { setFx } from '../../model/simple/fx';
 import { effect, graph, layer } from '../testing/graphs';
 import { boxBlur } from './boxBlur';
 import { channelDisplayPixels } from './channelDisplay';
@@ -13,6 +15,7 @@ import { softwareLuma } from './measures';
 import type { Raster, Rgba } from './raster';
 import { bilinearSample, makeRaster, mapPixels, rasterToRgba8 } from './raster';
 import { renderFrameSoftware } from './renderFrame';
+import { applyRuzudodSoftware } from './ruzudod';
 import { isSoftwareEffect, unsupportedSoftwareEffects } from './softwareEffects';
 import { renderTransitionSoftware } from './transitions/renderTransition';
 
@@ -96,6 +99,18 @@ test('under "Highlights" and "Shadows" what was brighter stays brighter', () => 
     const { data } = applySoftwareEffect(ramp, effect('ruzudod', { [id]: value }), 0, FULL_SIZE);
     for (let x = 1; x < 256; x++) expect(data[x * 4]).toBeGreaterThanOrEqual(data[x * 4 - 4]! - 1e-6);
   }
+});
+
+test('a vignette that is put on with one touch darkens the edges and hides nothing', () => {
+  const clip = createClip({ kind: 'video', itemId: 'photo', name: '', start: 0, duration: 30 });
+  setFx(clip, 'vignette', true);
+  const white = mapPixels(makeRaster(33, 33), () => WHITE);
+  const dark = applyRuzudodSoftware(white, clip.effects[0]!, 0, FULL_SIZE);
+  const [middle, edge, corner] = [[16, 16], [16, 0], [0, 0]].map(([x, y]) => pixel(dark, x!, y)[0]!);
+  expect(middle).toBe(1);
+  expect(edge).toBeGreaterThan(0.6);
+  expect(corner).toBeGreaterThan(0.4);
+  expect(corner).toBeLessThan(0.7);
 });
 
 test('what is left out is named once, in the order met', () => {
