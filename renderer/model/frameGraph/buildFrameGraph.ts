@@ -10,7 +10,7 @@ import type { Sequence, Track } from '../../../src/core/model/sequence';
 import type { Transition } from '../../../src/core/model/transitions';
 import { markedPlace, shownText, spokenText } from '../captions/spokenText';
 import { valuesOf } from '../effects/effects';
-import { isOwnMotion } from '../simple/effects';
+import { isOwnMotion, NAMES } from '../simple/effects';
 import { sideScale } from '../simple/quarterTurn';
 import { itemOf } from '../time/shownClip';
 import { clipAt, clipEnd, shownTracks } from '../timeline/lookup';
@@ -135,6 +135,8 @@ function layerOf(scene: Scene, track: Track): FrameLayer | undefined {
 
 /** Whether somebody made a picture smaller or put it elsewhere. One that is enlarged is only moved to show another part of it. */
 function isSetDown(sequence: Sequence, clip: Clip): boolean {
+  const isInCorner = clip.movriPip !== undefined && clip.movriPip.corner !== 'full';
+  if (isInCorner && effectsOf(clip).some(({ name }) => name === NAMES.pip)) return true;
   const { scale = 100, position = [0.5, 0.5] } = effectsOf(clip).find(isOwnMotion)?.params ?? {};
   const sizes = valuesOf(scale).map((size) => Number(size) / sideScale(sequence, clip));
   const isElsewhere = valuesOf(position).some((place) => evalPointParam(place).some((at) => Math.abs(at - 0.5) > 0.001));
