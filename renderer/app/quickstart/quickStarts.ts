@@ -14,6 +14,11 @@ import { newProjectWithMedia } from './newProjectWithMedia';
 import type { ProjectTemplate } from './templates';
 import { TEMPLATES } from './templates';
 
+/** Fills the frame beside pictures of another shape. */
+function blurBars(project: Project): void {
+  for (const clip of mainTrack(seqOf(project)).clips) setClipFit(clip, 'blur');
+}
+
 interface ChosenFiles {
   clips: readonly string[];
   song?: string;
@@ -32,7 +37,7 @@ export async function createBeatMontage(shape: ShapeId, files: ChosenFiles): Pro
   if (!music || !beats.length) throw new Error(t('No beat was found in this song. Try another one, or make a slideshow.'));
   beatMontage(project, music, media, beats);
   // Most clips are wide: bars would fill half of a tall frame.
-  if (shape !== '16:9') for (const clip of mainTrack(seqOf(project)).clips) setClipFit(clip, 'blur');
+  if (shape !== '16:9') blurBars(project);
   normalise(project);
   return project;
 }
@@ -56,6 +61,8 @@ export async function createSlideshow(shape: ShapeId, files: ChosenFiles, choice
   const { project, media, music } = await startWith(t('Slideshow'), shape, files);
   const secondsEach = choices.secondsEach ?? (music && secondsForSong(media, music));
   slideshow(project, media, { ...choices, secondsEach, music });
+  // Hardly any photo has the shape of a film.
+  blurBars(project);
   normalise(project);
   return project;
 }

@@ -95,4 +95,6 @@ test('a spoken message that ends as films do is no picture of a slideshow', asyn
   const project = await createSlideshow('16:9', { clips: ['/v/clear.webm', '/v/voice.webm'], song: '/v/centre.flac' }, { transition: 'none', kenBurns: true });
   const sequence = seqOf(project);
   expect([mainTrack, musicTrack].map((lane) => lane(sequence).clips.map(({ name }) => name))).toEqual([['clear.webm'], ['centre.flac']]);
+  // Pictures of another shape have no black bars.
+  expect(mainTrack(sequence).clips[0]!.frameScaling).toBe('fit-blur');
 });
