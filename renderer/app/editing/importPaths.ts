@@ -6,7 +6,9 @@ import { invokeMain } from '../../bridge/invoke';
 import { mediaSource } from '../../media/reading/mediaSource';
 import { thumbnailAt } from '../../media/strips/thumbnails';
 import { soundTracksOf } from '../../model/media/channels';
+import { usedItemIds } from '../../model/housekeeping/usedItems';
 import { addMedia, itemsByPath, readMedia } from '../../model/media/media';
+import { seqOf } from '../../model/simple/lanes';
 import { simpleStore } from '../store/simpleStore';
 
 /** What the program's own songs and sounds are called, by path, once they were seen in the library. */
@@ -106,10 +108,18 @@ async function importFiles(paths: readonly string[]): Promise<Imported> {
 /** Brings files, and what folders hold, into the open project as one step. Answers the new items. */
 export const importPaths = async (paths: readonly string[]): Promise<ProjectItem[]> => (await importFiles(paths)).added;
 
-/** The items of files, and of what folders hold, in their order. Only what the project doesn't have yet is imported. */
+/**
+ * The items of files, and of what folders hold, in their order. Only what the project doesn't have yet is imported. A file that the film
+ * has already was meant to come in again, but one in a folder wasn't: people drop that again once it holds more.
+ */
 export async function itemsOfFiles(paths: readonly string[]): Promise<ProjectItem[]> {
   const { files } = await importFiles(paths);
   const { project } = simpleStore.get();
-  const items = project && itemsByPath(project);
-  return [...new Set(files)].flatMap((path) => items?.get(path) ?? []);
+  if (!project) return [];
+  const items = itemsByPath(project);
+  const inFilm = usedItemIds(project, [seqOf(project)]);
+  const found = [...new Set(files)].flatMap((path) => items.get(path) ?? []);
+  const wanted = found.filter(({ id, media }) => !inFilm.has(id) || paths.includes(media!.path));
+  if (found.length > 0 && wanted.length === 0) simpleStore.toast('info', t('The film has everything in that folder already.'));
+  return wanted;
 }

@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import type { Project } from '../../../src/core/model/project';
 import { pretendMain } from '../../bridge/testing';
 import type { HandedProject } from '../../model/saving/editor';
+import { remove } from '../../model/simple/cut';
 import { mainTrack, seqOf } from '../../model/simple/lanes';
 import { newProject } from '../../model/simple/project';
 import { testFilm } from '../../model/simple/testFilm';
@@ -110,4 +111,18 @@ test('files that the project has already come into the film as often as they are
   const [a, b] = Object.values(simpleStore.get().project!.items).flatMap(({ media }) => (media ? [media.path] : []));
   await editorInFront().takeMedia([b!, a!]);
   expect(names()).toEqual(['a', 'b', 'b', 'a']);
+});
+
+test('a folder that is dropped again brings what it holds by now beside what the film has', async () => {
+  simpleStore.open(testFilm(100, 60), null);
+  const film = () => seqOf(simpleStore.get().project!);
+  const { items } = simpleStore.get().project!;
+  const inFolder = Object.values(items).flatMap(({ media }) => media?.path ?? []);
+  pretendMain({ 'media:expand': () => inFolder });
+  await editorInFront().takeMedia(['/folder']);
+  expect([mainTrack(film()).clips.length, simpleStore.get().toast?.text]).toEqual([2, 'The film has everything in that folder already.']);
+  const [, last] = mainTrack(film()).clips;
+  simpleStore.commit('Delete', (project) => remove(project, [last!.id]));
+  await editorInFront().takeMedia(['/folder']);
+  expect(mainTrack(film()).clips.map(({ name }) => name)).toEqual(['a', 'b']);
 });
