@@ -23,7 +23,7 @@ function regainSound(sequence: Sequence, track: Track, from: number, cut: number
   const sound = track.clips.find((clip) => edgeOf(clip) === from);
   const picture = sound && pictureBeside(sequence, sound);
   const delta = picture && edgeOf(picture) === cut ? trimLimit(track, sound!, side, cut - from, 'normal') : 0;
-  if (delta !== 0) moveEdge(sound!, side, delta);
+  if (delta !== 0) moveEdge(sequence, sound!, side, delta);
 }
 
 /** Opens room at a frame on several tracks. What was linked across it is parted there. Answers how much there is. */

@@ -49,8 +49,8 @@ function makeWay(sequence: Sequence, moving: readonly RippleFrom[], hole: FrameR
   const joints = moving.filter(({ track, frame }) => roomAt(track, frame) < length).map((start) => jointAt(sequence, start, hole));
   if (!joints.every((joint) => joint !== undefined)) return;
   for (const { before, after, frame } of joints) {
-    if (before && clipEnd(before) > frame) moveEdge(before, 'out', frame - clipEnd(before));
-    if (after.start < frame + length) moveEdge(after, 'in', frame + length - after.start);
+    if (before && clipEnd(before) > frame) moveEdge(sequence, before, 'out', frame - clipEnd(before));
+    if (after.start < frame + length) moveEdge(sequence, after, 'in', frame + length - after.start);
   }
 }
 

@@ -51,7 +51,7 @@ export const slideClip = trackEdit(({ sequence }: EditContext, clipId: string, d
     const tracks = group.map(({ track }) => track);
     keepTransitions(tracks, () => {
       for (const clip of slides) clip.start += moved;
-      for (const { clip, side } of edges) moveEdge(clip, side, moved);
+      for (const { clip, side } of edges) moveEdge(sequence, clip, side, moved);
       for (const track of tracks) sortClips(track);
     });
   }

@@ -2,10 +2,12 @@ import { expect, test } from 'vitest';
 import { createMarker } from '../../../src/core/model/clip';
 import { evalParam } from '../../../src/core/model/keyframes';
 import { newEffect } from '../effects/effects';
+import { setOwnFades, SILENCE } from '../simple/fades';
 import { addEdit, addEditAt } from './addEdit';
 import { clearRange } from './cutting';
 import type { EditContext } from './edit';
 import { expandSelection } from './links';
+import { clipAt } from './lookup';
 import { closeGaps, deleteClips, extractInOut, liftInOut, rippleDeleteGap } from './removal';
 import { slideClip, slipClip } from './slipAndSlide';
 import { setClipSpeed } from './speed';
@@ -463,6 +465,29 @@ test('locked tracks and missing clips are left alone', () => {
   expect(JSON.stringify(context.sequence)).toBe(before);
 });
 
+test.each<[string, (context: EditContext) => unknown]>([
+  ['trimmed', (context) => trim(context, 'a', 'in', 20, 'normal')],
+  ['extended', (context) => trim(context, 'a', 'in', -20, 'normal')],
+  ['cut, and the cut rolled', (context) => {
+    addEdit(context, 130);
+    trim(context, 'a', 'out', -25, 'rolling');
+    trim(context, 'a', 'out', 40, 'rolling');
+  }],
+])('a cough that was turned down stays so, and fades stay at the ends, when a sound is %s', (_way, edit) => {
+  const ride = [[50, 0], [55, -30], [60, -30], [65, 0]].map(([time, value]) => ({ time: time!, value: value!, interpolation: 'linear' as const }));
+  const level = { ...newEffect('volume'), params: { level: { animated: true, value: 0, keyframes: ride } } };
+  const context = testTimeline({ A1: [clip('a', 100, 250, { kind: 'audio', inPoint: 100, sourceDuration: 900, effects: [level] })] });
+  const [track] = context.sequence.audioTracks;
+  setOwnFades(context.sequence, track!.clips[0]!, { fadeIn: 1, fadeOut: 1 });
+  edit(context);
+  const levelAt = (frame: number) => {
+    const { start, effects } = clipAt(track!, frame)!;
+    return evalParam(effects[0]!.params.level, frame - start);
+  };
+  const [start] = track!.clips.map((each) => each.start);
+  expect([start!, start! + 25, 149, 155, 160, 165, 225].map(levelAt)).toEqual([SILENCE, 0, 0, -30, -30, 0, 0]);
+});
+
 test('a steadied picture stays steady, and a tracked mask on its face, whichever way the clip begins elsewhere', () => {
   const keyframes = Array.from({ length: 100 }, (_, time) => ({ time, value: time, interpolation: 'linear' as const }));
   const steadied = { ...newEffect('warp-stabilizer'), params: { offsetX: { animated: true, value: 0, keyframes } } };
@@ -472,13 +497,13 @@ test('a steadied picture stays steady, and a tracked mask on its face, whichever
   /** The value at the clip's first frame, and the source frame that is seen there. */
   const first = () => [evalParam(own().effects[0]!.params.offsetX, 0), own().inPoint, evalParam(own().effects[1]!.params.rotation, 0)];
   trim(context, 'a', 'in', 30, 'normal');
-  expect(first()).toEqual([30, 50, 0]);
+  expect(first()).toEqual([30, 50, 30]);
   trim(context, 'a', 'in', 10, 'ripple');
-  expect(first()).toEqual([40, 60, 0]);
+  expect(first()).toEqual([40, 60, 40]);
   slipClip(context, 'a', 5);
-  expect(first()).toEqual([45, 65, 0]);
+  expect(first()).toEqual([45, 65, 40]);
   clearRange(context.sequence.videoTracks[0]!, 0, own().start + 5, false);
-  expect(first()).toEqual([50, 70, 5]);
+  expect(first()).toEqual([50, 70, 45]);
   setClipSpeed(context, ['a'], { speed: 0.5, reverse: true });
   expect([0, 108].map((time) => evalParam(own().effects[0]!.params.offsetX, time))).toEqual([99, 50]);
 });

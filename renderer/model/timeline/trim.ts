@@ -1,7 +1,12 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
+import { deepCopy } from '../../../src/core/model/copy';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
+import { isSame } from '../effects/effects';
 import { followPictures } from '../effects/measured';
+import { getFades, presentFades } from '../simple/fades';
+import { shiftKeyframes } from '../simple/keyframeTimes';
+import { underFades } from '../simple/pieces';
 import { filmMovesFrom, moveAlong } from './captionsInStep';
 import { carriedGroups } from './carried';
 import { shiftTrack, sortClips, trimTo } from './cutting';
@@ -74,9 +79,16 @@ export function trimLimit(track: Track, clip: Clip, side: TrimSide, delta: numbe
   return within(delta, ways);
 }
 
-export function moveEdge(clip: Clip, side: TrimSide, delta: number): void {
+/** Lets a clip begin or end elsewhere. What was animated or measured on its pictures stays with them; fades stay at its ends. */
+export function moveEdge(sequence: Sequence, clip: Clip, side: TrimSide, delta: number): void {
   if (side === 'out') return trimTo(clip, clip.start, clipEnd(clip) + delta);
-  trimTo(clip, clip.start + delta, clipEnd(clip));
+  const move = () => {
+    trimTo(clip, clip.start + delta, clipEnd(clip));
+    shiftKeyframes(clip, delta);
+  };
+  clip.effects = deepCopy(clip.effects);
+  if (isSame(presentFades(sequence, clip), getFades(clip))) underFades(sequence, clip, move);
+  else move();
   followPictures(clip, delta);
 }
 
@@ -87,13 +99,13 @@ export interface Edge extends PlacedClip {
 export const frameOf = ({ clip, side }: Edge): number => (side === 'in' ? clip.start : clipEnd(clip));
 
 /** Trims one edge and leaves what follows in place. Answers how far it went. */
-function trimInPlace({ clip, track, side }: Edge, delta: number, kind: TrimKind): number {
+function trimInPlace(sequence: Sequence, { clip, track, side }: Edge, delta: number, kind: TrimKind): number {
   const moved = trimLimit(track, clip, side, delta, kind);
   if (moved === 0) return 0;
   const rolled = kind === 'rolling' ? touchingNeighbour(track, clip, side) : undefined;
   keepTransitions([track], () => {
-    moveEdge(clip, side, moved);
-    if (rolled) moveEdge(rolled, otherSide(side), moved);
+    moveEdge(sequence, clip, side, moved);
+    if (rolled) moveEdge(sequence, rolled, otherSide(side), moved);
     sortClips(track);
   });
   return moved;
@@ -131,7 +143,7 @@ function trimWithRipple(sequence: Sequence, edges: readonly Edge[], delta: numbe
   if (shift === 0) return 0;
   const first = Math.min(...edges.map(frameOf)) - (closesBehindHead(edges, shift) ? shift : 0);
   const next = filmMovesFrom(sequence, [...own], [first + Math.min(edges[0]!.side === 'out' ? -1 : 0, shift), first], movingFrom(moving));
-  const trim = () => { for (const edge of edges) moveEdge(edge.clip, edge.side, downstream(edge, shift)); };
+  const trim = () => { for (const edge of edges) moveEdge(sequence, edge.clip, edge.side, downstream(edge, shift)); };
   keepTransitions(moving.map(({ track }) => track), () => {
     if (shift < 0) trim();
     for (const { track, frame } of moving) shiftTrack(track, frame, shift);
@@ -173,7 +185,7 @@ function trimTogether(
 ): number {
   if (kind === 'ripple') return trimWithRipple(sequence, edges, delta, followers);
   const common = edges.reduce((allowed, { clip, track, side }) => trimLimit(track, clip, side, allowed, kind), delta);
-  for (const edge of edges) trimInPlace(edge, common, kind);
+  for (const edge of edges) trimInPlace(sequence, edge, common, kind);
   return common;
 }
 

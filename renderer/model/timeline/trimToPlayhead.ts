@@ -71,7 +71,7 @@ export const trimEditToPlayhead = trackEdit((
     result.removed.push(...gone.map(({ clip }) => clip));
     return group.filter((edge) => !gone.includes(edge)).map(({ clip, track }) => {
       const end = clipEnd(clip);
-      moveEdge(clip, side, delta);
+      moveEdge(sequence, clip, side, delta);
       return { track, frame: side === 'in' ? clip.start : end, fixed: true };
     });
   };
