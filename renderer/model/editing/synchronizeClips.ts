@@ -6,6 +6,7 @@ import { remappedSourceFrame } from '../time/sourceMoment';
 import { byStart, clearRange } from '../timeline/cutting';
 import type { EditContext, EditResult } from '../timeline/edit';
 import { editResult, sequenceTimebase } from '../timeline/edit';
+import type { FrameRange } from '../timeline/gaps';
 import { groupedClipsOf, linkPartners, relinkPieces } from '../timeline/links';
 import type { PlacedClip } from '../timeline/lookup';
 import { clipEnd, isFree, placedClip, shownMarkers } from '../timeline/lookup';
@@ -47,6 +48,57 @@ function syncPosition({ clip }: PlacedClip, { point, markerName, audioOffsets }:
   }
 }
 
+/** How far clips go, by their ids. */
+type Shifts = ReadonlyMap<string, number>;
+
+/**
+ * Cameras that write a long recording as several files share out whole pieces of sound. By it their pictures lie up to a frame apart or
+ * over each other, though none is missing: by how much more a clip has to move to touch one of those that move already.
+ */
+function stepToNeighbour({ track, clip }: PlacedClip, shift: number, shifts: Shifts): number {
+  const steps = track.clips.filter(({ id }) => shifts.has(id)).flatMap((other) => {
+    const by = shifts.get(other.id)! - shift;
+    return [clipEnd(other) + by - clip.start, other.start + by - clipEnd(clip)];
+  });
+  return steps.includes(0) ? 0 : steps.find((step) => Math.abs(step) === 1) ?? 0;
+}
+
+/** Clips of one track that go equally far. */
+interface Move {
+  from: Track;
+  to: Track;
+  shift: number;
+  ids: ReadonlySet<string>;
+  /** The frames that they take up then. */
+  places: FrameRange[];
+}
+
+function movesBy(sequence: Sequence, shifts: Shifts): Move[] {
+  const tracks = new Set([...shifts.keys()].map((id) => placedClip(sequence, id)!.track));
+  return [...tracks].flatMap((track) => [...new Set(shifts.values())].flatMap((shift) => {
+    const clips = track.clips.filter(({ id }) => shifts.get(id) === shift);
+    const places = clips.map((clip): FrameRange => [Math.max(0, clip.start + shift), clipEnd(clip) + shift]);
+    return clips.length > 0 ? { from: track, to: track, shift, ids: new Set(clips.map(({ id }) => id)), places } : [];
+  }));
+}
+
+/**
+ * Sends sounds that would cover each other to free tracks: such as were put on one track, as by drops one after the other, lie below each
+ * other then. False when there is none for them.
+ */
+function separate(sequence: Sequence, moves: readonly Move[]): boolean {
+  for (const [i, move] of moves.entries()) {
+    const isTaken = (track: Track, by = moves) => by.some(({ to, places }) =>
+      to === track && places.some(([start, end]) => move.places.some(([from, until]) => start < until && from < end)));
+    if (!isTaken(move.to, moves.slice(0, i))) continue;
+    const free = move.from.kind === 'audio' && sequence.audioTracks.find((track) =>
+      !track.locked && !track.muted && !isTaken(track) && move.places.every(([start, end]) => isFree(track, start, end)));
+    if (!free) return false;
+    move.to = free;
+  }
+  return true;
+}
+
 /**
  * Moves clips, with what is linked to them and grouped with them, so that they meet the first one. What they land on is overwritten. By timecode,
  * those without one stay where they are. Recordings that began before the film lose what would lie there.
@@ -69,54 +121,28 @@ export const synchronizeClips = trackEdit((context: EditContext, clipIds: readon
   if (!anchor) return result;
   const target = anchor.clip.start + positionOf(anchor);
 
-  /** Clips by their shift. Each goes along with the first of its link or group. */
+  // Each goes along with the first of its link or group.
   const shifts = new Map<string, number>(partnersOf(anchor.clip).map(({ id }) => [id, 0]));
-  /**
-   * Cameras that write a long recording as several files share out whole pieces of sound. By it their pictures lie up to a
-   * frame apart or over each other, though none is missing.
-   */
-  const stepToNeighbour = ({ track, clip }: PlacedClip, shift: number): number => {
-    if (options.point !== 'audio') return 0;
-    const steps = track.clips.filter(({ id }) => shifts.has(id)).flatMap((other) => {
-      const by = shifts.get(other.id)! - shift;
-      return [clipEnd(other) + by - clip.start, other.start + by - clipEnd(clip)];
-    });
-    return steps.includes(0) ? 0 : steps.find((step) => Math.abs(step) === 1) ?? 0;
-  };
   for (const placed of others) {
     if (shifts.has(placed.clip.id) || placed.track.locked) continue;
     const partners = partnersOf(placed.clip).flatMap(({ id }) => placedClip(sequence, id)!).filter(({ track }) => !track.locked);
     const exact = target - positionOf(placed) - placed.clip.start;
-    const shift = exact + stepToNeighbour(placed, exact);
+    const shift = exact + (options.point === 'audio' ? stepToNeighbour(placed, exact, shifts) : 0);
     if (partners.some(({ clip }) => clipEnd(clip) + shift <= 0)) {
       return { ...result, warnings: [t('{name} would lie before the sequence begins. Move the first clip to the right, then synchronize again.', { name: placed.clip.name })] };
     }
     for (const { clip } of partners) shifts.set(clip.id, shift);
   }
 
-  const crossed = [...new Set([...shifts.keys()].map((id) => placedClip(sequence, id)!.track))];
-  const moves = crossed.flatMap((track) => [...new Set(shifts.values())].flatMap((shift) => {
-    const clips = track.clips.filter(({ id }) => shifts.get(id) === shift);
-    const places = clips.map((clip) => [Math.max(0, clip.start + shift), clipEnd(clip) + shift] as const);
-    return clips.length > 0 ? { track, shift, ids: new Set(clips.map(({ id }) => id)), places, to: track } : [];
-  }));
-  for (const [i, move] of moves.entries()) {
-    const isTaken = (track: Track, by = moves) => by.some(({ to, places }) =>
-      to === track && places.some(([start, end]) => move.places.some(([from, until]) => start < until && from < end)));
-    if (!isTaken(move.to, moves.slice(0, i))) continue;
-    // Sounds that were put on one track, as by drops one after the other, lie below each other then.
-    const free = move.track.kind === 'audio' && sequence.audioTracks.find((track) =>
-      !track.locked && !track.muted && !isTaken(track) && move.places.every(([start, end]) => isFree(track, start, end)));
-    if (!free) return { ...result, warnings: [t('These clips would cover each other. Put them on tracks of their own first.')] };
-    move.to = free;
-  }
-  const tracks = new Set(moves.flatMap(({ track, to }) => [track, to]));
+  const moves = movesBy(sequence, shifts);
+  if (!separate(sequence, moves)) return { ...result, warnings: [t('These clips would cover each other. Put them on tracks of their own first.')] };
+  const tracks = new Set(moves.flatMap(({ from, to }) => [from, to]));
   relinkPieces(sequence, () => keepTransitions([...tracks], () => {
     for (const [id, shift] of shifts) {
       const { track, clip } = placedClip(sequence, id)!;
       clearRange(track, clip.start, -shift, false);
     }
-    const loads = moves.filter(({ track, shift, to }) => shift !== 0 || to !== track).map((move) => ({ ...move, load: takeLoad(move.track, move.ids) }));
+    const loads = moves.filter(({ from, to, shift }) => shift !== 0 || to !== from).map((move) => ({ ...move, load: takeLoad(move.from, move.ids) }));
     for (const { to, shift, load } of loads) result.removed.push(...putLoad(load, to, shift));
   }));
   return result;
