@@ -26,9 +26,15 @@ const SCALINGS: Record<FitChoice, FrameScaling | undefined> = { fit: undefined, 
 /** Null until the person was asked. */
 export const fitChoiceOf = (project: Project): FitChoice | null => project.movri?.fit ?? null;
 
-/** What a new picture takes from the project's choice. */
+/** Whether a film was made with blurred bars, as slideshows are. */
+function isBlurred(project: Project): boolean {
+  const { clips } = forReading(mainTrack(seqOf(project)));
+  return clips.length > 0 && clips.every(({ frameScaling }) => frameScaling === 'fit-blur');
+}
+
+/** What a new picture takes from the project's choice, or from the film that it joins. */
 export function frameScalingOf(project: Project): Pick<Clip, 'frameScaling'> {
-  const scaling = SCALINGS[fitChoiceOf(project) ?? 'fit'];
+  const scaling = SCALINGS[fitChoiceOf(project) ?? (isBlurred(project) ? 'blur' : 'fit')];
   return scaling ? { frameScaling: scaling } : {};
 }
 

@@ -143,6 +143,12 @@ test('clips take the fit that the person chose', () => {
   const project = testFilm();
   project.movri!.fit = 'blur';
   expect(addItem(project, testItem(project, 'a'))[0]!.frameScaling).toBe('fit-blur');
+  // One that joins a slideshow has blurred bars like the others.
+  delete project.movri!.fit;
+  for (const clip of mainTrack(seqOf(project)).clips) clip.frameScaling = 'fit-blur';
+  expect(addItem(project, testItem(project, 'b'))[0]!.frameScaling).toBe('fit-blur');
+  delete mainTrack(seqOf(project)).clips[0]!.frameScaling;
+  expect(addItem(project, testItem(project, 'c'))[0]!.frameScaling).toBeUndefined();
 });
 
 test('places: free room on a lane, and the half of the clip that a drop meets', () => {
