@@ -45,7 +45,7 @@ export function OutgrownBackgroundBar({ project }: { project: Project }) {
 export function RemoveBackgroundBox({ clip }: { clip: Clip }) {
   const name = runOf(clip.id);
   const run = useToolRun(name);
-  const hint = t('Keeps the person or object in front and leaves out the rest. It runs on this PC.');
+  const hint = t('Keeps the person in front and leaves out the rest. It runs on this PC.');
   return (
     <Group title={t('Background')}>
       <ToggleRow
