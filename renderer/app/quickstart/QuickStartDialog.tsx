@@ -36,6 +36,13 @@ const BETWEEN_PHOTOS = [
 
 const chooseMedia = () => invokeMain<string[]>('dialog:import');
 
+/** The first song among files. Whoever chose more is told what becomes of them. */
+function songOf(paths: readonly string[]): string | undefined {
+  const [song, ...others] = paths.filter((path) => kindOf(path) === 'audio');
+  if (others.length > 0) simpleStore.toast('info', t('The film begins with one song. Add the others behind it once it is open.'));
+  return song;
+}
+
 interface FileRowProps {
   text: string;
   /** The button that chooses. */
@@ -93,11 +100,12 @@ export function QuickStartDialog({ kind, onClose }: QuickStartDialogProps) {
   const addClips = async () => takeClips(await chooseMedia());
   const chooseSong = async () => {
     const chosen = await chooseMedia();
-    if (chosen.length) setSong(chosen.find((path) => kindOf(path) === 'audio'));
+    if (chosen.length) setSong(songOf(chosen));
   };
   useDroppedFiles((paths) => {
     takeClips(paths);
-    setSong((now) => paths.find((path) => kindOf(path) === 'audio') ?? now);
+    const dropped = songOf(paths);
+    if (dropped) setSong(dropped);
   });
   const make = (): Promise<Project> => {
     const files = { clips, song };
