@@ -173,6 +173,22 @@ test('other footage takes the place of the old one with its own length, and its 
   expect(take()).toMatchObject({ proxyPath: '/proxy.mp4', media: { path: '/films/take.mov' } });
 });
 
+test.each([[true, 10], [false, 50]])('a graded copy that begins 40 frames later shows the same pictures where its timecode is used: %s', async (isUsed, inPoint) => {
+  await open('clip.replaceFootage', (item) => { item.media!.startTimecode = '10:00:00:00'; }, {
+    'sx:media.probe': ([path]: [string]): MediaInfo => {
+      const { media } = take();
+      return { ...media!, path, startTimecode: '10:00:01:15', durationSeconds: 10, video: { ...media!.video!, durationSeconds: 10 } };
+    },
+    'media:fingerprint': () => ['7:new'], 'media:url': () => addressOf('numbered.mp4'), 'sx:dialog.open': () => ['/films/graded.mov'],
+  });
+  adjustProject((_project, sequence) => { sequence!.videoTracks[0]!.clips[0]!.inPoint = 50; });
+  await userEvent.click(button('Browse…'));
+  if (!isUsed) await userEvent.click(page.getByRole('checkbox', { name: 'Use file timecode' }));
+  await confirm();
+  await expect.poll(() => take().media!.path).toBe('/films/graded.mov');
+  expect(firstClip().inPoint).toBe(inPoint);
+});
+
 test.each([[0, 'success', undefined], [1, 'warning', 'The new file is shorter: some clips go on after its end.']])(
   'footage that ends %i frames before its clips do', async (missing, kind, detail) => {
     const answers: Answers = {

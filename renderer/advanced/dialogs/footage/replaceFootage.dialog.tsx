@@ -1,7 +1,7 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { ProjectItem } from '../../../../src/core/model/project';
 import { hostErrorMessage } from '../../../bridge/host';
-import { forgetOldPictures, replaceFile } from '../../../media/reading/replacedFiles';
+import { forgetOldPictures, linkFile, replaceFile } from '../../../media/reading/replacedFiles';
 import { renameWithClips } from '../../../model/editing/setItemMedia';
 import { showsFile } from '../../../model/editing/sourceItem';
 import { formDialog } from '../../controls';
@@ -40,7 +40,8 @@ const replaceFootage = ({ item: { id, name }, path, keepsFileTimecode, takesFile
       // It shows what was there before.
       delete shown.proxyPath;
       delete shown.absentProxy;
-      replaceFile(project, shown.id, file);
+      // By timecode, a graded or trimmed copy shows the same pictures.
+      (keepsFileTimecode ? linkFile : replaceFile)(project, shown.id, file);
       const { startTimecode: _before, ...interpret } = shown.interpret ?? {};
       shown.interpret = keepsFileTimecode ? interpret : { ...interpret, startTimecode: '00:00:00:00' };
     }
