@@ -85,7 +85,13 @@ export const replaceClips = trackEdit((context: EditContext, clipIds: readonly s
     if (clipEnd(clip) < endBefore && track.clips.some((other) => other.start >= endBefore)) {
       result.warnings = [t('{name} is shorter: a gap stays after it.', { name: item.name })];
     }
-    if (picturesOf(clip) !== before) clip.effects = unmeasured(clip.effects, mattesFor(context, clip, itemBefore));
+    if (picturesOf(clip) !== before) {
+      clip.effects = unmeasured(clip.effects, mattesFor(context, clip, itemBefore));
+      // A graded copy of the same take still needs them.
+      if (clip.effects.some(({ masks }) => masks?.some(({ tracked }) => tracked))) {
+        result.warnings = [t('The masks on {name} still move as they did on the old picture. If they miss what they hid, let them follow it again.', { name: item.name })];
+      }
+    }
     reconcileTransitions(track);
   }
   return result;
