@@ -375,6 +375,14 @@ test.each(['timeline.trimNextEditToPlayhead', 'sequence.extendSelectedEditToPlay
   expect([steps(), getState().statusText]).toEqual([0, 'Nothing was changed.']);
 });
 
+test.each([['A1', 'Add Edit'], ['A2', 'Only targeted tracks were cut, not the selected clip.']])('whoever cuts with the music on %s selected reads "%s"', async (name, status) => {
+  open({ V1: [clip('a', 0, 100)], A1: [], A2: [], [name]: [clip('song', 0, 300, { kind: 'audio' })] });
+  selectClips(['song']);
+  setPlayhead(40);
+  await dispatch('sequence.addEdit');
+  expect([track('V1').length, getState().statusText]).toEqual([2, status]);
+});
+
 test('a linked pair that is trimmed ripples once', async () => {
   open({ V1: [clip('a', 0, 50, { linkId: 'l' }), clip('b', 50, 90)], A1: [clip('s', 0, 50, { linkId: 'l', kind: 'audio' }), clip('t', 50, 90, { kind: 'audio' })] });
   selectClips(['a', 's']);

@@ -4,7 +4,7 @@ import { editPointTarget } from '../../model/editing/editPoint';
 import { ownTitles } from '../../model/editing/projectItems';
 import { addEdit, addEditAllTracks } from '../../model/timeline/addEdit';
 import { sequenceGaps, trackGaps } from '../../model/timeline/gaps';
-import { editedTracks } from '../../model/timeline/lookup';
+import { allTracks, clipAt, editedTracks } from '../../model/timeline/lookup';
 import { makeSubsequence } from '../../model/timeline/nesting';
 import { extractInOut, liftInOut, rippleDeleteGap } from '../../model/timeline/removal';
 import { applyDefaultTransitionAtPlayhead, applyDefaultTransitionsToClips } from '../../model/timeline/transitions';
@@ -13,7 +13,7 @@ import { editOrTell, editSequence } from '../core/commands/editSequence';
 import { requireSelection, requireSequence, sequenceFps, targetedTrackIds } from '../core/commands/subjects';
 import type { CommandHandler, Commands } from '../core/registry/commands';
 import { activeSequence, touchProject } from '../core/store/edits';
-import { toast } from '../core/store/notices';
+import { setStatus, toast } from '../core/store/notices';
 import { getState, set } from '../core/store/store';
 import { enterTrimMode, openDialog } from '../core/store/windows';
 import { revealPanel } from '../core/workspace/revealPanel';
@@ -36,6 +36,15 @@ function applyTransitionAtPlayhead(label: string, kind: 'video' | 'audio'): void
     applyDefaultTransitionAtPlayhead(sequence, kind, transitionDefaults, sequenceFps()).length > 0 && {}
   ));
   if (isPlaced === undefined) toast('warning', t('No edit point near the playhead on a targeted track.'));
+}
+
+/** Cuts at the playhead. Whoever meant a selected clip on another track would delete all of it next. */
+function cutTargetedTracks(): void {
+  const trackIds = targetedTrackIds();
+  const { playhead, selection: { clipIds } } = getState();
+  if (!editOrTell(t('Add Edit'), (context) => addEdit(context, playhead, trackIds))) return;
+  const others = allTracks(activeSequence()!).filter(({ id }) => !trackIds.includes(id));
+  if (others.some((track) => clipIds.includes(clipAt(track, playhead)?.id ?? ''))) setStatus(t('Only targeted tracks were cut, not the selected clip.'));
 }
 
 function trimEdit(): void {
@@ -74,7 +83,7 @@ export default {
   'sequence.settings': opensSequenceDialog('sequence-settings'),
   'sequence.matchFrame': { run: (clicked) => matchFrame(false, clicked), panel: 'source-monitor' },
   'sequence.reverseMatchFrame': { run: (clicked) => matchFrame(true, clicked), panel: 'source-monitor' },
-  'sequence.addEdit': edits(t('Add Edit'), (context) => addEdit(context, context.sequence.playhead, targetedTrackIds())),
+  'sequence.addEdit': { run: cutTargetedTracks },
   'sequence.addEditToAllTracks': edits(t('Add Edit'), (context) => addEditAllTracks(context, context.sequence.playhead)),
   'sequence.trimEdit': { run: trimEdit, panel: 'program-monitor' },
   'sequence.makeSplitEdit': { dialog: 'split-edit', run: () => { if (requireSequence() && requireSelection()) openDialog('split-edit'); } },

@@ -34,9 +34,15 @@ export function editAndSelect(label: string, edit: (context: EditContext) => Out
   if (created?.length) selectInOrder(created);
 }
 
-/** The same for a key or a menu. Tells the person when no sequence is open, and when nothing came of it, as on tracks that aren't targeted. */
-export function editOrTell(label: string, edit: (context: EditContext) => Outcome): void {
-  if (requireSequence() && !editSequence(label, edit)) setStatus(t('Nothing was changed.'));
+/**
+ * The same for a key or a menu. Tells the person when no sequence is open, and when nothing came of it, as on tracks that aren't targeted.
+ * Answers whether anything did.
+ */
+export function editOrTell(label: string, edit: (context: EditContext) => Outcome): boolean {
+  if (!requireSequence()) return false;
+  const isStep = editSequence(label, edit) !== undefined;
+  if (!isStep) setStatus(t('Nothing was changed.'));
+  return isStep;
 }
 
 /** An edit of the selected clips. Tells the person when there are none, and when nothing came of it, as on a locked track. */
