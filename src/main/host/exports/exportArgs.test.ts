@@ -43,6 +43,9 @@ test.each<[string, Partial<ExportSettings>, Partial<ExportInputs>, string[], str
     `-vf ${TAGS},scale=1920:1080:force_original_aspect_ratio=increase,crop=1920:1080,${TAGS} `,
   ], []],
   ['without sound', { exportAudio: false }, { audioPath: undefined }, ['-map 0:v -c:v', ' -an '], ['-c:a']],
+  ['timecode that is drawn as the film has it', {
+    setStartTimecode: '10:00:00:00', effects: { timecodeOverlay: { enabled: true, position: 'Center', size: 50, opacity: 85, source: 'sequence' } },
+  }, {}, [String.raw`drawtext=timecode='10\:00\:00\:00':rate=25.000:`, '-timecode 10:00:00:00'], []],
   ['words for the container', { metadata: { title: 'A b', artist: '' }, setStartTimecode: '01:00:00:00' }, {}, ['-metadata title=A b -timecode 01:00:00:00 -f mp4'], ['artist']],
 ])('%s', (_, settings, inputs, present, absent) => {
   const args = argsOf(settings, inputs);

@@ -66,7 +66,7 @@ const ALWAYS_SQUARE: ReadonlySet<string> = new Set(['gif', 'mxf-op1a']);
 
 /** The filters that the picture goes through, in their order. */
 export function buildVideoFilters(settings: ExportSettings, { rawWidth, rawHeight, frameRate: sent, lutPath }: SentPictures): string[] {
-  const { effects: { ruzudodLook, sdrConform, timecodeOverlay, nameOverlay }, fieldOrder, pixelAspect, frameRate } = settings;
+  const { effects: { ruzudodLook, sdrConform, timecodeOverlay, nameOverlay }, fieldOrder, pixelAspect, frameRate, setStartTimecode } = settings;
   const { width, height } = outputSize(settings);
   const filters = cropFilters(settings);
   const isOblong = pixelAspect.num !== pixelAspect.den;
@@ -92,7 +92,9 @@ export function buildVideoFilters(settings: ExportSettings, { rawWidth, rawHeigh
   );
   if (timecodeOverlay?.enabled) {
     const rate = (frameRate.num / frameRate.den).toFixed(3);
-    filters.push(`drawtext=timecode='00\\:00\\:00\\:00':rate=${rate}:${look(timecodeOverlay)}:${placeOfText(timecodeOverlay.position)}`);
+    // The same that players read in the file.
+    const first = (setStartTimecode || '00:00:00:00').replaceAll(':', '\\:');
+    filters.push(`drawtext=timecode='${first}':rate=${rate}:${look(timecodeOverlay)}:${placeOfText(timecodeOverlay.position)}`);
   }
   if (nameOverlay?.enabled) {
     const { prefix, text } = nameOverlay;
