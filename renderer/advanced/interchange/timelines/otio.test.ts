@@ -60,6 +60,12 @@ test.each([
   expect(sequence.settings.timebase).toEqual({ num, den });
 });
 
+test.each([[24, 24], [1, 50], [null, 50]])('a timeline that counts by %s, whose first clip was filmed at 50, has %d frames a second', (rate, fps) => {
+  const timeline = JSON.parse(timelineOf(clipOf(range(0, 100, 50)), clipOf(range(0, 24, 24)))) as object;
+  const { sequence } = readOtio(createProject(), JSON.stringify({ ...timeline, global_start_time: rate && { rate, value: 0 } }));
+  expect([sequence.settings.timebase, sequence.videoTracks[0]!.clips.map(clipEnd)]).toEqual([rational(fps), [2 * fps, 3 * fps]]);
+});
+
 test('clips keep their place beside what has no file, play at their speed, and share an item', () => {
   const nested = { OTIO_SCHEMA: 'Stack.1', children: [clipOf(range(0, 5)), { OTIO_SCHEMA: 'Track.1', children: [clipOf(range(0, 4)), clipOf(range(0, 3))] }] };
   const generator = { media_references: { DEFAULT_MEDIA: { OTIO_SCHEMA: 'GeneratorReference.1' } } };

@@ -71,6 +71,8 @@ export interface OtioItem {
 
 export interface OtioTimeline {
   name?: Maybe<string>;
+  /** The timecode of its first frame, of which only the rate is read. */
+  global_start_time?: Maybe<{ rate?: Maybe<number> }>;
   tracks?: Maybe<OtioItem>;
   metadata?: Maybe<{ movri?: Maybe<{ width?: Maybe<number>; height?: Maybe<number>; sampleRate?: Maybe<number> }> }>;
 }
@@ -116,7 +118,7 @@ const composition = record({ children: list(item) }, { ...common, kind: text, so
 const SHAPES = new Map([
   ['Clip', clip], ['Gap', record({ source_range: range })], ['Transition', transition], ['Track', composition], ['Stack', composition],
 ]);
-const timeline = record({}, { name: text, tracks: composition, metadata: ours(record({}, { ...each(frameSide, 'width height'), sampleRate: audioSampleRate })) });
+const timeline = record({}, { name: text, global_start_time: record({}, { rate: number }), tracks: composition, metadata: ours(record({}, { ...each(frameSide, 'width height'), sampleRate: audioSampleRate })) });
 
 /** Why a file can't be brought in, for the person. */
 export class OtioFormatError extends Error {

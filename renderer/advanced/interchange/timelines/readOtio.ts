@@ -28,10 +28,12 @@ import { asRecorded } from '../shared/recorded';
 import type { OtioItem, OtioMarker, OtioTime, OtioTimeline, OurMetadata } from './otioFile';
 import { clipRange, isA, OtioFormatError, parseOtio, referenceOf } from './otioFile';
 
-/** The rate of the first clip. Sound may count its samples. */
-function rateOf(tracks: readonly OtioItem[]): number {
-  const rates = tracks.flatMap(({ children }) => children!).filter((item) => isA(item, 'Clip')).map((clip) => clipRange(clip)!.duration.rate);
-  return rates.find((rate) => rate >= 1 && rate <= FASTEST) ?? 25;
+/** The rate at which a timeline counts its own time, else that of its first clip. Sound may count its samples, and a bare start whole seconds. */
+function rateOf({ global_start_time: start }: OtioTimeline, tracks: readonly OtioItem[]): number {
+  const own = start?.rate ?? 0;
+  const clips = tracks.flatMap(({ children }) => children!).filter((item) => isA(item, 'Clip'));
+  const rates = clips.map((clip) => clipRange(clip)!.duration.rate);
+  return (own > 1 ? [own, ...rates] : rates).find((rate) => rate >= 1 && rate <= FASTEST) ?? 25;
 }
 
 /** Rates come as decimal numbers: 29.97 stands for 30000/1001. */
@@ -68,7 +70,7 @@ class TimelineReader {
 
   constructor(private readonly project: Project, private readonly timeline: OtioTimeline, private readonly folder: string, absent?: ReadonlySet<string>) {
     this.tracks = (timeline.tracks?.children ?? []).filter((track) => isA(track, 'Track') || isA(track, 'Stack'));
-    this.rate = rateOf(this.tracks);
+    this.rate = rateOf(timeline, this.tracks);
     this.timebase = timebaseOf(this.rate);
     this.files = new FileItems(project, this.timebase, absent);
   }
