@@ -14,6 +14,7 @@ export interface Workspace {
   name: string;
   /** As the person saved it, else as it comes with the program. */
   layout: WorkspaceLayout;
+  isSaved: boolean;
 }
 
 /** What the preferences keep of a workspace. */
@@ -30,12 +31,13 @@ function readSaved(value: unknown): SavedWorkspace | undefined {
 
 /** The built-in workspaces, then the person's own in the order in which they were saved. */
 export function workspacesOf({ workspaces }: Pick<Preferences, 'workspaces'>): Workspace[] {
-  const builtIn = Object.entries(WORKSPACE_NAMES).map(([id, name]) => (
-    { id, name, layout: readSaved(workspaces[id])?.layout ?? WORKSPACE_LAYOUTS[id as keyof typeof WORKSPACE_LAYOUTS] }
-  ));
+  const builtIn = Object.entries(WORKSPACE_NAMES).map(([id, name]) => {
+    const saved = readSaved(workspaces[id]);
+    return { id, name, layout: saved?.layout ?? WORKSPACE_LAYOUTS[id as keyof typeof WORKSPACE_LAYOUTS], isSaved: saved !== undefined };
+  });
   const own = Object.entries(workspaces).flatMap(([id, saved]) => {
     const workspace = isOwnWorkspace({ id }) ? readSaved(saved) : undefined;
-    return workspace ? { id, ...workspace } : [];
+    return workspace ? { id, ...workspace, isSaved: true } : [];
   });
   return [...builtIn, ...own];
 }
@@ -75,7 +77,10 @@ export async function saveWorkspaceAs(name: string): Promise<void> {
 /** Whether a workspace was saved by the person, who may name it anew or remove it. */
 export const isOwnWorkspace = ({ id }: Pick<Workspace, 'id'>): boolean => !Object.hasOwn(WORKSPACE_NAMES, id);
 
-/** Gives the person's own workspaces other names, by id; null removes one, whose panels stay as they are. */
+/**
+ * Gives the person's own workspaces other names, by id. Null removes one, whose panels stay as they are; a built-in one that was
+ * saved over is as it came again.
+ */
 export async function renameWorkspaces(names: Readonly<Record<string, string | null>>): Promise<void> {
   await changePreferences(({ workspaces }) => ({
     workspaces: Object.fromEntries(Object.entries(workspaces).flatMap(([id, saved]) => {
@@ -84,7 +89,9 @@ export async function renameWorkspaces(names: Readonly<Record<string, string | n
       return [[id, workspace && name !== undefined ? { ...workspace, name } : saved]];
     })),
   }));
-  set({ workspace: currentWorkspace().id });
+  const { id } = currentWorkspace();
+  set({ workspace: id });
+  if (names[id] === null) resetWorkspace();
 }
 
 /** Docks the panels as they were saved, else as the workspace came. */

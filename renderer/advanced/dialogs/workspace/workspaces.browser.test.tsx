@@ -8,7 +8,7 @@ import { getState, set } from '../../core/store/store';
 import { openDialog } from '../../core/store/windows';
 import { openForTest } from '../../core/testing';
 import { layoutFrame, layoutSplit } from '../../core/workspace/layout';
-import { chooseWorkspace, isOwnWorkspace, saveWorkspaceAs, workspacesOf } from '../../core/workspace/workspaces';
+import { chooseWorkspace, isOwnWorkspace, saveWorkspace, saveWorkspaceAs, workspacesOf } from '../../core/workspace/workspaces';
 import '../../found';
 import { DialogHost } from '../../shell/DialogHost';
 
@@ -72,6 +72,20 @@ test('own workspaces get other names and are removed', async () => {
   await userEvent.click(button('OK'));
   await expect.poll(own).toEqual(['Titles']);
   await expect.poll(() => getState().workspace).toBe('editing');
+});
+
+test('a built-in workspace that was saved over comes back', async () => {
+  chooseWorkspace('color');
+  const { layout } = getState();
+  set({ layout: layoutSplit('root', 'row', [layoutFrame('all', ['timeline', 'project'])]) });
+  await saveWorkspace();
+  openDialog('edit-workspaces');
+  await userEvent.click(button('Reset to Default'));
+  await userEvent.click(button('OK'));
+  await expect.poll(() => getState().layout).toEqual(layout);
+  chooseWorkspace('audio');
+  chooseWorkspace('color');
+  expect(getState().layout).toEqual(layout);
 });
 
 test('the monitors\' buttons are chosen and put in order', async () => {

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { hostErrorMessage } from '../../../bridge/host';
-import { IconButton, TextField } from '../../../ui';
+import { Button, IconButton, TextField } from '../../../ui';
 import { EditorDialog, formDialog } from '../../controls';
 import { host } from '../../core/host/hostAdapter';
 import type { DialogView, DialogViews } from '../../core/registry/dialogs';
@@ -12,25 +12,29 @@ import './workspaces.css';
 
 const EditWorkspacesDialog: DialogView = ({ onClose }) => {
   const { all, current } = useWorkspaces();
-  const own = all.filter(isOwnWorkspace);
+  const saved = all.filter(({ isSaved }) => isSaved);
   /** Those that were typed, by id; null: removed. */
   const [names, setNames] = useState<Readonly<Record<string, string | null>>>({});
   const confirm = () => void renameWorkspaces(names).catch((error: unknown) => tellFailure('edit-workspaces', error));
   return (
     <EditorDialog
       title={t('Edit Workspaces')} onClose={onClose}
-      {...own.length > 0 ? { onConfirm: confirm, confirmDisabled: Object.values(names).some((name) => name?.trim() === '') } : { cancelLabel: t('Close') }}
+      {...saved.length > 0 ? { onConfirm: confirm, confirmDisabled: Object.values(names).some((name) => name?.trim() === '') } : { cancelLabel: t('Close') }}
     >
       <p>
         {t('The active workspace is')} <b>{current.name}</b>{t('. Saved layouts live in the preferences file, so they travel with the install.')}
       </p>
       <ul className="workspace-names">
-        {own.filter(({ id }) => names[id] !== null).map(({ id, name }) => (
-          <li key={id}>
-            <TextField label={t('Workspace name')} hideLabel value={names[id] ?? name} onChange={({ target }) => setNames({ ...names, [id]: target.value })} />
-            <IconButton icon="close" iconSize={12} size="sm" label={t('Delete {name}', { name })} onClick={() => setNames({ ...names, [id]: null })} />
-          </li>
-        ))}
+        {saved.filter(({ id }) => names[id] !== null).map((workspace) => {
+          const { id, name } = workspace;
+          const remove = () => setNames({ ...names, [id]: null });
+          return isOwnWorkspace(workspace) ? (
+            <li key={id}>
+              <TextField label={t('Workspace name')} hideLabel value={names[id] ?? name} onChange={({ target }) => setNames({ ...names, [id]: target.value })} />
+              <IconButton icon="close" iconSize={12} size="sm" label={t('Delete {name}', { name })} onClick={remove} />
+            </li>
+          ) : <li key={id}><span>{name}</span><Button size="sm" onClick={remove}>{t('Reset to Default')}</Button></li>;
+        })}
       </ul>
     </EditorDialog>
   );
