@@ -199,6 +199,7 @@ test.each(Object.entries(CONTEXT_MENUS))('every entry of the menu of "%s" does s
     const target = {
       ...ids, panel: 'project', frameId: 'left', ...surface === 'audio-track-header' && { trackId: soundTrackId },
       ...surface === 'timeline-keyframe' && { view: 'opacity', frame: 0 },
+      ...surface === 'effect-keyframe' && { effectId: 'opacity', effectInstanceId: undefined, paramId: 'opacity', frame: 0 },
     };
     const found = contextActionEnabled(id, target) ? await problemsOf(() => performContextAction(id, target), contextActionChecked(id, target) || id === '@transition-align:center') : ['disabled'];
     if (found.length > 0) problems[id] = found;

@@ -59,6 +59,13 @@ export const CONTEXT_MENUS = {
     entry('@transition-delete', t('Clear')),
   ],
   'timeline-keyframe': [entry('@keyframe-remove', t('Remove Keyframe'))],
+  'effect-keyframe': [
+    entry('@keyframe-easing:linear', t('Linear')),
+    entry('@keyframe-easing:ease-in', t('Ease In')),
+    entry('@keyframe-easing:ease-out', t('Ease Out')),
+    entry('@keyframe-easing:ease-in-out', t('Ease In and Out')),
+    entry('@keyframe-easing:hold', t('Hold')),
+  ],
   'timeline-empty': [
     ...commands('edit.paste edit.pasteInsert'),
     MENU_SEPARATOR,

@@ -1,4 +1,5 @@
 import { memo } from 'react';
+import type { MouseEvent } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { AnimatedParam, StoredParam } from '../../../../src/core/model/animation';
 import { evalParam, isAnimatedParam } from '../../../../src/core/model/keyframes';
@@ -11,6 +12,7 @@ import { ParamControl } from '../../controls';
 import { followed, mutate } from '../../core/store/edits';
 import { getState } from '../../core/store/store';
 import { useApp } from '../../core/store/useApp';
+import { openContextMenu } from '../../core/store/windows';
 import { seek } from '../../media/transport';
 import type { EffectPlace } from './effectEdits';
 import { effectEdit, paramEdit } from './effectEdits';
@@ -32,8 +34,10 @@ export interface ParamRowProps {
 const UNANIMATED: ReadonlySet<string> = new Set(['text', 'font', 'file']);
 
 /** To the keyframe before, one here or none, to the next one. */
-function KeyframeButtons({ effectId, param, stored, start, duration, time, onToggle }: Pick<ParamRowProps, 'effectId' | 'param' | 'start' | 'duration'> & {
+function KeyframeButtons({ effectId, param, stored, start, duration, time, onToggle, onMenu }: Pick<ParamRowProps, 'effectId' | 'param' | 'start' | 'duration'> & {
   stored: AnimatedParam; time: number; onToggle(): void;
+  /** The menu of the keyframe here, by its own time. */
+  onMenu(event: MouseEvent, time: number): void;
 }) {
   const goTo = (direction: 'previous' | 'next') => {
     const at = neighbourKeyTime({ effectId }, stored, getState().playhead - start, direction, duration);
@@ -42,13 +46,17 @@ function KeyframeButtons({ effectId, param, stored, start, duration, time, onTog
   const { name } = param;
   const here = keyTimeAt({ effectId }, stored, time);
   const isHere = stored.keyframes?.some((key) => key.time === here) ?? false;
+  // The speed of a clip has its own commands for that.
+  const isEased = isHere && effectId !== TIME_REMAPPING;
   return (
     <>
       <button type="button" aria-label={t('{name}: go to previous keyframe', { name })} data-tip={t('Go to previous keyframe')} onClick={() => goTo('previous')}>
         <EditorIcon name="caret-left" size={11} />
       </button>
       <button
-        type="button" aria-pressed={isHere} aria-label={t('{name}: add or remove keyframe', { name })} data-tip={t('Add or remove keyframe')} onClick={onToggle}
+        type="button" aria-pressed={isHere} aria-label={t('{name}: add or remove keyframe', { name })}
+        data-tip={isEased ? t('Remove keyframe. Right-click to ease it.') : t('Add or remove keyframe')}
+        onClick={onToggle} onContextMenu={isEased ? (event) => onMenu(event, here) : undefined}
       >
         <EditorIcon name="keyframe" size={11} />
       </button>
@@ -89,6 +97,10 @@ export const ParamRow = memo(({ clipId, start, duration, effectId, instanceId, p
           <KeyframeButtons
             effectId={effectId} param={param} stored={animated} start={start} duration={duration} time={time}
             onToggle={() => mutate(t('Keyframe: {name}', { name }), effectEdit(place, (effect, clip, at) => toggleKeyframe(clip, effect, id, at)))}
+            onMenu={(event, frame) => {
+              event.stopPropagation();
+              openContextMenu('effect-keyframe', event, { clipId, effectId, effectInstanceId: instanceId, paramId: id, frame });
+            }}
           />
         )}
       </div>

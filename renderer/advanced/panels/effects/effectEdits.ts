@@ -21,19 +21,22 @@ export interface EffectPlace {
   instanceId?: string;
 }
 
+export const storedEffect = (clip: Clip, { effectId, instanceId }: Omit<EffectPlace, 'clipId'>): EffectInstance | undefined =>
+  (instanceId === undefined ? fixedEffectOf(clip, effectId) : clip.effects.find(({ id }) => id === instanceId));
+
 /**
  * An edit of one effect. `time`: the playhead, as keyframes of the effect count it. What every clip has is stored with its first
  * edit, unless `isStored` asks for a stored one.
  */
 export function effectEdit(
-  { clipId, effectId, instanceId }: EffectPlace, edit: (effect: EffectInstance, clip: Clip, time: number, context: EditContext) => unknown, isStored = false,
+  place: EffectPlace, edit: (effect: EffectInstance, clip: Clip, time: number, context: EditContext) => unknown, isStored = false,
 ): ProjectEdit {
+  const { clipId, effectId, instanceId } = place;
   const { playhead } = getState();
   return (project, sequence) => {
     const clip = sequence && findClip(sequence, clipId);
     if (!clip) return false;
-    const stored = instanceId === undefined ? fixedEffectOf(clip, effectId) : clip.effects.find(({ id }) => id === instanceId);
-    const effect = stored ?? (instanceId === undefined && !isStored ? storedFixedEffect(clip, effectId) : undefined);
+    const effect = storedEffect(clip, place) ?? (instanceId === undefined && !isStored ? storedFixedEffect(clip, effectId) : undefined);
     if (!effect) return false;
     const passed = playhead - clip.start;
     const time = effectId === TIME_REMAPPING ? speedKeyTime(clip, passed) : passed;

@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { Clip } from '../../../../src/core/model/clip';
 import { evalParam } from '../../../../src/core/model/keyframes';
-import { newEffect } from '../../../model/effects/effects';
+import { animated, newEffect } from '../../../model/effects/effects';
 import { testItem } from '../../../model/simple/testFilm';
 import { findClip } from '../../../model/timeline/lookup';
 import { applyTimeRemapDuration, setSpeedKeyframe } from '../../../model/timeline/timeRemapping';
@@ -14,6 +14,7 @@ import { layoutFaults } from '../../../ui/layoutFaults';
 import { clearPage, drag, pointOn, show, WHOLE_PAGE } from '../../../ui/testing';
 import { keepingInHand } from '../../core/commands/keepingInHand';
 import { setDragData } from '../../core/dragData';
+import { contextActionChecked, performContextAction } from '../../core/menus/contextActions';
 import { activeOf, activeSequence, mutate, setPlayhead, shownProject, undo } from '../../core/store/edits';
 import { clearSelection, selectClips, setSelection } from '../../core/store/selection';
 import { getState, set, subscribe } from '../../core/store/store';
@@ -108,6 +109,17 @@ test('the buttons lead from keyframe to keyframe, also of those between two fram
     seen.push([getState().playhead, button('Rotation: add or remove keyframe').element().ariaPressed]);
   }
   expect(seen).toEqual([10, 21, 30, 21, 10].map((frame) => [frame, 'true']));
+});
+
+test('a keyframe is eased from the menu of its button', async () => {
+  open(({ effects }) => effects.push({ ...newEffect('motion'), fixed: true, params: { rotation: animated([0, 0], [20, 90]) } }));
+  setPlayhead(0);
+  await button('Rotation: add or remove keyframe').click({ button: 'right' });
+  expect(getState().contextMenu?.surface).toBe('effect-keyframe');
+  const { target } = getState().contextMenu!;
+  await performContextAction('@keyframe-easing:ease-in-out', target);
+  expect([0, 5, 10, 15, 20].map((time) => valueOf('motion', 'rotation', time))).toEqual([0, 11.25, 45, 78.75, 90]);
+  expect(['linear', 'ease-in-out'].map((way) => contextActionChecked(`@keyframe-easing:${way}`, target))).toEqual([false, true]);
 });
 
 test('the first edit of what every clip has stores it, before what was added', async () => {
