@@ -59,8 +59,9 @@ const seen = (state: AppState) => JSON.stringify({ ...state, version: 0, history
 /** The film, with its ids, in a window of its own. One step can be undone, one redone, and a clip is on the clipboard. */
 async function open(): Promise<Record<string, string>> {
   const { ids } = openSampleFilm();
-  adjustProject(({ graphics }, sequence) => {
+  adjustProject(({ graphics, effectPresets }, sequence) => {
     const clip = findClip(sequence!, ids.clipId!)!;
+    effectPresets.soft = { id: 'soft', name: 'Soft glow', type: 'scale', effects: [], createdAt: 0 };
     clip.groupId = 'group';
     setSpeedKeyframe(clip, 0, 50);
     clip.effects[0]!.params.blurriness = 30;
@@ -199,6 +200,7 @@ test.each(Object.entries(CONTEXT_MENUS))('every entry of the menu of "%s" does s
     const target = {
       ...ids, panel: 'project', frameId: 'left', ...surface === 'audio-track-header' && { trackId: soundTrackId },
       ...surface === 'timeline-keyframe' && { view: 'opacity', frame: 0 },
+      ...surface === 'effect-preset' && { presetId: 'soft' },
       ...surface === 'effect-keyframe' && { effectId: 'opacity', effectInstanceId: undefined, paramId: 'opacity', frame: 0 },
     };
     const found = contextActionEnabled(id, target) ? await problemsOf(() => performContextAction(id, target), contextActionChecked(id, target) || id === '@transition-align:center') : ['disabled'];

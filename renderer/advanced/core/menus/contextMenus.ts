@@ -273,6 +273,7 @@ export const CONTEXT_MENUS = {
     ]),
     entry('@effects-accelerated', t('Accelerated Effects Only')),
   ],
+  'effect-preset': [entry('@preset-delete', t('Delete Preset'))],
   'panel-tab': [
     entry('@panel-close', t('Close Panel')),
     ...commands('window.maximizeFrame'),

@@ -3,6 +3,7 @@ import { t } from '../../../../../packages/app-core/i18n/translator';
 import { EditorIcon, isFirstPress, ListBox } from '../../../../ui';
 import { setDragData } from '../../../core/dragData';
 import { useApp } from '../../../core/store/useApp';
+import { openContextMenu } from '../../../core/store/windows';
 import { applyEntry } from './applyEntry';
 import type { Entry } from './entries';
 import { isAccelerated } from './entries';
@@ -28,6 +29,11 @@ export function EffectList({ label, entries }: { label: string; entries: readonl
       label={label} className="mv-list--rows effects-list" items={entries} keyOf={({ type, id }) => `${type} ${id}`}
       tipOf={({ name }) => t('Double-click to apply {name}', { name })}
       onPress={(entry, event) => { if (isFirstPress(event)) applyEntry(entry); }}
+      onMenu={({ type, id }, clientX, clientY) => {
+        const place = { clientX, clientY, preventDefault: () => undefined };
+        if (type === 'preset') openContextMenu('effect-preset', place, { presetId: id });
+        else openContextMenu('effects-panel', place, {});
+      }}
       onDrag={({ type, id, kind }, event) => (
         type === 'preset' ? event.preventDefault() : setDragData(event, 'effect', { id, kind, transition: type === 'transition' })
       )}

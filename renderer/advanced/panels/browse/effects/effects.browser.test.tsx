@@ -9,6 +9,7 @@ import { newEffect } from '../../../../model/effects/effects';
 import { clearPage } from '../../../../ui/testing';
 import { keepingInHand } from '../../../core/commands/keepingInHand';
 import { dragDataOf } from '../../../core/dragData';
+import { performContextAction } from '../../../core/menus/contextActions';
 import { activeSequence, mutate, setPlayhead, undo } from '../../../core/store/edits';
 import { selectClips } from '../../../core/store/selection';
 import { getState, set } from '../../../core/store/store';
@@ -117,6 +118,11 @@ test('saved presets are applied from a group of their own', async () => {
   expect(activeSequence()!.videoTracks[0]!.clips[1]!.effects.map(({ effectId }) => effectId).slice(-2)).toEqual(['gaussian-blur', 'sharpen']);
   await page.viewport(357, 700);
   await expectUsable('effects');
+  await entry('Soft glow').click({ button: 'right' });
+  const { surface, target } = getState().contextMenu!;
+  expect(surface).toBe('effect-preset');
+  performContextAction('@preset-delete', target);
+  await expect.element(entry('Soft glow')).not.toBeInTheDocument();
 });
 
 test('an entry can be dragged to whoever takes effects', async () => {
