@@ -129,6 +129,13 @@ test('a waveform shows what was said into either of two microphones, or into the
   expect(await Promise.all([undefined, [0], [1], [1, 0]].map(loudSeconds))).toEqual([[0, 1], [0], [1], [0, 1]]);
 });
 
+test('the waveform of one track of a mixing desk\'s recording is that track\'s', async () => {
+  const channels = [0.1, 0.6, 0.3, 0.2].map((level) => `${level}*sin(2*PI*441*t)`).join('|');
+  await run('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', `aevalsrc=${channels}:d=1`, at('desk.wav')]);
+  const height = async (heard?: number[]) => Math.max(...(await generateWaveform(at('desk.wav'), undefined, heard)).peaks).toFixed(1);
+  expect(await Promise.all([undefined, [0], [1], [2], [3, 2], [0, 3, 2]].map(height))).toEqual(['0.6', '0.1', '0.6', '0.3', '0.3', '0.3']);
+});
+
 test('what is compared with other recordings has all of a file\'s streams in it', async () => {
   const sounds = ['anullsrc=cl=stereo:d=2', 'anullsrc=d=2', 'sine=f=500:d=2'].flatMap((source) => ['-f', 'lavfi', '-i', source]);
   await run('ffmpeg', ['-v', 'error', ...sounds, '-map', '0', '-map', '1', '-map', '2', '-c:a', 'pcm_s16le', at('players.mkv')]);

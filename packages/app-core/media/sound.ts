@@ -28,23 +28,38 @@ const mapped = (stream: Pick<SoundStream, 'index'> | undefined): string[] => (st
 /** What a clip plays that says nothing else: a stream in stereo, or two microphones that have one each. */
 const USUAL_CHANNELS: readonly number[] = [0, 1];
 
-/** The streams that hold some channels, which are counted through all. */
-async function streamsWith(file: string, channels: readonly number[]): Promise<SoundStream[]> {
-  const { audio } = await knownMedia.sound(file);
-  const places = audio.flatMap((stream) => Array.from({ length: stream.channels }, () => stream));
-  return [...new Set(channels.flatMap((channel) => places[channel] ?? audio[0] ?? []))];
+interface HeardStream extends SoundStream {
+  /** Those of its channels that are heard, counted in itself. */
+  heard: readonly number[];
 }
 
-/** FFmpeg's arguments for what is heard of a file from a time on, before further filters: the streams that hold the channels. */
+/**
+ * The streams that hold some channels, which are counted through all. Without a word about channels, the usual ones' streams
+ * are heard whole: speech may be in the centre of surround sound.
+ */
+async function streamsWith(file: string, channels?: readonly number[]): Promise<HeardStream[]> {
+  const { audio } = await knownMedia.sound(file);
+  const places = audio.flatMap((stream) => Array.from({ length: stream.channels }, (_, own) => ({ stream, own })));
+  const wanted = new Set((channels ?? USUAL_CHANNELS).flatMap((channel) => places[channel] ?? places[0] ?? []));
+  return [...new Set([...wanted].map(({ stream }) => stream))].map((stream) => ({
+    ...stream, heard: places.filter((place) => place.stream === stream && (!channels || wanted.has(place))).map(({ own }) => own),
+  }));
+}
+
+/** The filter that leaves of a stream what is heard of it, with a comma behind it; nothing where that is all. */
+const onlyHeard = ({ channels, heard }: HeardStream): string => (
+  heard.length === channels ? '' : `pan=${heard.length}c${heard.map((channel, i) => `|c${i}=c${channel}`).join('')},`);
+
+/** FFmpeg's arguments for what is heard of a file from a time on, before further filters. `channels`: see {@link streamsWith}. */
 export async function heardSound(
-  file: string, seconds: number, sampleRate: number, channels = USUAL_CHANNELS, ...filters: string[]
+  file: string, seconds: number, sampleRate: number, channels?: readonly number[], ...filters: string[]
 ): Promise<string[]> {
   const streams = await streamsWith(file, channels);
   const from = (late = 0) => soundFrom(seconds, late, sampleRate);
-  if (streams.length < 2) return [...mapped(streams[0]), '-af', [from(streams[0]?.late), ...filters].join()];
+  if (streams.length < 2) return [...mapped(streams[0]), '-af', [streams.map(onlyHeard).join('') + from(streams[0]?.late), ...filters].join()];
   // Read together, all go by the clock of the one that begins first.
   const together = from(Math.min(...streams.map(({ late }) => late)));
-  const heard = streams.map(({ index }, i) => `[0:${index}]${together}[heard${i}]`);
+  const heard = streams.map((stream, i) => `[0:${stream.index}]${onlyHeard(stream)}${together}[heard${i}]`);
   const labels = streams.map((_, i) => `[heard${i}]`).join('');
   return ['-filter_complex', [...heard, `${labels}${[`amix=inputs=${streams.length}:normalize=0`, ...filters].join()}`].join(';')];
 }
@@ -61,10 +76,10 @@ const samplesIn = (bytes: Uint8Array): Float32Array => new Float32Array(bytes.sl
 const WAVEFORM_RATE = 8000;
 
 /** `channels`: see {@link heardSound}. */
-export async function generateWaveform(path: string, bucketsPerSecond = 200, channels = USUAL_CHANNELS, tools = DEFAULT_TOOLS): Promise<WaveformPeaks> {
+export async function generateWaveform(path: string, bucketsPerSecond = 200, channels?: readonly number[], tools = DEFAULT_TOOLS): Promise<WaveformPeaks> {
   const failed = ({ message }: Error): never => { throw new Error(t('waveform failed: {reason}', { reason: message })); };
   // A sound is as high as in its loudest channel: in a mix, what only one microphone heard or the centre says would be low.
-  const width = Math.max(1, ...(await streamsWith(path, channels).catch(failed)).map((stream) => stream.channels));
+  const width = Math.max(1, ...(await streamsWith(path, channels).catch(failed)).map(({ heard }) => heard.length));
   const size = width * Math.max(1, Math.round(WAVEFORM_RATE / bucketsPerSecond));
   const peaks: number[] = [];
   let count = 0;

@@ -43,3 +43,12 @@ test.each([['a song', 200, 0.5], ['an hour of play', 400, 0.25]])('FFmpeg measur
   expect(peaks![0]).toBeCloseTo(expected, 2);
   vi.unstubAllGlobals();
 });
+
+test('peaks of one channel are that one\'s', async () => {
+  const channels = [0.5, 0.25].map((level) => new Float32Array(RATE).fill(level));
+  const file = Uint8Array.from([...wavHeader(RATE, RATE, 2, 16), ...wavSamples(channels, 1, 16)]);
+  serve(() => file);
+  const peakOf = async (heard?: number[]) => (await answerSound({ url: 'http://here/two.wav', channels: heard, peakSeconds: 0.1 }))[0]![3]!.toFixed(2);
+  expect(await Promise.all([undefined, [0], [1]].map(peakOf))).toEqual(['0.50', '0.50', '0.25']);
+  vi.unstubAllGlobals();
+});

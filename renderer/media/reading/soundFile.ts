@@ -63,10 +63,13 @@ async function readSamples(input: Input, question: SamplesQuestion): Promise<Flo
 }
 
 /** Two microphones may have a track each, of which both are heard. */
-async function readPeaks(input: Input, { peakSeconds, channels = [0, 1] }: PeaksQuestion): Promise<Float32Array[]> {
-  const tracks = new Set((await placesOf(input, channels)).map(({ track }) => track));
+async function readPeaks(input: Input, { peakSeconds, channels }: PeaksQuestion): Promise<Float32Array[]> {
+  const places = await placesOf(input, channels ?? [0, 1]);
   const found: Float32Array[] = [];
-  for (const track of tracks) if (await track.canDecode()) found.push(await trackPeaks(track, peakSeconds));
+  for (const track of new Set(places.map((place) => place.track))) {
+    const own = channels && places.filter((place) => place.track === track).map(({ channel }) => channel);
+    if (await track.canDecode()) found.push(await trackPeaks(track, peakSeconds, own));
+  }
   const [longest, ...others] = found.sort((a, b) => b.length - a.length);
   for (const peaks of others) peaks.forEach((peak, i) => { longest![i] = Math.max(longest![i]!, peak); });
   return longest ? [longest] : [];

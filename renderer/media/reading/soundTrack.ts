@@ -53,8 +53,8 @@ export async function readTrack(track: InputAudioTrack, channels: readonly numbe
   return result;
 }
 
-/** The largest sample of all channels in each of the track's equal spans, from the file's beginning to the track's end. */
-export async function trackPeaks(track: InputAudioTrack, spanSeconds: number): Promise<Float32Array> {
+/** The largest sample of some channels, or of all, in each of the track's equal spans, from the file's beginning to the track's end. */
+export async function trackPeaks(track: InputAudioTrack, spanSeconds: number, channels?: readonly number[]): Promise<Float32Array> {
   const span = await track.getSampleRate() * spanSeconds;
   const peaks = new Float32Array(Math.ceil((await endOf(track) - await beginningOf(track.input)) / spanSeconds));
   let samples = new Float32Array(0);
@@ -62,6 +62,7 @@ export async function trackPeaks(track: InputAudioTrack, spanSeconds: number): P
     const count = sample.numberOfFrames;
     if (samples.length < count) samples = new Float32Array(count);
     for (let planeIndex = 0; planeIndex < sample.numberOfChannels; planeIndex++) {
+      if (channels && !channels.includes(planeIndex)) continue;
       sample.copyTo(samples.subarray(0, count), { planeIndex, format: 'f32-planar' });
       for (let i = Math.max(0, -start); i < count; i++) {
         const place = Math.floor((start + i) / span);

@@ -1,6 +1,8 @@
 import fc from 'fast-check';
 import { expect, test } from 'vitest';
-import { SoundLevels } from './soundLevels';
+import type { AudioStreamInfo } from '../../../src/core/model/media';
+import { addTestItem, testClip, testTimeline } from '../../model/timeline/testTimeline';
+import { drawnChannels, SoundLevels } from './soundLevels';
 
 test('the loudest moment of any stretch is found, also beyond the ends', () => {
   const levels = fc.array(fc.integer({ min: 1, max: 99 }), { minLength: 1, maxLength: 300 });
@@ -8,4 +10,15 @@ test('the loudest moment of any stretch is found, also beyond the ends', () => {
     const loudest = Math.max(0, ...list.slice(Math.max(0, from), Math.max(0, from + length)));
     expect(new SoundLevels(Float32Array.from(list)).between(from, from + length)).toBe(loudest);
   }));
+});
+
+const stream = (channels: number): AudioStreamInfo => ({ index: 0, codec: 'pcm_s16le', sampleRate: 48_000, channels, layout: '', durationSeconds: 2 });
+
+test.each([
+  ['a track of a mixing desk', [8], [3], [3]], ['a camera\'s left microphone', [2], [0], [0]], ['a whole song', [2], [0, 1], undefined],
+  ['a sound that says nothing else', [8], undefined, undefined], ['all tracks of a game', [2, 1], [0, 1, 2], [0, 1, 2]],
+])('%s is drawn by its own channels', (_, streams, channelMap, drawn) => {
+  const context = testTimeline({ A1: [testClip(0, 50, { itemId: 'sound', ...channelMap && { channelMap } })] });
+  const item = addTestItem(context, { id: 'sound', media: { path: 's', fileName: 's', container: 'wav', sizeBytes: 1, durationSeconds: 2, audio: streams.map(stream) } });
+  expect(drawnChannels(item, context.sequence.audioTracks[0]!.clips[0]!)).toEqual(drawn);
 });

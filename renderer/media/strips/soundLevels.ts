@@ -53,8 +53,9 @@ const queue = new WorkQueue<SoundLevels>(2, { bytes: 64 << 20, sizeOf: ({ byteLe
 /** Source channels that a clip plays, as its `channelMap`. */
 type Channels = readonly number[] | undefined;
 
-/** The channels whose levels a clip shows. Those of a single track are read together: clips that play one each needn't read it twice. */
-export const drawnChannels = ({ media }: ProjectItem, { channelMap }: Clip): Channels => (media && media.audio.length > 1 ? channelMap : undefined);
+/** The channels whose levels a clip shows. All clips share one reading that play the only track of their file whole. */
+export const drawnChannels = ({ media }: ProjectItem, { channelMap }: Clip): Channels =>
+  (media && (media.audio.length > 1 || new Set(channelMap).size < (media.audio[0]?.channels ?? 0)) ? channelMap : undefined);
 
 /** Keeps the levels of files from one start to the next: reading an hour of sound takes a while. */
 export interface LevelStore {
