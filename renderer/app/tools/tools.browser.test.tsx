@@ -94,3 +94,11 @@ test('whoever wants captions of a recording that lies among the music is told to
   await make.click();
   await expect.poll(notice).toMatch(/^No speech was found in the film\. If someone talks on the Music lane, drag that sound to the Voice lane\.$/);
 });
+
+test('what a tool is doing comes into view, also in a panel that is full to its edge', async () => {
+  pretendMain({ helper: ({ method }: { method: string }) => (method === 'cap.ready' ? { ready: true, built: true } : new Promise(() => undefined)) });
+  simpleStore.open(testFilm(90), null);
+  show(<div style={{ height: 260, overflow: 'auto' }}><SpeechCaptionsBox /></div>);
+  await page.getByRole('button', { name: 'Make captions from speech' }).click();
+  await expect.element(page.getByRole('button', { name: 'Stop' })).toBeInViewport({ ratio: 0.9 });
+});
