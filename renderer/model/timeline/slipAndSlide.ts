@@ -13,9 +13,9 @@ import { keepTransitions } from './transitionUpkeep';
 import type { Edge, Way } from './trim';
 import { edgeWay, freeWay, moveEdge, otherSide, touchingNeighbour, within } from './trim';
 
-/** Lets a clip or several, with those linked to them, show another part of their sources in the same place, by one common amount. */
-export const slipClip = trackEdit(({ sequence }: EditContext, clipIds: string | readonly string[], delta: number): EditResult => {
-  const clips = [...new Set([clipIds].flat().flatMap((id) => linkedGroup(sequence, id).map(({ clip }) => clip)))];
+/** Shows another part of the source in the same place, and lets linked clips do the same by one common amount. */
+export const slipClip = trackEdit(({ sequence }: EditContext, clipId: string, delta: number): EditResult => {
+  const clips = linkedGroup(sequence, clipId).map(({ clip }) => clip);
   // A held picture goes along with its sound, and never further than its source.
   const running = clips.map((clip): Clip => ({ ...clip, frameHold: undefined }));
   const slipped = within(delta, running.map((clip) => [-inHandleFrames(clip), outHandleFrames(clip)]));

@@ -148,7 +148,7 @@ export function useLaneEvents() {
       case 'track-select-backward': selectFrom(thing, false, event.shiftKey); break;
       case 'ripple-edit': dragClip(event, dragAlong(planTrim(clip, near ?? 'out', 'ripple', event.altKey), frame)); break;
       case 'rolling-edit': dragClip(event, dragAlong(planTrim(clip, near ?? 'out', 'rolling', event.altKey), frame)); break;
-      case 'slip': dragClip(event, dragAlong(planSlip(clip, getState().selection.clipIds), frame)); break;
+      case 'slip': dragClip(event, dragAlong(planSlip(clip), frame)); break;
       case 'slide': dragClip(event, dragAlong(planSlide(clip), frame)); break;
       case 'rate-stretch': dragClip(event, dragAlong(planStretch(clip, near ?? 'out'), frame)); break;
       default:

@@ -31,9 +31,8 @@ export const planTrim = ({ id, duration }: Clip, side: TrimSide, kind: TrimKind,
   },
 });
 
-/** All that is selected slips with the pressed clip. */
-export const planSlip = ({ id, inPoint }: Clip, clipIds: readonly string[]): PlanOf => (delta) => ({
-  label: t('Slip'), key: `${delta}`, edit: (context) => slipClip(context, clipIds, delta),
+export const planSlip = ({ id, inPoint }: Clip): PlanOf => (delta) => ({
+  label: t('Slip'), key: `${delta}`, edit: (context) => slipClip(context, id, delta),
   seen(after) {
     const { clip } = placedClip(after, id)!;
     return { frames: [{ label: t('In'), clip, frame: clip.start }, { label: t('Out'), clip, frame: clipEnd(clip) - 1 }], moved: clip.inPoint - inPoint };

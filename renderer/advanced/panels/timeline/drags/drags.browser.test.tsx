@@ -73,21 +73,6 @@ test('a clip at the film\'s beginning is slipped and gets frames back further th
   expect(film().audioTracks[0]!.clips).toMatchObject([{ start: 0, duration: 130, inPoint: 30 }]);
 });
 
-test('all selected clips are slipped together, by as much as each of them can', async () => {
-  const opened = testCut(100, 100, 100);
-  const cut = ({ videoTracks, audioTracks }: typeof opened.sequence) => [videoTracks[0]!, audioTracks[0]!];
-  for (const { clips } of cut(opened.sequence)) clips[1]!.sourceDuration = clips[1]!.inPoint + 108;
-  openTimeline(opened);
-  const starts = () => cut(film()).map(({ clips }) => clips.map(({ inPoint }) => inPoint));
-  const before = starts();
-  set({ tool: 'slip' });
-  selectClips(['a video', 'a audio', 'b video', 'b audio']);
-  await drag(at(50, 'V1'), at(70, 'V1'));
-  expect(starts()).toEqual(before.map(([a, b, c]) => [a! + 8, b! + 8, c]));
-  await drag(at(250, 'V1'), at(255, 'V1'));
-  expect(starts()).toEqual(before.map(([a, b, c]) => [a! + 8, b! + 8, c! + 5]));
-});
-
 test('the end of a film that fills the timeline is trimmed back, and the lanes stay where they are', async () => {
   openTimeline(testCut(400, 400));
   await expect.poll(() => stage.get().width).toBeGreaterThan(0);
