@@ -1,8 +1,7 @@
-import { useEffect, useMemo, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import { faultIn } from '../../bridge/faults';
 import { followFonts } from '../../media/reading/installedFonts';
-import { soon, writesEnded } from '../../model/saving/writes';
 import { fitChoiceOf, misfits, setFitChoice, setShape } from '../../model/simple/fit';
 import { filmLength, seqOf } from '../../model/simple/lanes';
 import { PanelGap, Toast } from '../../ui';
@@ -13,7 +12,7 @@ import { LibraryPanel } from '../library/LibraryPanel';
 import { Player } from '../player/Player';
 import { stopPlayback } from '../player/transport';
 import { useApp } from '../shell/appInfo';
-import { setLeavingQuestion } from '../shell/editors';
+import { editorInFront } from '../shell/editors';
 import { simpleStore } from '../store/simpleStore';
 import { useStore } from '../store/useStore';
 import { panelHeight } from '../timeline/scene';
@@ -41,10 +40,13 @@ import { useEditorKeys } from './useEditorKeys';
 import { tellLost } from './tellLost';
 import { useMissingFiles } from './useMissingFiles';
 import { usePanelSizes } from './usePanelSizes';
-import { hasUnkeptVoice, keepVoice } from './voiceRecorder';
 
-/** Milliseconds that somebody who leaves waits for a save under way, rather than being asked about what it saves. */
-const SAVE_MS = 2000;
+/** Closes the film, unless its person stays with what is unsaved. */
+async function back(): Promise<void> {
+  stopPlayback();
+  const { opening } = simpleStore;
+  if (await editorInFront().mayLeave() && simpleStore.opening === opening) simpleStore.close();
+}
 
 type OpenThing = 'export' | 'shortcuts' | 'missing' | 'record' | 'customShape' | null;
 
@@ -60,7 +62,6 @@ export function SimpleEditor({ onUpdates }: { onUpdates(): void }) {
   const [fullScreen, setFullScreen] = useState(false);
   const [voiceOver, setVoiceOver] = useState(false);
   const [pendingShape, setPendingShape] = useState<ShapeChange | null>(null);
-  const [leaving, setLeaving] = useState<((leave: boolean) => void) | null>(null);
   const [collecting, setCollecting] = useState<CollectProgress | null>(null);
   const [coachStep, setCoachStep] = useState<number | null>(() => {
     const { project } = simpleStore.get();
@@ -73,23 +74,6 @@ export function SimpleEditor({ onUpdates }: { onUpdates(): void }) {
   useMissingFiles();
   useEffect(followFonts, []);
   useEffect(tellLost, []);
-
-  const ask = useMemo(() => async () => {
-    stopPlayback();
-    await keepVoice();
-    await soon(writesEnded(), SAVE_MS);
-    return !simpleStore.get().dirty || new Promise<boolean>((answer) => setLeaving(() => answer));
-  }, []);
-  const back = useMemo(() => () => {
-    stopPlayback();
-    simpleStore.applyPendingEdits();
-    if (!simpleStore.get().dirty && !hasUnkeptVoice()) simpleStore.close();
-    else {
-      const { opening } = simpleStore;
-      void ask().then((leave) => { if (leave && simpleStore.opening === opening) simpleStore.close(); });
-    }
-  }, [ask]);
-  useEffect(() => setLeavingQuestion(ask), [ask]);
 
   useEffect(() => {
     const ends = [
@@ -121,7 +105,7 @@ export function SimpleEditor({ onUpdates }: { onUpdates(): void }) {
     if (current && filmLength(seqOf(current)) > 0) setOpen('export');
   };
   useEditorKeys({
-    back, openExport, openShortcuts: () => setOpen('shortcuts'), fullScreen, setFullScreen,
+    back: () => void back(), openExport, openShortcuts: () => setOpen('shortcuts'), fullScreen, setFullScreen,
   });
 
   if (!settings) return null;
@@ -132,8 +116,8 @@ export function SimpleEditor({ onUpdates }: { onUpdates(): void }) {
   };
   return (
     <main className={inspecting ? 'editor is-inspecting' : 'editor'} style={sizes.style}>
-      <EditorTitle onBack={back} onHelp={() => setOpen('shortcuts')} />
-      <Rail onSettings={() => { back(); simpleStore.set({ page: 'settings' }); }} onUpdates={onUpdates} />
+      <EditorTitle onBack={() => void back()} onHelp={() => setOpen('shortcuts')} />
+      <Rail onSettings={() => { void back(); simpleStore.set({ page: 'settings' }); }} onUpdates={onUpdates} />
       <EditorHeader
         onShape={changeShape} onCustomShape={() => setOpen('customShape')} onExport={openExport}
         onShortcuts={() => setOpen('shortcuts')} onCollect={() => void collectProject(setCollecting)}
@@ -173,10 +157,7 @@ export function SimpleEditor({ onUpdates }: { onUpdates(): void }) {
           onPick={(choice) => { setPendingShape(null); changeShape(pendingShape, choice); }}
         />
       )}
-      <SaveBeforeBackDialog
-        open={leaving !== null}
-        onAnswer={(leave) => { setLeaving(null); leaving?.(leave); }}
-      />
+      <SaveBeforeBackDialog />
       {fullScreen && <FullScreenPreview onClose={() => setFullScreen(false)} />}
       {tourStep !== null && (
         <CoachMarks step={tourStep} onNext={() => setCoachStep(tourStep + 1)} onDone={endTour} />

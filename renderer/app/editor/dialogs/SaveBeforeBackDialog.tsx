@@ -1,11 +1,30 @@
 import { useEffect, useState } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
+import { soon, writesEnded } from '../../../model/saving/writes';
 import { Button, Dialog } from '../../../ui';
+import { stopPlayback } from '../../player/transport';
+import { setLeavingQuestion } from '../../shell/editors';
 import { simpleStore } from '../../store/simpleStore';
 import { useStore } from '../../store/useStore';
+import { keepVoice } from '../voiceRecorder';
 
-/** Asks what becomes of unsaved changes. `onAnswer(true)`: they are saved or given up, and the project may close. */
-export function SaveBeforeBackDialog({ open, onAnswer }: { open: boolean; onAnswer(leave: boolean): void }) {
+/** Milliseconds that somebody who leaves waits for a save under way, rather than being asked about what it saves. */
+const SAVE_MS = 2000;
+
+/** Asks what becomes of unsaved changes, whoever wants to close the film. */
+export function SaveBeforeBackDialog() {
+  const [leave, setLeave] = useState<((mayLeave: boolean) => void) | null>(null);
+  useEffect(() => setLeavingQuestion(async () => {
+    stopPlayback();
+    await keepVoice();
+    await soon(writesEnded(), SAVE_MS);
+    return !simpleStore.get().dirty || new Promise<boolean>((answer) => setLeave(() => answer));
+  }), []);
+  const open = leave !== null;
+  const onAnswer = (mayLeave: boolean) => {
+    setLeave(null);
+    leave?.(mayLeave);
+  };
   const name = useStore((state) => state.project?.name ?? '');
   const [saving, setSaving] = useState(false);
   useEffect(() => {
