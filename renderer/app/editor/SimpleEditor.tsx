@@ -14,6 +14,7 @@ import { stopPlayback } from '../player/transport';
 import { useApp } from '../shell/appInfo';
 import { editorInFront } from '../shell/editors';
 import { simpleStore } from '../store/simpleStore';
+import type { SimpleState } from '../store/state';
 import { useStore } from '../store/useStore';
 import { panelHeight } from '../timeline/scene';
 import { Timeline } from '../timeline/Timeline';
@@ -41,12 +42,16 @@ import { tellLost } from './tellLost';
 import { useMissingFiles } from './useMissingFiles';
 import { usePanelSizes } from './usePanelSizes';
 
-/** Closes the film, unless its person stays with what is unsaved. */
-async function back(): Promise<void> {
+/** Leaves the film for a page of the home screen, unless its person stays with what is unsaved. */
+async function leaveFor(page: SimpleState['page']): Promise<void> {
   stopPlayback();
   const { opening } = simpleStore;
-  if (await editorInFront().mayLeave() && simpleStore.opening === opening) simpleStore.close();
+  if (!await editorInFront().mayLeave() || simpleStore.opening !== opening) return;
+  simpleStore.set({ page });
+  simpleStore.close();
 }
+
+const back = () => void leaveFor(simpleStore.get().page);
 
 type OpenThing = 'export' | 'shortcuts' | 'missing' | 'record' | 'customShape' | null;
 
@@ -105,7 +110,7 @@ export function SimpleEditor({ onUpdates }: { onUpdates(): void }) {
     if (current && filmLength(seqOf(current)) > 0) setOpen('export');
   };
   useEditorKeys({
-    back: () => void back(), openExport, openShortcuts: () => setOpen('shortcuts'), fullScreen, setFullScreen,
+    back, openExport, openShortcuts: () => setOpen('shortcuts'), fullScreen, setFullScreen,
   });
 
   if (!settings) return null;
@@ -116,8 +121,8 @@ export function SimpleEditor({ onUpdates }: { onUpdates(): void }) {
   };
   return (
     <main className={inspecting ? 'editor is-inspecting' : 'editor'} style={sizes.style}>
-      <EditorTitle onBack={() => void back()} onHelp={() => setOpen('shortcuts')} />
-      <Rail onSettings={() => { void back(); simpleStore.set({ page: 'settings' }); }} onUpdates={onUpdates} />
+      <EditorTitle onBack={back} onHelp={() => setOpen('shortcuts')} />
+      <Rail onSettings={() => void leaveFor('settings')} onUpdates={onUpdates} />
       <EditorHeader
         onShape={changeShape} onCustomShape={() => setOpen('customShape')} onExport={openExport}
         onShortcuts={() => setOpen('shortcuts')} onCollect={() => void collectProject(setCollecting)}

@@ -83,6 +83,16 @@ test('a film that the program was started with tells by what it looks different 
   await expect.poll(() => simpleStore.get().toast?.text).toMatch(/^The background of a is back.*these fonts are not installed: Brand Sans$/);
 });
 
+test('whoever presses "Settings" and stays with the film after all finds the projects on the way back', async () => {
+  open(testFilm(100));
+  simpleStore.commit('Turn', (draft) => { draft.name = 'Trip'; });
+  await page.getByRole('button', { name: 'Settings', exact: true }).click();
+  await page.getByRole('button', { name: 'Cancel' }).click();
+  await page.getByRole('button', { name: 'Back to projects' }).click();
+  await page.getByRole('button', { name: 'Don’t save' }).click();
+  await expect.poll(() => simpleStore.get()).toMatchObject({ screen: 'home', page: 'projects' });
+});
+
 test('a recording goes on for who presses the name of the editor that is open', async () => {
   open(testFilm(100));
   const end = vi.fn(() => Promise.resolve());
