@@ -1,22 +1,22 @@
-import { mkdir, readFile, rename, stat } from 'node:fs/promises';
+import { mkdir, stat } from 'node:fs/promises';
 import path from 'node:path';
 import { atomicWrite } from '../../../packages/app-core/files/atomicWrite';
 import { numberedPath, writeNewFile } from '../../../packages/app-core/files/freeName';
 import { inTurn } from '../../../packages/app-core/files/turns';
 import { t } from '../../../packages/app-core/i18n/translator';
-import { isProjectFile, PROJECT_FILE_TYPES, projectEnding, SIMPLE_EXTENSION } from '../../core/project/endings';
-import { underName } from '../../core/project/underName';
+import { isProjectFile, PROJECT_FILE_TYPES, SIMPLE_EXTENSION } from '../../core/project/endings';
 import type { MainContext } from '../context';
 import type { RequestHandlers } from '../requests';
 import { reasonOf } from '../router';
 import type { RecentProject } from '../settings';
 import { recentProjectIn } from '../settings';
 import { Backups } from './backups';
-import { exists, fieldsOf, isAbsolutePath, isSameFile, listOf, safeFileName, textOf } from './checks';
+import { exists, fieldsOf, isAbsolutePath, listOf, safeFileName, textOf } from './checks';
 import { collectMedia } from './collect';
 import { proposedFile } from './fileDialogs';
 import { Journal } from './journal';
 import { foreignText, readKnownFile, rememberFile } from './knownFiles';
+import { renameProject } from './renameProject';
 
 const RECENT_LIMIT = 30;
 
@@ -99,35 +99,13 @@ export function projectServices(context: MainContext): RequestHandlers {
     return true;
   }
 
-  async function renameProject(payload: unknown) {
+  async function renamed(payload: unknown) {
     const { path: old, name } = fieldsOf(payload);
     const newName = safeFileName(textOf(name).trim());
     if (!isAbsolutePath(old) || !isProjectFile(old) || !newName) throw new Error(t('not a project file'));
-    const renamed = path.join(path.dirname(old), newName + projectEnding(old));
-    const changesCapitals = await isSameFile(old, renamed);
-    if (!changesCapitals && await exists(renamed)) {
-      throw new Error(t('A project called {name} already exists in that folder.', { name: newName }));
-    }
-    const before = await readFile(old, 'utf8');
-    const file = JSON.parse(before) as { project?: { name: string } } | null;
-    if (typeof file?.project === 'object' && file.project !== null) file.project = underName(file.project, newName);
-    await atomicWrite(old, JSON.stringify(file));
-    if (renamed !== old) {
-      await rename(old, renamed).catch(async (error: unknown) => {
-        await atomicWrite(old, before);
-        throw error;
-      });
-      // What can't be moved stays findable under the old name.
-      const moveKept = async (from: string, to: string) => {
-        for (const kept of [backups, journal]) await kept.move(from, to).catch(() => undefined);
-      };
-      // Names that differ in capitals alone may share a place.
-      const aside = changesCapitals ? `${old}~` : old;
-      if (aside !== old) await moveKept(old, aside);
-      await moveKept(aside, renamed);
-    }
-    changeRecent((recent) => recent.map((project) => (project.path === old ? { ...project, path: renamed, name: newName } : project)));
-    return renamed;
+    const file = await renameProject(old, newName, [backups, journal]);
+    changeRecent((recent) => recent.map((project) => (project.path === old ? { ...project, path: file, name: newName } : project)));
+    return file;
   }
 
   async function trash(file: unknown) {
@@ -172,7 +150,7 @@ export function projectServices(context: MainContext): RequestHandlers {
     'project:defaultDir': () => made(projectFolder()),
     'project:proxyDir': () => made(path.join(folders.userData, 'proxies')),
     'project:trash': inOrder(trash),
-    'project:rename': inOrder(renameProject),
+    'project:rename': inOrder(renamed),
     'project:collect': (payload) => {
       const { folder, files } = fieldsOf(payload);
       if (!isAbsolutePath(folder)) throw new Error(t('choose a folder'));
