@@ -66,31 +66,41 @@ export interface SoundChoice {
   channels?: readonly number[];
 }
 
+/** A film keeps its streams of sound. In a file of sound alone their channels lie side by side. `start`: seconds of the input that go. */
+function soundArgs(format: string, { streams = [], channels = [] }: SoundChoice, start?: string): string[] {
+  const { id, kind, audioCodec } = formatById(format);
+  const isAlone = kind === 'audio';
+  const isJoined = isAlone && streams.length > 1;
+  const filters = [
+    ...isJoined ? [joinedSound(streams)] : [],
+    ...isAlone && channels.length > 0 ? [chosen(channels)] : [],
+    ...start === undefined ? [] : [`atrim=start=${start},asetpts=PTS-STARTPTS`],
+  ];
+  return [
+    ...isJoined ? [] : streams.flatMap(({ index }) => ['-map', `0:${index}`]),
+    ...filters.length > 0 ? [isJoined ? '-filter_complex' : '-af', filters.join()] : [],
+    '-c:a', audioCodec ?? (isAlone ? 'pcm_s24le' : 'aac'),
+    // The container takes no other rate.
+    ...id === 'mxf-op1a' ? ['-ar', '48000'] : [],
+  ];
+}
+
 /**
  * `source`: the picture, where the file has one. Name all its streams of sound: clips may play any of them.
  */
 export function buildTranscodeArgs(
-  inputPath: string, outputPath: string, settings: Partial<ExportSettings>, trim?: Trim, source?: PictureSource, { streams = [], channels = [] }: SoundChoice = {},
+  inputPath: string, outputPath: string, settings: Partial<ExportSettings>, trim?: Trim, source?: PictureSource, sound: SoundChoice = {},
 ): string[] {
-  const { id, kind, audioCodec, supportsAudio } = formatById(settings.format ?? '');
-  const opened = trim && source ? (kind === 'audio' ? openAt : openPictureAt)(source, trim.startSeconds, 0) : undefined;
+  const { format = '' } = settings;
+  const { kind, supportsAudio } = formatById(format);
+  const isAlone = kind === 'audio';
+  const opened = trim && source && (isAlone ? openAt : openPictureAt)(source, trim.startSeconds, 0);
   const input = opened?.input ?? [...trim ? ['-ss', trim.startSeconds.toFixed(6)] : [], ...inputArgs(inputPath)];
-  const fromStart = opened && `atrim=start=${opened.start},asetpts=PTS-STARTPTS`;
-  const isJoined = kind === 'audio' && streams.length > 1;
-  const filters = [
-    ...isJoined ? [joinedSound(streams)] : [], ...kind === 'audio' && channels.length > 0 ? [chosen(channels)] : [], ...fromStart ? [fromStart] : [],
-  ];
-  const sound = [
-    ...isJoined ? [] : streams.flatMap(({ index }) => ['-map', `0:${index}`]),
-    ...filters.length > 0 ? [isJoined ? '-filter_complex' : '-af', filters.join()] : [],
-    '-c:a', audioCodec ?? (kind === 'audio' ? 'pcm_s24le' : 'aac'),
-    // The container takes no other rate.
-    ...id === 'mxf-op1a' ? ['-ar', '48000'] : [],
-  ];
   return [
     '-hide_banner', '-y', ...source ? decoderArgs(source.video) : [], ...input, ...trim ? ['-t', trim.durationSeconds.toFixed(6)] : [],
-    ...kind === 'audio' ? ['-vn'] : source ? pictureArgs(source, settings, opened?.start) : [], ...supportsAudio ? sound : [],
-    ...kind !== 'audio' && trim && source ? timecodeArgs(trim, source) : [],
+    ...isAlone ? ['-vn'] : source ? pictureArgs(source, settings, opened?.start) : [],
+    ...supportsAudio ? soundArgs(format, sound, opened?.start) : [],
+    ...!isAlone && trim && source ? timecodeArgs(trim, source) : [],
     outputPath,
   ];
 }
