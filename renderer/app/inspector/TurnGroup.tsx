@@ -1,16 +1,31 @@
 import { t } from '../../../packages/app-core/i18n/translator';
+import type { Clip } from '../../../src/core/model/clip';
+import type { Sequence } from '../../../src/core/model/sequence';
+import type { PictureSize } from '../../media/strips/pictureSize';
 import { usePictureSize } from '../../media/strips/pictureSize';
+import { frameShape } from '../../model/frameGraph/frameShape';
+import { getCrop } from '../../model/simple/crop';
 import type { FrameSettings } from '../../model/simple/frame';
 import { getFrame, setFrame, turnPicture } from '../../model/simple/frame';
 import { seqOf } from '../../model/simple/lanes';
 import { Group, IconButton, SliderRow } from '../../ui';
 import type { TabProps } from './clipEdits';
 import { editPicture, livePicture } from './clipEdits';
-import { nearestQuarterTurn, straightened } from './straighten';
+import { nearestQuarterTurn, straighten, straightened } from './straighten';
 import { signedDegrees } from './values';
+
+/** The shape of the frame, if an upright picture fills it. */
+function filledShape({ settings }: Sequence, clip: Clip, size: PictureSize | null): number | undefined {
+  const shape = frameShape(settings);
+  const { left, right, top, bottom } = getCrop(clip);
+  const own = size ? (size.width * (100 - left - right)) / (size.height * (100 - top - bottom)) : 0;
+  const isUpright = nearestQuarterTurn(getFrame(clip).rotation) % 180 === 0;
+  return isUpright && (clip.frameScaling === 'fill-frame' || Math.abs(own - shape) < 0.02) ? shape : undefined;
+}
 
 export function TurnGroup({ project, clip }: TabProps) {
   const size = usePictureSize(project, seqOf(project), clip);
+  const shape = filledShape(seqOf(project), clip, size);
   const { rotation, flipH, flipV } = getFrame(clip);
   const set = (action: string, part: Partial<FrameSettings>) =>
     editPicture(clip, action, (draft) => setFrame(draft, part));
@@ -32,7 +47,7 @@ export function TurnGroup({ project, clip }: TabProps) {
         label={t('Straighten')} min={-10} max={10} step={0.5} reset={0} center format={signedDegrees}
         value={straightened(rotation)}
         {...livePicture<number>(clip, t('Straighten'), (draft, value) =>
-          setFrame(draft, { rotation: nearestQuarterTurn(rotation) + value }))}
+          setFrame(draft, straighten(getFrame(draft), value, shape)))}
       />
     </Group>
   );
