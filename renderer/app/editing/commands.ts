@@ -13,7 +13,7 @@ import { freezeFrame } from '../../model/simple/freeze';
 import { filmLength, mainTrack, seqOf } from '../../model/simple/lanes';
 import { endOnVideo } from '../../model/simple/length';
 import { toMain, toOverlay } from '../../model/simple/move';
-import { addText } from '../../model/simple/titles/simpleText';
+import { addTitle } from '../../model/simple/titles/simpleText';
 import { removeTransitionAt } from '../../model/simple/transitions';
 import { itemOf } from '../../model/time/shownClip';
 import { allTracks, clipAt, clipEnd, findClip, trackOfClip } from '../../model/timeline/lookup';
@@ -136,7 +136,7 @@ export function editWords(): void {
 }
 
 export function addTitleAtPlayhead(styleId = 'title-clean'): void {
-  addGraphicAtPlayhead(t('Add text'), (project, frame) => addText(project, styleId, frame));
+  addGraphicAtPlayhead(t('Add text'), (project, frame) => addTitle(project, styleId, frame));
   editWords();
 }
 

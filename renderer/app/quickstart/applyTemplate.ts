@@ -4,21 +4,15 @@ import { filmLength, mainTrack, seqOf } from '../../model/simple/lanes';
 import { setLook } from '../../model/simple/look';
 import { beatMontage, slideshow } from '../../model/simple/montage';
 import { normalise } from '../../model/simple/normalise';
-import { addText, getText, setText } from '../../model/simple/titles/simpleText';
+import { addTitle } from '../../model/simple/titles/simpleText';
 import { cuts, setTransition } from '../../model/simple/transitions';
-import type { ProjectTemplate, TemplateTitle } from './templates';
+import type { ProjectTemplate } from './templates';
 
 /** Frames that a template's titles stay, 3 s. */
 const TITLE_FRAMES = 90;
 /** A montage has the template's transition at every fourth cut, this many seconds long; the others are straight. */
 const SHARE_OF_CUTS = 4;
 const SHORT_TRANSITION = 0.4;
-
-/** The words stay readable on any picture. */
-function addTitle(project: Project, { style, text }: TemplateTitle, frame: number, length: number): void {
-  const title = addText(project, style, frame, length, text);
-  if (!getText(project, title)?.background) setText(project, title, { shadow: true });
-}
 
 /** Builds the project's film anew from its media, in a template's manner. `beats` are seconds of the music. */
 export function applyTemplate(
@@ -38,8 +32,8 @@ export function applyTemplate(
     if (blurBars) setClipFit(clip, 'blur');
   }
   const length = filmLength(sequence);
-  addTitle(project, intro, 0, Math.min(length, TITLE_FRAMES));
-  if (outro && length > 2 * TITLE_FRAMES) addTitle(project, outro, length - TITLE_FRAMES, TITLE_FRAMES);
+  addTitle(project, intro.style, 0, Math.min(length, TITLE_FRAMES), intro.text);
+  if (outro && length > 2 * TITLE_FRAMES) addTitle(project, outro.style, length - TITLE_FRAMES, TITLE_FRAMES, outro.text);
   project.movri = { ...project.movri, template: template.id };
   normalise(project);
 }

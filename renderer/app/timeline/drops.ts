@@ -5,7 +5,7 @@ import { setFx } from '../../model/simple/fx';
 import { mainIndexAt, mainTrack, seqOf } from '../../model/simple/lanes';
 import { endOnVideo } from '../../model/simple/length';
 import { setLook } from '../../model/simple/look';
-import { addText } from '../../model/simple/titles/simpleText';
+import { addTitle } from '../../model/simple/titles/simpleText';
 import { nearestCut, setTransition } from '../../model/simple/transitions';
 import { clipAt, clipEnd, trackById } from '../../model/timeline/lookup';
 import { tellLocked } from '../editing/addToTimeline';
@@ -48,7 +48,7 @@ function planTitle(styleId: string, frame: number): Plan {
     label: t('Add text'),
     key: String(frame),
     edit: (project) => {
-      const title = addText(project, styleId, frame);
+      const title = addTitle(project, styleId, frame);
       endOnVideo(project, title);
       made = title.id;
     },

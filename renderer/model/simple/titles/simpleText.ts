@@ -84,6 +84,13 @@ export function addText(
   return clip;
 }
 
+/** Adds a title whose words stay readable on any picture, as its tile shows them. */
+export function addTitle(project: Project, styleId: string, frame: number, duration?: number, text?: string): Clip {
+  const title = addText(project, styleId, frame, duration, text);
+  if (!getText(project, title)?.background) setText(project, title, { shadow: true });
+  return title;
+}
+
 /** Lets a title look as a style has it, at a size that fits the frame. */
 function dress(project: Project, clip: Clip, { width, height }: Graphic, { props, lineLength }: TextPreset, text: string): void {
   const dressed: SimpleTextProps = { ...TEXT_DEFAULTS, ...props, text };

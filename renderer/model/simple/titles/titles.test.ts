@@ -29,7 +29,7 @@ import { animateTitles } from './animateText';
 import { reshapeGraphic, reshapeTitles } from './reshapeGraphic';
 import { addSticker, getSticker, setSticker } from './simpleSticker';
 import { addGraphicClip, primaryLayerOf, textDoc } from './simpleGraphic';
-import { addText, captionLines, getText, rewordLayer, roomOf, setText, setWords } from './simpleText';
+import { addText, addTitle, captionLines, getText, rewordLayer, roomOf, setText, setWords } from './simpleText';
 import { placeTitle } from './simpleTitle';
 import { STICKERS } from './stickers';
 import { TEXT_STYLES } from './textPresets';
@@ -358,6 +358,15 @@ test('what is set comes back, within its limits; nothing else changes', () => {
   expect([clip.name, project.items[clip.itemId!]!.name, getSticker(project, clip)]).toEqual(['Text', 'Text', null]);
   setText(project, clip, { text: ' \n' });
   expect(clip.name).toBe('Text');
+});
+
+test('titles that somebody adds can be read on a bright picture: they have a shadow or a box', () => {
+  const project = film();
+  const unreadable = TEXT_STYLES.filter(({ id }) => {
+    const { shadow, background } = getText(project, addTitle(project, id, 0))!;
+    return shadow === background;
+  });
+  expect(unreadable).toEqual([]);
 });
 
 test.each([
