@@ -108,18 +108,24 @@ async function importFiles(paths: readonly string[]): Promise<Imported> {
 /** Brings files, and what folders hold, into the open project as one step. Answers the new items. */
 export const importPaths = async (paths: readonly string[]): Promise<ProjectItem[]> => (await importFiles(paths)).added;
 
-/**
- * The items of files, and of what folders hold, in their order. Only what the project doesn't have yet is imported. A file that the film
- * has already was meant to come in again, but one in a folder wasn't: people drop that again once it holds more.
- */
+/** The items of files, and of what folders hold, in their order. Only what the project doesn't have yet is imported. */
 export async function itemsOfFiles(paths: readonly string[]): Promise<ProjectItem[]> {
   const { files } = await importFiles(paths);
   const { project } = simpleStore.get();
-  if (!project) return [];
-  const items = itemsByPath(project);
+  const items = project && itemsByPath(project);
+  return [...new Set(files)].flatMap((path) => items?.get(path) ?? []);
+}
+
+/**
+ * The same for what is dropped beside the timeline. A file that the film has already was meant to come in again, but one in a folder
+ * wasn't: people drop that again once it holds more.
+ */
+export async function itemsForFilm(paths: readonly string[]): Promise<ProjectItem[]> {
+  const found = await itemsOfFiles(paths);
+  const { project } = simpleStore.get();
+  if (!project || found.length === 0) return [];
   const inFilm = usedItemIds(project, [seqOf(project)]);
-  const found = [...new Set(files)].flatMap((path) => items.get(path) ?? []);
   const wanted = found.filter(({ id, media }) => !inFilm.has(id) || paths.includes(media!.path));
-  if (found.length > 0 && wanted.length === 0) simpleStore.toast('info', t('The film has everything in that folder already.'));
+  if (wanted.length === 0) simpleStore.toast('info', t('The film has everything in that folder already.'));
   return wanted;
 }

@@ -6,7 +6,7 @@ import { seqOf } from '../../model/simple/lanes';
 import { newProject } from '../../model/simple/project';
 import { addToTimeline } from '../editing/addToTimeline';
 import { sendEditorEvent } from '../editing/events';
-import { itemsOfFiles } from '../editing/importPaths';
+import { itemsForFilm } from '../editing/importPaths';
 import { hasUnkeptVoice, keepVoice } from '../editor/voiceRecorder';
 import { simpleStore } from '../store/simpleStore';
 import { isToolAtWork } from '../tools/toolRuns';
@@ -58,7 +58,7 @@ const simpleEditor: Editor = {
   takeMedia: async (paths, step) => {
     if (!simpleStore.get().project) simpleStore.open(newProject(t('Untitled project'), '16:9'), null);
     const { opening } = simpleStore;
-    const items = await itemsOfFiles(paths);
+    const items = await itemsForFilm(paths);
     if (simpleStore.opening === opening) addToTimeline(items, step);
   },
   askForExport: () => sendEditorEvent('vyk:export'),
