@@ -1,5 +1,5 @@
 import { t } from '../../../packages/app-core/i18n/translator';
-import type { Project } from '../../../src/core/model/project';
+import type { Project, ProjectItem } from '../../../src/core/model/project';
 import { addItem, isSoundOnly } from '../../model/simple/addItem';
 import { setFx } from '../../model/simple/fx';
 import { mainIndexAt, mainTrack, seqOf } from '../../model/simple/lanes';
@@ -79,12 +79,12 @@ function planLook(reference: string, trackId: string, clipId: string): Plan {
   };
 }
 
-/** Pictures go between the main clips, sounds to where they are dropped: one after the other. */
+/** Pictures go between the main clips, or on top of them; those and sounds to where they are dropped, one after the other. */
 function planItems(magnet: Magnet, ids: readonly string[], { lane, frame }: DropPlace): Plan {
   const snapped = snapPoint(magnet, frame);
   const index = mainIndexAt(magnet.sequence, frame);
-  const isForSound = lane.kind === 'music' || lane.kind === 'voice';
-  const trackId = lane.track.kind === 'audio' ? lane.track.id : undefined;
+  const hasFrame = lane.kind === 'music' || lane.kind === 'voice' || lane.kind === 'overlay';
+  const trackFor = (item: ProjectItem) => ((lane.track.kind === 'audio') === isSoundOnly(item) ? lane.track.id : undefined);
   let isRefused = false;
   let selection: string[] = [];
   const tell = () => { if (isRefused) tellLocked(); };
@@ -95,7 +95,7 @@ function planItems(magnet: Magnet, ids: readonly string[], { lane, frame }: Drop
     edit: (project) => {
       let [next, start] = [index, snapped ?? frame];
       const made = ids.flatMap((id) => project.items[id] ?? []).map((item) => {
-        const clips = addItem(project, item, isForSound || isSoundOnly(item) ? { frame: start, trackId } : { index: next++ });
+        const clips = addItem(project, item, hasFrame || isSoundOnly(item) ? { frame: start, trackId: trackFor(item) } : { index: next++ });
         if (isSoundOnly(item) && clips[0]) start = clipEnd(clips[0]);
         return clips;
       });

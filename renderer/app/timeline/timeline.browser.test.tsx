@@ -144,6 +144,17 @@ test('what a dropped folder holds comes into the film, also what the project has
   expect(selectedNames()).toEqual([boxes()[0]!.ariaLabel, boxes()[1]!.ariaLabel]);
 });
 
+test('a picture that is dropped on the lane for overlays lies over the film, and a song beside it is heard from there', async () => {
+  const project = testFilm(100, 60);
+  toOverlay(project, mainTrack(seqOf(project)).clips[1]!.id);
+  testItem(project, 'logo', { length: 30 });
+  testItem(project, 'song', { length: 40, picture: false });
+  open(project, { 'media:expand': (paths: string[]) => paths });
+  const lane = lanesOf(film()).find(({ kind }) => kind === 'overlay')!;
+  await dropFiles(['/media/logo.mp4', '/media/song.mp4'], { lane, frame: 5 });
+  expect([main(), layout(overlayTrack(film())), layout(musicTrack(film()))]).toEqual(['a 0-100', 'logo 5-35, b 40-100', 'song 5-45']);
+});
+
 test('sounds that are dropped together follow each other', async () => {
   const project = testFilm(100);
   for (const [id, length] of [['whoosh', 20], ['bang', 35]] as const) testItem(project, id, { length, picture: false });

@@ -14,7 +14,7 @@ import { forReading } from '../timeline/reading';
 import { arrange } from './arrange';
 import { linked, trackOf } from './clips';
 import { frameScalingOf } from './fit';
-import { addInOrder, mainTrack, musicTrack, seqOf, voiceTrack } from './lanes';
+import { addInOrder, freeStart, mainTrack, musicTrack, overlayTrack, seqOf, soundTrack, voiceTrack } from './lanes';
 import { addSound, landing, speechLaneFor } from './soundRoom';
 
 /** The first frame after the track's last clip. */
@@ -31,9 +31,9 @@ export function clipFields(project: Project, item: ProjectItem): Partial<Clip> &
 export const isSoundOnly = ({ media }: ProjectItem): boolean => !!media && !media.video;
 
 export interface AddOptions {
-  /** Where a sound goes. Absent: after the last one of its lane. */
+  /** Where a sound goes, or a picture on top. Absent: after the last one of its lane. */
   frame?: number;
-  /** The lane of a sound, if it isn't the music lane. */
+  /** The lane of a sound, if it isn't the music lane. That for overlays takes a picture. */
   trackId?: string;
   /** Where in the main lane's order a picture goes. Absent: at the end. */
   index?: number;
@@ -48,9 +48,22 @@ function pictureClips(project: Project, item: ProjectItem, start: number, length
   return item.media?.audio.length ? [picture, createClip({ ...placed, ...channelFields(item), kind: 'audio' })] : [picture];
 }
 
+/** Adds a picture over the film, which stays as it is. */
+function addOnTop(project: Project, item: ProjectItem, frame?: number): Clip[] {
+  return arrange(project, (sequence) => {
+    const lane = overlayTrack(sequence);
+    if (lane.locked) return [];
+    const start = freeStart(lane, frame ?? trackEnd(lane), clipFields(project, item).duration);
+    const [picture, ...sounds] = pictureClips(project, item, start);
+    addInOrder(lane, picture);
+    for (const sound of sounds) addSound(sequence, soundTrack(sequence), sound);
+    return [picture, ...sounds];
+  });
+}
+
 /**
- * Adds a picture with its sound to the main lane, or a sound to the music lane. Answers the new clips, picture first; none
- * when that lane is locked.
+ * Adds a picture with its sound to the main lane, or a sound to the music lane, unless another is named. Answers the new clips, picture
+ * first; none when that lane is locked.
  */
 export function addItem(project: Project, item: ProjectItem, { frame, index, trackId = '' }: AddOptions = {}): Clip[] {
   if (isSoundOnly(item)) {
@@ -62,6 +75,7 @@ export function addItem(project: Project, item: ProjectItem, { frame, index, tra
     arrange(project, () => addInOrder(lane, sound));
     return [sound];
   }
+  if (trackId === overlayTrack(seqOf(project)).id) return addOnTop(project, item, frame);
   if (mainTrack(seqOf(project)).locked) return [];
   return arrange(project, (sequence) => {
     const lane = mainTrack(sequence);

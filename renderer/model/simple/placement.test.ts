@@ -139,6 +139,19 @@ test('a song begins where it is put, also when there are effects already, which 
   expect(lanesOf(project)).toMatchObject({ Music: 'song 0-900', Sound: 'whoosh 0-20, whoosh 90-110', 'Voice 2': 'b 0-100' });
 });
 
+test('a picture that is put on top lies there with its sound, behind what is there, and leaves the film as it is', () => {
+  const project = testFilm(100, 100);
+  setTransition(project, 100, 'dissolve');
+  const joint = structuredClone(mainTrack(seqOf(project)).transitions);
+  const film = lanesOf(project);
+  const trackId = overlayTrack(seqOf(project)).id;
+  for (const name of ['logo', 'guest']) addItem(project, testItem(project, name, { length: 50 }), { frame: 30, trackId });
+  expect(lanesOf(project)).toEqual({ ...film, Overlay: 'logo 30-80, guest 80-130', Sound: 'logo 30-80, guest 80-130' });
+  expect(mainTrack(seqOf(project)).transitions).toEqual(joint);
+  overlayTrack(seqOf(project)).locked = true;
+  expect(addItem(project, testItem(project, 'late'), { frame: 30, trackId })).toEqual([]);
+});
+
 test('clips take the fit that the person chose', () => {
   const project = testFilm();
   project.movri!.fit = 'blur';
