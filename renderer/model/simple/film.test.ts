@@ -264,7 +264,7 @@ test('another shape turns titles along, and says which clips don\'t fit', () => 
   expect([scalings(), 'frameScaling' in clipsOf(project)[1]!]).toEqual([['none', undefined, undefined], false]);
 });
 
-test('a logo in a corner stays whole when the film\'s pictures fill another frame', () => {
+test('a logo or a speaker in a corner stays whole when the film\'s pictures fill another frame', () => {
   const project = testFilm(100, 100);
   const sequence = seqOf(project);
   const logos = ['placed', 'made small in the advanced editor', 'over the whole frame', 'turned by a quarter'].map((name) => {
@@ -276,7 +276,11 @@ test('a logo in a corner stays whole when the film\'s pictures fill another fram
   setPip(sequence, logos[0]!, { corner: 'tr' });
   setFrame(logos[1]!, { zoom: 20 });
   underTurn(sequence, [logos[3]!], () => turnPicture(logos[3]!, 90, 16 / 9));
+  toOverlay(project, clipsOf(project)[0]!.id);
+  const speaker = overlayTrack(sequence).clips.find(({ name }) => name === 'a')!;
+  setPip(sequence, speaker, { corner: 'bl' });
   setFitChoice(project, 'fill');
+  expect([speaker.frameScaling, clipsOf(project)[0]!.frameScaling]).toEqual([undefined, 'fill-frame']);
   expect(logos.map(({ name, frameScaling }) => [name, frameScaling])).toEqual([
     ['placed', undefined], ['made small in the advanced editor', undefined], ['over the whole frame', 'fill-frame'],
     ['turned by a quarter', 'fill-frame'],

@@ -7,8 +7,6 @@ import type { FrameSize } from '../frameGraph/frameShape';
 import { frameShape } from '../frameGraph/frameShape';
 import { clipFrameSource } from '../frameGraph/frameSource';
 import { usedItemIds } from '../housekeeping/usedItems';
-import { isStill } from '../media/media';
-import { itemOf } from '../time/shownClip';
 import { forReading } from '../timeline/reading';
 import { ownMotion } from './effects';
 import { mainTrack, overlayTrack, seqOf } from './lanes';
@@ -62,22 +60,20 @@ export function bringPicture(project: Project, clip: Clip, frame: FrameSize, cho
   });
 }
 
-/** A still that stands small over the film, such as a logo in a corner. */
-function isInset(project: Project, clip: Clip): boolean {
-  const size = paramNumber(ownMotion(clip), 'scale', 100) / sideScale(seqOf(project), clip);
-  return isStill(itemOf(project, clip.itemId)) && (getPip(clip).corner !== 'full' || size < 99.999);
-}
+/** Whether a picture stands small over the film, as a logo or a speaker in a corner: it has no bars there. */
+const isInset = (sequence: Sequence, clip: Clip): boolean =>
+  getPip(clip).corner !== 'full' || paramNumber(ownMotion(clip), 'scale', 100) / sideScale(sequence, clip) < 99.999;
 
-/** Sets how all pictures sit in the frame, but for those that keep their own size, and for logos: they would be cut off. */
+/** Sets how all pictures sit in the frame, but for those that keep their own size, and small ones on top: they would be cut off. */
 export function setFitChoice(project: Project, choice: FitChoice): void {
   project.movri = { ...project.movri, fit: choice };
   const sequence = seqOf(project);
   underAllMasks(project, () => {
     for (const track of [mainTrack(sequence), overlayTrack(sequence)]) {
-      const sparesLogos = choice !== 'fit' && track === overlayTrack(sequence);
+      const sparesSmall = choice !== 'fit' && track === overlayTrack(sequence);
       for (const [at, present] of forReading(track.clips).entries()) {
         const { frameScaling } = present;
-        if (frameScaling === 'none' || frameScaling === SCALINGS[choice] || (sparesLogos && isInset(project, present))) continue;
+        if (frameScaling === 'none' || frameScaling === SCALINGS[choice] || (sparesSmall && isInset(sequence, present))) continue;
         const clip = track.clips[at]!;
         underTurn(sequence, [clip], () => setClipFit(clip, choice));
       }
