@@ -48,6 +48,20 @@ test.each<[targeted: string[], tracks: number, expected: string[][]]>([
   expect(rows(context, 'V1', 'V2', 'V3')).toEqual(expected);
 });
 
+test.each<[from: string, over: string[], expected: string]>([
+  ['V3', [], 'V1'], ['V3', ['V1'], 'V3'], ['V1', ['V1'], 'V2'], ['V3', ['V1', 'V3'], 'V2'], ['V2', ['V1', 'V2', 'V3'], 'V4'],
+])('a title copied from %s and pasted where pictures lie on %j leaves them whole, and goes to %s', (from, busy, expected) => {
+  const context = testTimeline({ V1: [], V2: [], V3: [], [from]: [clip('name', 0, 50, { itemId: 'title' })] });
+  const graphic = createGraphic('Name');
+  context.project.graphics[graphic.id] = graphic;
+  addTestItem(context, { id: 'title', kind: 'graphic', graphicId: graphic.id });
+  const content = clipboardFromSelection(context, ['name']);
+  for (const track of context.sequence.videoTracks) if (busy.includes(track.name)) track.clips.push(clip(track.name, 100, 300));
+  const { created, removed } = pasteIntoSequence(context, content, 200);
+  const track = context.sequence.videoTracks.find(({ clips }) => clips.includes(created[0]!));
+  expect([track?.name, created[0]!.start, removed]).toEqual([expected, 200, []]);
+});
+
 test('a picture inside letters stays inside them, on whichever tracks both land', () => {
   const picture = clip('picture', 0, 50, { effects: [newEffect('track-matte-key', undefined, { matte: 3 })] });
   const content = clipboardFromSelection(testTimeline({ V1: [], V2: [picture], V3: [clip('letters', 0, 50)] }), ['picture', 'letters']);

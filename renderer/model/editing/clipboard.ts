@@ -20,7 +20,7 @@ import { editResult } from '../timeline/edit';
 import { containsSequence } from '../timeline/items';
 import type { FrameRange } from '../timeline/gaps';
 import { expandSelection, isBeside, relinkPieces } from '../timeline/links';
-import { allTracks, clipEnd } from '../timeline/lookup';
+import { allTracks, clipEnd, isFree } from '../timeline/lookup';
 import { partLinks, rangesOf } from '../timeline/partLinks';
 import { trackEdit } from '../timeline/plainTracks';
 import { forReading } from '../timeline/reading';
@@ -128,10 +128,12 @@ export function cutClips(context: EditContext, clipIds: readonly string[]): Edit
   return deleteClips(context, clipIds, true);
 }
 
-type Lanes = 'targeted' | 'same';
+/** Tracks that copies go to. A number is the place of the lowest one with pictures. */
+type Lanes = 'targeted' | 'same' | number;
 
 /** The place of the track that the lowest copied clip of a kind goes to: the first targeted one, else the one where it was, as far as there are tracks. */
 function lowestPlace(tracks: readonly Track[], lowest: number, lanes: Lanes): number {
+  if (typeof lanes === 'number') return lanes;
   const targeted = lanes === 'same' ? -1 : tracks.findIndex((track) => track.targeted && !track.locked);
   return Math.max(0, Math.min(targeted < 0 ? lowest : targeted, tracks.length - 1));
 }
@@ -147,6 +149,23 @@ function destinations({ videoTracks, audioTracks }: Sequence, copies: readonly C
   };
   const trackAt = { video: reached(videoTracks, 'video'), audio: reached(audioTracks, 'audio') };
   return ({ trackKind, trackIndex }) => trackAt[trackKind](trackIndex);
+}
+
+/**
+ * Where titles go that would take the film's place on the targeted track, and leave a name on black: back where they were, if that is free
+ * and above, else to the nearest free track above.
+ */
+function lanesForTitles({ videoTracks, settings }: Sequence, copied: ClipboardContent, at: number): Lanes {
+  if (!copied.clips.every(({ clip }) => titleOf(copied.from, clip))) return 'targeted';
+  const { clips, baseFrame } = contentAtRate(copied, settings.timebase);
+  const lowest = Math.min(...indicesOf(clips, 'video'));
+  const targeted = lowestPlace(videoTracks, lowest, 'targeted');
+  const takesThem = (place: number) => clips.every(({ clip, trackIndex }) => {
+    const track = videoTracks[place + trackIndex - lowest];
+    return !track || (!track.locked && isFree(track, clip.start + at - baseFrame, clipEnd(clip) + at - baseFrame));
+  });
+  const above = Array.from(videoTracks, (_, place) => place).filter((place) => place >= targeted);
+  return [targeted, ...above.filter((place) => place === lowest), ...above].find(takesThem) ?? videoTracks.length;
 }
 
 const nestedIn = (project: Project, { itemId, nestedSequenceId }: Clip): string | undefined => nestedSequenceId ?? itemOf(project, itemId)?.sequenceId;
@@ -263,9 +282,10 @@ const pasteOntoTracks = trackEdit((
  * aren't meant.
  */
 export function pasteIntoSequence(
-  context: EditContext, copied: ClipboardContent, at: number, mode: 'overwrite' | 'insert' = 'overwrite', lanes: Lanes = 'targeted',
+  context: EditContext, copied: ClipboardContent, at: number, mode: 'overwrite' | 'insert' = 'overwrite', wanted: Lanes = 'targeted',
 ): EditResult {
   const { videoTracks, audioTracks } = forReading(context.sequence);
+  const lanes = mode === 'overwrite' && wanted === 'targeted' ? lanesForTitles(forReading(context.sequence), copied, at) : wanted;
   const fitting = copied.clips.filter(({ clip }) => canPaste(context, copied, clip));
   const missing = (kind: Track['kind'], tracks: readonly Track[]): number => {
     const [lowest, highest] = [Math.min(...indicesOf(copied.clips, kind)), Math.max(...indicesOf(fitting, kind))];
