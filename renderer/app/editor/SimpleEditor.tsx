@@ -1,6 +1,5 @@
 import { useEffect, useState } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
-import { faultIn } from '../../bridge/faults';
 import { followFonts } from '../../media/reading/installedFonts';
 import { fitChoiceOf, misfits, setFitChoice, setShape } from '../../model/simple/fit';
 import { filmLength, seqOf } from '../../model/simple/lanes';
@@ -11,7 +10,6 @@ import { Inspector } from '../inspector/Inspector';
 import { LibraryPanel } from '../library/LibraryPanel';
 import { Player } from '../player/Player';
 import { stopPlayback } from '../player/transport';
-import { useApp } from '../shell/appInfo';
 import { editorInFront } from '../shell/editors';
 import { simpleStore } from '../store/simpleStore';
 import type { SimpleState } from '../store/state';
@@ -62,19 +60,11 @@ export function SimpleEditor({ onUpdates }: { onUpdates(): void }) {
   const lanesHeight = useStore(({ project }) => (project ? panelHeight(seqOf(project)) : 0));
   const inspecting = useStore((state) => state.selection.length > 0 || state.cut !== null);
   const importing = useStore((state) => state.importing);
-  const { settings: { onboardingDone }, changeSettings } = useApp();
   const [open, setOpen] = useState<OpenThing>(null);
   const [fullScreen, setFullScreen] = useState(false);
   const [voiceOver, setVoiceOver] = useState(false);
   const [pendingShape, setPendingShape] = useState<ShapeChange | null>(null);
   const [collecting, setCollecting] = useState<CollectProgress | null>(null);
-  const [coachStep, setCoachStep] = useState<number | null>(() => {
-    const { project } = simpleStore.get();
-    return !onboardingDone && project && filmLength(seqOf(project)) === 0 ? 0 : null;
-  });
-  // What its first card asks for is done.
-  const hasMedia = useStore(({ project }) => project !== null && Object.values(project.items).some(({ media }) => media));
-  const tourStep = coachStep === 0 && hasMedia ? 1 : coachStep;
   const sizes = usePanelSizes(lanesHeight);
   useMissingFiles();
   useEffect(followFonts, []);
@@ -115,10 +105,6 @@ export function SimpleEditor({ onUpdates }: { onUpdates(): void }) {
 
   if (!settings) return null;
   const close = () => setOpen(null);
-  const endTour = () => {
-    setCoachStep(null);
-    void changeSettings({ onboardingDone: true }).catch(faultIn('settings:set'));
-  };
   return (
     <main className={inspecting ? 'editor is-inspecting' : 'editor'} style={sizes.style}>
       <EditorTitle onBack={back} onHelp={() => setOpen('shortcuts')} />
@@ -164,9 +150,7 @@ export function SimpleEditor({ onUpdates }: { onUpdates(): void }) {
       )}
       <SaveBeforeBackDialog />
       {fullScreen && <FullScreenPreview onClose={() => setFullScreen(false)} />}
-      {tourStep !== null && (
-        <CoachMarks step={tourStep} onNext={() => setCoachStep(tourStep + 1)} onDone={endTour} />
-      )}
+      <CoachMarks />
       {importing > 0 && (
         <Toast>{t('{n, plural, one {Importing # file…} other {Importing # files…}}', { n: importing })}</Toast>
       )}

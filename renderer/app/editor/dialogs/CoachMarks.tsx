@@ -1,6 +1,11 @@
 import { useCallback, useState } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
+import { faultIn } from '../../../bridge/faults';
+import { filmLength, seqOf } from '../../../model/simple/lanes';
 import { Button, Callout, useKeys } from '../../../ui';
+import { useApp } from '../../shell/appInfo';
+import { simpleStore } from '../../store/simpleStore';
+import { useStore } from '../../store/useStore';
 
 const STEPS = [
   { target: 'import', text: t('Start here: add your videos, photos and music. Your originals are never changed.') },
@@ -26,8 +31,25 @@ function placeBeside(target: string, height = 130): { x: number; y: number } {
   return { x: (library?.right ?? panel.left) + GAP, y: (buttons?.top ?? panel.top) - height - GAP };
 }
 
-/** The tour of first use: three cards, each beside what it tells about. */
-export function CoachMarks({ step, onNext, onDone }: { step: number; onNext(): void; onDone(): void }) {
+/** The tour of first use, for whoever begins with an empty film: three cards, each beside what it tells about. */
+export function CoachMarks() {
+  const { settings: { onboardingDone }, changeSettings } = useApp();
+  const [reached, setReached] = useState<number | null>(() => {
+    const { project } = simpleStore.get();
+    return !onboardingDone && project && filmLength(seqOf(project)) === 0 ? 0 : null;
+  });
+  // What its first card asks for is done.
+  const hasMedia = useStore(({ project }) => project !== null && Object.values(project.items).some(({ media }) => media));
+  if (reached === null) return null;
+  const step = reached === 0 && hasMedia ? 1 : reached;
+  const end = () => {
+    setReached(null);
+    void changeSettings({ onboardingDone: true }).catch(faultIn('settings:set'));
+  };
+  return <CoachMark step={step} onNext={() => setReached(step + 1)} onDone={end} />;
+}
+
+function CoachMark({ step, onNext, onDone }: { step: number; onNext(): void; onDone(): void }) {
   const { target, text } = STEPS[step]!;
   const [place, setPlace] = useState(() => placeBeside(target));
   // The first card comes with the screen, whose parts have no places yet while it is drawn.

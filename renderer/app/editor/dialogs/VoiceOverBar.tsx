@@ -64,16 +64,10 @@ function watchLevel(stream: MediaStream, report: (level: number) => void): () =>
   };
 }
 
-/** Records the microphone from the playhead on while the film plays without sound. */
-export function VoiceOverBar({ onClose }: { onClose(): void }) {
-  const { inputs, look } = useMicrophones();
-  const [chosen, setChosen] = useState('');
-  const input = (inputs?.find(({ deviceId }) => deviceId === chosen) ?? inputs?.[0])?.deviceId;
+/** What a microphone hears, and how loud that is, 0 to 1. */
+function useMicrophone(input: string | undefined): { stream?: MediaStream; level: number } {
   const [stream, setStream] = useState<MediaStream>();
   const [level, setLevel] = useState(0);
-  const [started, setStarted] = useState<number | null>(null);
-  const [elapsed, setElapsed] = useState(0);
-
   useEffect(() => {
     if (!input) return;
     let wanted = true;
@@ -95,12 +89,29 @@ export function VoiceOverBar({ onClose }: { onClose(): void }) {
       setStream(undefined);
     };
   }, [input]);
+  return { stream, level };
+}
 
+/** Records a microphone while the film plays. `elapsed`: the seconds since that began; null while nothing is recorded. */
+function useRecording(stream: MediaStream | undefined): { elapsed: number | null; record(): void } {
+  const [started, setStarted] = useState<number | null>(null);
+  const [elapsed, setElapsed] = useState(0);
   useEffect(() => {
-    if (started === null) return;
+    if (started === null) return undefined;
     const timer = setInterval(() => setElapsed((performance.now() - started) / 1000), 200);
-    return () => clearInterval(timer);
+    // A film that was paused, wound or begun anew is no longer in step with what is said. Behind its end one may go on speaking.
+    let hasStopped = false;
+    const end = simpleStore.subscribe(() => {
+      hasStopped ||= !simpleStore.get().playing;
+      if (hasStopped && !isAtEnd()) void keepVoice();
+    });
+    return () => {
+      clearInterval(timer);
+      end();
+    };
   }, [started]);
+  // Where the screen fails, what was said is in its own file at least.
+  useEffect(() => () => void keepVoice(), []);
 
   const record = () => {
     if (!stream || hasUnkeptVoice()) return;
@@ -120,21 +131,19 @@ export function VoiceOverBar({ onClose }: { onClose(): void }) {
     setElapsed(0);
     setStarted(performance.now());
   };
-  // Where the screen fails, what was said is in its own file at least.
-  useEffect(() => () => void keepVoice(), []);
+  return { elapsed: started === null ? null : elapsed, record };
+}
 
-  const busy = started !== null;
+/** Records the microphone from the playhead on while the film plays without sound. */
+export function VoiceOverBar({ onClose }: { onClose(): void }) {
+  const { inputs, look } = useMicrophones();
+  const [chosen, setChosen] = useState('');
+  const input = (inputs?.find(({ deviceId }) => deviceId === chosen) ?? inputs?.[0])?.deviceId;
+  const { stream, level } = useMicrophone(input);
+  const { elapsed, record } = useRecording(stream);
+  const busy = elapsed !== null;
   // What was said before may still be on its way into the film.
   const isKeeping = useStore(unkeptVoice, hasUnkeptVoice);
-  // A film that was paused, wound or begun anew is no longer in step with what is said. Behind its end one may go on speaking.
-  useEffect(() => {
-    if (!busy) return undefined;
-    let hasStopped = false;
-    return simpleStore.subscribe(() => {
-      hasStopped ||= !simpleStore.get().playing;
-      if (hasStopped && !isAtEnd()) void keepVoice();
-    });
-  }, [busy]);
   const close = <IconButton icon="close" label={t('Close voice-over')} onClick={() => { void keepVoice(); onClose(); }} />;
   if (inputs?.length === 0 && !busy) {
     return (
