@@ -120,19 +120,23 @@ const layerName = (text: string): string => text.slice(0, 40);
 /** In a frame of another shape a caption may be broken elsewhere. */
 const isSameName = (one: string, other: string): boolean => one.replaceAll('\n', ' ') === other.replaceAll('\n', ' ');
 
-/** Gives a layer other words in the advanced editor. Whatever is still called by those that it had follows, as in the simple one. */
+/**
+ * Gives a layer other words in the advanced editor. Whatever is still called by those that it had follows, as in the simple one; so does
+ * what was never named there.
+ */
 export function rewordLayer(project: Project, graphic: Graphic, layer: GraphicLayer, text: string): void {
   const { text: said = '' } = layer;
   layer.text = text;
   if (textLayerOf(graphic)?.id !== layer.id) return;
   if (isSameName(layer.name, layerName(said))) layer.name = layerName(text);
   const [was, is] = [titleName(said), titleName(text)];
+  const follows = (name: string) => isSameName(name, was) || name === t('Graphic');
   const items = Object.values(forReading(project.items)).filter(({ graphicId }) => graphicId === graphic.id);
-  for (const { id, name } of items) if (isSameName(name, was)) project.items[id]!.name = is;
+  for (const { id, name } of items) if (follows(name)) project.items[id]!.name = is;
   const ids = new Set(items.map(({ id }) => id));
   for (const { id, videoTracks } of Object.values(forReading(project.sequences))) {
     videoTracks.forEach(({ clips }, lane) => clips.forEach(({ itemId = '', name }, at) => {
-      if (ids.has(itemId) && isSameName(name, was)) project.sequences[id]!.videoTracks[lane]!.clips[at]!.name = is;
+      if (ids.has(itemId) && follows(name)) project.sequences[id]!.videoTracks[lane]!.clips[at]!.name = is;
     }));
   }
 }

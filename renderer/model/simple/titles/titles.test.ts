@@ -321,6 +321,15 @@ test('a title of the advanced editor that the simple one named by its words is c
   expect(names()).toEqual(Array(3).fill('Karl Ek'));
 });
 
+test('a title that was drawn in the advanced editor is called by its first words', () => {
+  const project = film();
+  const graphic = createGraphic('Graphic', 1920, 1080);
+  insertLayer(graphic, createLayer('text', { text: 'New Text' }));
+  const clip = addGraphicClip(project, graphic, 'Graphic', 0, 100);
+  for (const text of ['A', 'Anna Berg']) rewordLayer(project, textDoc(project, clip)!, layerOf(project, clip), text);
+  expect([project.items[clip.itemId!]!.name, clip.name]).toEqual(['Anna Berg', 'Anna Berg']);
+});
+
 test('a title that got an outro in the advanced editor still comes and goes in its clip, whatever is changed here', () => {
   const project = film();
   const clip = addText(project, 'title-clean', 0, 120);
