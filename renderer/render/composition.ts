@@ -4,15 +4,17 @@ import type { FrameLayer, LayerSide, LayerTransition } from '../../src/core/mode
 import { joinedSides, ownSide } from '../model/frameGraph/sides';
 import { effectPass } from './effects';
 import type { Pass, Picture } from './gpu/painter';
-import { copyPass, switchUniform } from './gpu/painter';
+import { copyPass, switchUniform, uniform } from './gpu/painter';
 import type { RenderTarget } from './gpu/targets';
 import { movedFrame } from '../model/frameGraph/layout';
 import { adjustmentsBefore } from './past';
 import { coversFrame, FILLING, isUpright, within } from '../model/frameGraph/placement';
 import type { Scene } from './scene';
-import { blendShader } from './shaders/blend';
+import { adjustedShader, blendShader } from './shaders/blend';
 import { buildTransitionShader } from './shaders/build';
 import { hidesBelow, sidePass } from './sides';
+
+const blendIndex = (mode: string) => Math.max(0, (BLEND_MODES as readonly string[]).indexOf(mode));
 
 function withOpacity(pass: Pass, opacity: number): Pass {
   return opacity === 1 ? pass : { ...pass, opacity: opacity * (pass.opacity ?? 1) };
@@ -56,8 +58,11 @@ function layerPass(scene: Scene, layer: FrameLayer): Pass | undefined {
     ? transitionPass(scene, layer, layer.transition, matte)
     : sidePass(scene, ownSide(layer), matte, layer.past);
   if (!pass) return undefined;
-  for (const { clipId, clipTime, effects } of layer.adjustments) {
+  for (const { clipId, clipTime, effects, blending } of layer.adjustments) {
     const subject = { clipId, clipTime, source: layer.source, shape: frame, matte };
+    const plain: Picture | undefined = blending && painter.picture(pass, frame);
+    if (plain) pass = copyPass({ ...plain });
+    if (plain?.target) painter.pool.share(plain.target);
     for (const effect of effects) {
       const moved = movedFrame(effect, clipTime, frame);
       // What is only moved keeps the detail of its file.
@@ -72,6 +77,10 @@ function layerPass(scene: Scene, layer: FrameLayer): Pass | undefined {
       const draw = (from: FrameLayer) => layerPass(scene, { ...from, past: undefined, opacity: 1, adjustments: adjustmentsBefore(from.adjustments, effect) });
       const past = (steps: number) => draw(layer.past?.[effect.id]?.[steps - 1] ?? layer) ?? draw(layer);
       pass = effectPass(scene, pass, effect, { ...subject, past });
+    }
+    if (plain && blending) {
+      const uniforms = [switchUniform('u_blendMode', blendIndex(blending.blendMode)), uniform('u_share', blending.opacity)];
+      pass = { fragment: adjustedShader(scene.space), pointwise: true, uniforms, stage: plain, stageB: painter.picture(pass, frame) };
     }
   }
   return layer.transition ? pass : withOpacity(pass, layer.opacity);
@@ -108,8 +117,6 @@ export function passOf(scene: Scene, layer: FrameLayer): Pass | undefined {
   scene.mattes.set(layer.trackId, picture);
   return { ...copyPass(picture), opacity: pass.opacity };
 }
-
-const blendIndex = (mode: string) => Math.max(0, (BLEND_MODES as readonly string[]).indexOf(mode));
 
 /** Whether a layer only lies over what is below, which needs no copy of that. */
 export const liesOver = ({ blendMode }: FrameLayer): boolean => blendIndex(blendMode) === 0;

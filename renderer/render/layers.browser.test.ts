@@ -381,6 +381,12 @@ test('adjustment layers act on what lies below, at their own time', () => {
   expect(at(5)).toBeGreaterThan(60);
 });
 
+test('an adjustment layer lies over the picture by its opacity and its blend mode', () => {
+  const at = (opacity: number, blendMode: string) =>
+    draw([layer('halves', { adjustments: [{ clipId: 'adj', clipTime: 0, effects: [effect('solarize', { threshold: 0 })], blending: { opacity, blendMode } }] })])(5, 5)[0] ?? 0;
+  expect([at(0, 'normal'), at(0.5, 'normal'), at(1, 'normal'), at(1, 'multiply')].map(Math.round)).toEqual([40, 128, 215, 34]);
+});
+
 test('sequences inside a sequence are drawn with their own layers', () => {
   const nested = graph(16, 18, [layer('green'), layer('blue', { opacity: 0.5 })]);
   const at = draw([

@@ -14,5 +14,5 @@ export function effectsBefore(effects: readonly EffectInstance[], effect: Effect
 export function adjustmentsBefore(adjustments: readonly AdjustmentPass[], effect: EffectInstance): AdjustmentPass[] {
   const index = adjustments.findIndex(({ effects }) => effects.some(({ id }) => id === effect.id));
   const last = adjustments[index];
-  return last ? [...adjustments.slice(0, index), { ...last, effects: effectsBefore(last.effects, effect) }] : [...adjustments];
+  return last ? [...adjustments.slice(0, index), { ...last, blending: undefined, effects: effectsBefore(last.effects, effect) }] : [...adjustments];
 }

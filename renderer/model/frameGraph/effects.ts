@@ -68,7 +68,11 @@ function adjustmentOf(project: Project, track: Track, frame: number): Adjustment
   const clip = track.hidden ? undefined : clipAt(track, frame);
   if (!clip?.enabled || !isAdjustmentLayer(project, clip)) return [];
   const effects = clip.effects.filter((effect) => effect.enabled && !effect.fixed);
-  return effects.length ? [{ clipId: clip.id, clipTime: frame - clip.start, effects }] : [];
+  const clipTime = frame - clip.start;
+  const blending = blendingAt(clip, clipTime);
+  if (effects.length === 0 || blending.opacity === 0) return [];
+  const isWhole = blending.opacity === 1 && blending.blendMode === 'normal';
+  return [{ clipId: clip.id, clipTime, effects, ...!isWhole && { blending } }];
 }
 
 export interface Adjustment extends AdjustmentPass {

@@ -57,6 +57,12 @@ test('layers stack from the lowest track, without what is hidden, disabled or no
   expect(adjusted()).toEqual([['low', ['tint']], ['middle', ['tint']]]);
   expect(graphAt(context, 10).layers[0]!.adjustments).toMatchObject([{ clipId: 'tint', clipTime: 10 }]);
   expect(adjustmentEffectsAbove(context.sequence, context.project, 10, 2)).toEqual([]);
+  const { params } = top.clips[0]!.effects[1]!;
+  expect([100, 30, 0].map((opacity) => {
+    params.opacity = opacity;
+    return graphAt(context, 10).layers[0]!.adjustments.map(({ blending }) => blending?.opacity);
+  })).toEqual([[undefined], [0.3], []]);
+  delete params.opacity;
   middle.solo = true;
   expect(adjusted()).toEqual([['middle', ['tint']]]);
   top.hidden = true;

@@ -1,7 +1,7 @@
-import { grainAt } from '../../../src/core/catalogue/shaderText';
+import { faded, grainAt } from '../../../src/core/catalogue/shaderText';
 import { shaderPrelude } from './prelude';
 
-const BLEND_GLSL = `
+const MODES = `
 uniform float u_blendMode;
 
 float softLightD(float x) { return x <= 0.25 ? ((16.0 * x - 12.0) * x + 4.0) * x : sqrt(max(x, 0.0)); }
@@ -63,7 +63,9 @@ vec3 blend(vec3 b, vec3 s, int mode) {
     default: return vec3(blendChannel(b.r, s.r, mode), blendChannel(b.g, s.g, mode), blendChannel(b.b, s.b, mode));
   }
 }
+`;
 
+const LAID = `
 void main() {
   vec4 base = texture(u_stage, v_uv);
   base.rgb /= max(base.a, 0.00001);
@@ -80,14 +82,30 @@ void main() {
 }
 `;
 
-const texts = new Map<string, string>();
+const ADJUSTED = `
+uniform float u_share;
+void main() {
+  vec4 plain = stageInput(), adjusted = stageBInput();
+  adjusted.rgb = blend(plain.rgb, adjusted.rgb, int(clamp(u_blendMode, 0.0, 26.0) + 0.5));
+  fragColor = finished(${faded('plain', 'adjusted', 'u_share')});
+}
+`;
+
+/** One program serves all modes; `u_blendMode` is the mode's place in the list. */
+function blending(main: string): (space?: string) => string {
+  const texts = new Map<string, string>();
+  return (space = 'rec709') => {
+    let text = texts.get(space);
+    if (text === undefined) texts.set(space, text = shaderPrelude(space) + MODES + main);
+    return text;
+  };
+}
 
 /**
  * Lays the layer on `u_stageB` over the picture so far on `u_stage`. Both the base and the result are multiplied by
- * their alpha. One program serves all modes; `u_blendMode` is the mode's place in the list.
+ * their alpha.
  */
-export function blendShader(space = 'rec709'): string {
-  let text = texts.get(space);
-  if (text === undefined) texts.set(space, text = shaderPrelude(space) + BLEND_GLSL);
-  return text;
-}
+export const blendShader = blending(LAID);
+
+/** A picture on `u_stage` with itself under effects on `u_stageB`, by `u_share`. */
+export const adjustedShader = blending(ADJUSTED);

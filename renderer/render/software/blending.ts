@@ -73,7 +73,7 @@ export function blendPixel(base: Rgb, layer: Rgb, mode: string, luma: Luma): Rgb
   }
 }
 
-const colorAt = (data: Float32Array, at: number): Rgb => [data[at]!, data[at + 1]!, data[at + 2]!];
+export const colorAt = (data: Float32Array, at: number): Rgb => [data[at]!, data[at + 1]!, data[at + 2]!];
 
 /** Draws a layer over what is in `base`, which changes. */
 export function compositeRaster(base: Raster, layer: Raster, opacity: number, mode: string, luma: Luma): void {

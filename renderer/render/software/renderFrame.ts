@@ -1,11 +1,11 @@
 import type { EffectInstance } from '../../../src/core/model/effects';
-import type { FrameGraph, FrameLayer, FrameSource, LayerSide, LayerTransition } from '../../../src/core/model/frameGraph';
+import type { AdjustmentPass, FrameGraph, FrameLayer, FrameSource, LayerSide, LayerTransition } from '../../../src/core/model/frameGraph';
 import { joinedSides, ownSide } from '../../model/frameGraph/sides';
 import { layoutOf } from '../../model/frameGraph/layout';
 import type { Placement } from '../../model/frameGraph/placement';
 import { enlargement, FILLING, insideFrame, uprightSize } from '../../model/frameGraph/placement';
 import { onBackdrop } from './backdrop';
-import { compositeRaster, fillBehind } from './blending';
+import { blendPixel, colorAt, compositeRaster, fillBehind } from './blending';
 import { applySoftwareEffect } from './effects';
 import { generatorRaster } from './generators';
 import type { Pixels } from './laid';
@@ -14,8 +14,9 @@ import type { Measures } from './measures';
 import { softwareLuma } from './measures';
 import { giveBack } from './memory';
 import type { Raster, Rgba } from './raster';
-import { makeRaster, mapPixels } from './raster';
+import { copyOf, makeRaster, mapPixels } from './raster';
 import { isDrawnInSoftware } from './softwareEffects';
+import { faded } from './transitions/joint';
 import { renderTransitionSoftware } from './transitions/renderTransition';
 
 export interface SoftwareRenderOptions {
@@ -107,9 +108,23 @@ async function joinedRaster(scene: Scene, transition: LayerTransition, clipTime:
   return joined;
 }
 
+/** The picture under an adjustment layer, in place of the picture. */
+function adjusted(scene: Scene, below: Raster, { effects, clipTime, blending }: AdjustmentPass): Raster {
+  const plain = blending && copyOf(below);
+  const after = drawnUnder(scene, below, effects, clipTime);
+  if (!plain) return after;
+  const { opacity, blendMode } = blending;
+  const result = mapPixels(plain, (r, g, b, a, _u, _v, at) => {
+    const color = blendPixel([r, g, b], colorAt(after.data, at), blendMode, scene.luma);
+    return faded([r, g, b, a], [...color, after.data[at + 3]!], opacity);
+  });
+  for (const used of [plain, after]) giveBack(used);
+  return result;
+}
+
 async function layerRaster(scene: Scene, layer: FrameLayer): Promise<Raster | undefined> {
   const raster = await (layer.transition ? joinedRaster(scene, layer.transition, layer.clipTime) : sideRaster(scene, ownSide(layer)));
-  return raster && layer.adjustments.reduce((below, { effects, clipTime }) => drawnUnder(scene, below, effects, clipTime), raster);
+  return raster && layer.adjustments.reduce((below, adjustment) => adjusted(scene, below, adjustment), raster);
 }
 
 /** Draws a frame graph with the processor alone. A provider that fails ends the drawing with its error. */

@@ -149,6 +149,9 @@ test.each<[name: string, frame: FrameGraph]>([
     clipTime: 90,
     adjustments: [{ clipId: 'above', clipTime: 5, effects: [effect('brightness-contrast', { brightness: fadeTo(100, 10) })] }],
   })],
+  ...['normal', 'soft-light', 'luminosity'].map((blendMode): [string, FrameGraph] => [`an adjustment that lies over the picture by "${blendMode}"`, scene({
+    adjustments: [{ clipId: 'above', clipTime: 0, effects: [effect('brightness-contrast', { brightness: 60 }), effect('alpha-adjust', { opacity: 70 })], blending: { opacity: 0.4, blendMode } }],
+  })]),
   ['a missing picture', graph(WIDTH, HEIGHT, [layer('dawn'), layer('lost')])],
 ])('%s looks as the compositor draws it', async (_name, frame) => {
   expect(await difference(frame)).toBe(0);

@@ -71,6 +71,8 @@ export interface AdjustmentPass {
   clipId: string;
   clipTime: number;
   effects: EffectInstance[];
+  /** How their result lies over the picture without them; absent: it takes its place. */
+  blending?: { opacity: number; blendMode: string };
 }
 
 export interface FrameLayer {
