@@ -7,7 +7,7 @@ import { activeOf, activeSequence } from '../../core/store/edits';
 import { getState } from '../../core/store/store';
 import { captionStandards, captionStreams } from '../../interchange/captions/captionTrack';
 
-type Settings = Pick<CaptionTrack, 'id' | 'format' | 'stream' | 'language' | 'lines' | 'maxLineLength'>;
+type Settings = Pick<CaptionTrack, 'id' | 'name' | 'format' | 'stream' | 'language' | 'lines' | 'maxLineLength'>;
 
 /** The open sequence comes first: subsequences have copies of its tracks, with their ids. */
 const trackIn = (project: Project, trackId: string | undefined): CaptionTrack | undefined =>
@@ -22,20 +22,22 @@ export default {
       const tracks = activeSequence()?.captionTracks ?? [];
       const track = clicked ?? tracks.find(({ id }) => id === captionTrackId) ?? tracks[0];
       if (!track) return t('This sequence has no caption track yet.');
-      const { id, format = 'subtitle', stream = 'CC1', language = 'en', lines = 2, maxLineLength = 32 } = track;
-      return { id, format, stream, language, lines, maxLineLength };
+      const { id, name, format = 'subtitle', stream = 'CC1', language = 'en', lines = 2, maxLineLength = 32 } = track;
+      return { id, name, format, stream, language, lines, maxLineLength };
     },
     rows: [
+      { control: 'text', field: 'name', label: t('Name') },
       { control: 'choice', field: 'format', label: t('Caption Standard'), options: captionStandards.map(({ id: value, label }) => ({ value, label })) },
       { control: 'choice', field: 'stream', label: t('Stream'), options: captionStreams },
       { control: 'text', field: 'language', label: t('Language') },
       { control: 'choice', field: 'lines', label: t('Lines'), options: [{ value: 1, label: t('1 line') }, { value: 2, label: t('2 lines') }] },
       { control: 'number', field: 'maxLineLength', label: t('Characters / line'), min: 10, max: 80, precision: 0 },
     ],
+    confirmDisabled: ({ name }) => !name.trim(),
     undo: t('Modify Captions'),
-    edit(project, _, { id, ...settings }) {
+    edit(project, _, { id, name, ...settings }) {
       const track = trackIn(project, id);
-      return track ? Object.assign(track, settings) : false;
+      return track ? Object.assign(track, { name: name.trim(), ...settings }) : false;
     },
   }),
 } satisfies DialogViews;
