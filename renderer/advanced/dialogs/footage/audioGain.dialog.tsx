@@ -83,6 +83,9 @@ async function measure({ mode, value }: Gain): Promise<Gains | null> {
   return gains.size > 0 ? gains : null;
 }
 
+/** What the selected sounds have already, in dB. */
+const presentGains = (): Gains => new Map(selectedClips().filter(({ kind }) => kind === 'audio').map(({ id, gainDb }) => [id, gainDb]));
+
 /** A choice with the value beside it, which all of them share. Whoever changes it there means that choice. */
 const modeRow = (mode: Gain['mode'], label: string, begins?: true): FormRow<Gain> => ({
   label: '',
@@ -109,6 +112,7 @@ export default {
       modeRow('adjust', t('Adjust Gain by')),
       modeRow('normalize-max', t('Normalize Max Peak to')),
       modeRow('normalize-all', t('Normalize All Peaks to')),
+      { note: () => t('Gain until now: {gain} dB', { gain: spanOf(presentGains()) }), shown: () => [...presentGains().values()].some((gain) => gain !== 0) },
       {
         shown: isNormalizing,
         draw(choice, change) {

@@ -265,8 +265,10 @@ test('the menu of a caption track in the Project panel changes that one, whichev
     Object.assign(project.items.take!, { kind: 'captions', captionTrackId: 'french' });
   });
   await type('Language', 'fr');
+  await type('Name', 'Français');
   await confirm();
   expect(tracks(getState().project).map(({ language }) => language)).toEqual(['en', 'fr']);
+  expect(tracks(getState().project).at(-1)!.name).toBe('Français');
 });
 
 test('gain is set or added, to what sounds alone', async () => {
@@ -280,6 +282,7 @@ test('gain is set or added, to what sounds alone', async () => {
   await change('Set Gain to', '-6');
   expect(gains()).toEqual([0, 0, 0, -6, -6, 0]);
   await dispatch('clip.audio.audioGain');
+  await expect.element(page.getByText('Gain until now: -6.0 dB')).toBeVisible();
   // Whoever changes the value beside a choice means that choice.
   await change('Adjust Gain by', '2.5');
   expect(gains()).toEqual([0, 0, 0, -3.5, -3.5, 0]);
