@@ -174,6 +174,18 @@ test('a hand that stays on a clip’s fader leaves the next clips as they are, u
   expect(levels()).toEqual([-12, -3]);
 });
 
+test.each([[true, 1], [false, 0]])('a ride on a clip without keyframes, recorded: %s, is told %i times not to be', (isRecording, count) => {
+  open();
+  set({ playback: { playing: true, rate: 1 }, toasts: [] });
+  const ride = new ClipRide(track().id, RIDDEN.level);
+  for (const [frame, value] of [[10, -6], [20, -12]] as const) {
+    setPlayhead(frame);
+    ride.move(value, isRecording);
+  }
+  ride.end(true);
+  expect([stillValue(RIDDEN.level.of(track().clips[0]!)), getState().toasts.map(({ kind }) => kind)]).toEqual([-12, Array(count).fill('warning')]);
+});
+
 test('a clip’s pan is its balance', async () => {
   open();
   await showPanel('audio-clip-mixer', 500, 500);

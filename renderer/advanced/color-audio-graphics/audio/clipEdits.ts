@@ -10,6 +10,7 @@ import { clipLevel, setClipLevel, stillValue, withStillValue } from '../../../mo
 import { clipAt, findClip, trackById } from '../../../model/timeline/lookup';
 import type { ProjectEdit } from '../../core/store/edits';
 import { activeSequence, mutate, previewEdit } from '../../core/store/edits';
+import { toast } from '../../core/store/notices';
 import { getState } from '../../core/store/store';
 
 const isMoving = (stored: StoredParam | undefined): stored is AnimatedParam => isAnimatedParam(stored) && stored.animated;
@@ -58,6 +59,8 @@ export class ClipRide {
   private ridden: { clipId: string; from: number; to: number; time: number; stored: StoredParam } | undefined;
   /** Where the hand is, on whatever clip. */
   private hand: number | undefined;
+  /** Whether a movement was to be recorded on a clip without keyframes, of which only its end is kept. */
+  private isMissed = false;
 
   constructor(private readonly trackId: string, private readonly setting: RiddenSetting) {}
 
@@ -74,6 +77,7 @@ export class ClipRide {
     const records = isRecording && isMoving(stored);
     // A hand that only stays leaves the clips that come under it as they are.
     if ((isStill || (!before && value === stillValue(stored))) && !(records && time !== before?.time)) return;
+    this.isMissed ||= isRecording && !records && getState().playback.playing;
     const since = getState().playback.playing && before && before.time < time ? before.time : undefined;
     const { from, to } = before ?? { from: time, to: time };
     this.ridden = {
@@ -87,6 +91,8 @@ export class ClipRide {
   end(isKept: boolean): void {
     this.hand = undefined;
     this.leaveClip(isKept);
+    if (this.isMissed && isKept) toast('warning', t('Nothing was recorded: this clip has no keyframes yet. Turn on the stopwatch in Effect Controls first.'));
+    this.isMissed = false;
   }
 
   private leaveClip(isKept: boolean): void {
