@@ -61,6 +61,12 @@ test('links end for all that share them, else the clips are linked; groups take 
   expect(links()).toEqual([undefined, undefined, undefined]);
 });
 
+test('a sound that was chosen alone is turned off without its picture', () => {
+  const context = testTimeline({ V1: [clip('a', 0, 10, { linkId: 'l' })], A1: [clip('s', 0, 10, { linkId: 'l' })] });
+  enableClips(context, ['s']);
+  expect([context.sequence.videoTracks[0]!.clips[0]!.enabled, context.sequence.audioTracks[0]!.clips[0]!.enabled]).toEqual([true, false]);
+});
+
 test.each<[options: SynchronizeOptions, start: number]>([
   [{ point: 'clip-start' }, 100], [{ point: 'clip-end' }, 120], [{ point: 'clip-marker' }, 107],
   // Recorded 10 s later, and begun 20 frames further into its file than the first.

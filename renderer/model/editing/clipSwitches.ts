@@ -41,8 +41,11 @@ export function ungroupClips(context: EditContext, clipIds: readonly string[]): 
   return editResult(t('Ungroup'));
 }
 
-/** Turns clips on or off, those on locked tracks excepted; without a value each to what it isn't. */
+/**
+ * Turns clips and their groups on or off, those on locked tracks excepted; without a value each to what it isn't. Linked clips stay:
+ * whoever chose a camera's sound alone still wants its picture.
+ */
 export function enableClips(context: EditContext, clipIds: readonly string[], value?: boolean): EditResult {
-  for (const clip of clipsOf(context, expandSelection(context.sequence, clipIds))) clip.enabled = value ?? !clip.enabled;
+  for (const clip of clipsOf(context, expandSelection(context.sequence, clipIds, false))) clip.enabled = value ?? !clip.enabled;
   return editResult(t('Enable'));
 }
