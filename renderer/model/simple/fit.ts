@@ -15,6 +15,7 @@ import { endPan, isFollowingAction, panRoom, reshapePan } from './pan';
 import { getPip } from './pip';
 import { isTurned, sideScale, underTurn } from './quarterTurn';
 import { reshapeGraphic } from './titles/reshapeGraphic';
+import { underZoom } from './zoom';
 
 /** How clips of another shape sit in the frame: with bars, over a blurred copy of themselves, or filling it. */
 export type FitChoice = NonNullable<ProjectModeInfo['fit']>;
@@ -55,7 +56,9 @@ export function bringPicture(project: Project, clip: Clip, frame: FrameSize, cho
   const there = { ...sequence, settings: { ...sequence.settings, ...frame } };
   const before = panRoom(project, clip, there);
   underMasks(project, [clip], () => {
-    underTurn(sequence, [clip], () => { if (choice && clip.frameScaling !== 'none') setClipFit(clip, choice); }, there);
+    underZoom(project, [clip], () => {
+      underTurn(sequence, [clip], () => { if (choice && clip.frameScaling !== 'none') setClipFit(clip, choice); }, there);
+    }, there);
     reshapePan(clip, before, panRoom(project, clip));
   });
 }
@@ -75,22 +78,22 @@ export function setFitChoice(project: Project, choice: FitChoice): void {
         const { frameScaling } = present;
         if (frameScaling === 'none' || frameScaling === SCALINGS[choice] || (sparesSmall && isInset(sequence, present))) continue;
         const clip = track.clips[at]!;
-        underTurn(sequence, [clip], () => setClipFit(clip, choice));
+        underZoom(project, [clip], () => underTurn(sequence, [clip], () => setClipFit(clip, choice)));
       }
     }
   });
 }
 
-/** Changes the frame's size in pixels, which are square from then on. Titles and stickers keep their places and proportions, pans and masks what they show. */
+/** Changes the frame's size in pixels, which are square from then on. Titles and stickers keep their places and proportions, pans, zooms and masks what they show. */
 export function setShape(project: Project, width: number, height: number, shape: NonNullable<ProjectModeInfo['shape']>): void {
   const sequence = seqOf(project);
   const pictures = [mainTrack(sequence), overlayTrack(sequence)].flatMap(({ clips }) => clips);
   const followed = pictures.filter(isFollowingAction);
   const before = followed.map((clip) => panRoom(project, clip));
   underAllMasks(project, () => {
-    underTurn(sequence, pictures.filter(isTurned), () => {
+    underZoom(project, pictures, () => underTurn(sequence, pictures.filter(isTurned), () => {
       Object.assign(sequence.settings, { frameWidth: width, frameHeight: height, pixelAspect: rational(1) });
-    });
+    }));
     for (const [i, clip] of followed.entries()) reshapePan(clip, before[i], panRoom(project, clip));
   });
   const now = forReading(project);

@@ -1,0 +1,49 @@
+import type { Clip } from '../../../src/core/model/clip';
+import { evalPointParam } from '../../../src/core/model/keyframes';
+import type { Project } from '../../../src/core/model/project';
+import type { Sequence } from '../../../src/core/model/sequence';
+import { changedParam, setParams, valuesOf } from '../effects/effects';
+import { fullFrame } from '../frameGraph/frameShape';
+import { clipFrameSource } from '../frameGraph/frameSource';
+import { placed } from '../frameGraph/placement';
+import { getCrop } from './crop';
+import { ownMotion } from './effects';
+import { seqOf } from './lanes';
+import { isFollowingAction } from './pan';
+import { isTurned } from './quarterTurn';
+
+/** Whether a picture is nowhere smaller than its frame: its place then says what shows of it, not where it stands. */
+function isZoomed(clip: Clip): boolean {
+  const motion = ownMotion(clip);
+  if (!motion || isFollowingAction(clip) || isTurned(clip)) return false;
+  return valuesOf(motion.params.scale ?? 100).every((percent) => Number(percent) >= 100);
+}
+
+/** How wide and high a clip's picture lies in a sequence before anything moves it, in frames. Nothing when its size isn't known. */
+function sizeIn(project: Project, sequence: Sequence, clip: Clip): [width: number, height: number] | undefined {
+  const { generator, width, height } = clipFrameSource(project, sequence, clip, clip.start) ?? {};
+  if (generator || !width || !height) return undefined;
+  const { left, right, top, bottom } = getCrop(clip);
+  const seen = { width: width * (100 - left - right), height: height * (100 - top - bottom) };
+  const { x, y } = placed(clip.frameScaling === 'none' ? { width, height } : seen, fullFrame(sequence.settings), clip.frameScaling, 1);
+  return [1 / x[0], 1 / y[1]];
+}
+
+/**
+ * Runs a change of the frame, or of how pictures lie in it. What a zoomed one shows in the frame's middle stays there. `from`: where they
+ * lay before, if not here.
+ */
+export function underZoom<Result>(project: Project, clips: readonly Clip[], change: () => Result, from = seqOf(project)): Result {
+  const before = clips.map((clip) => (isZoomed(clip) ? sizeIn(project, from, clip) : undefined));
+  const result = change();
+  for (const [i, clip] of clips.entries()) {
+    const [motion, was] = [ownMotion(clip), before[i]];
+    const is = motion && was && sizeIn(project, seqOf(project), clip);
+    if (!is) continue;
+    for (const id of ['position', 'anchorPoint']) {
+      const place = motion.params[id];
+      if (place !== undefined) setParams(motion, { [id]: changedParam(place, (at) => evalPointParam(at).map((way, axis) => 0.5 + (way - 0.5) * is[axis]! / was[axis]!)) });
+    }
+  }
+  return result;
+}
