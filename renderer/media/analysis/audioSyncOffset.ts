@@ -6,6 +6,8 @@ export interface SyncOffset {
   offsetSeconds: number;
   /** How far the best match stands out from the average one. Recordings that have nothing in common reach 7, others 20 and more. */
   confidence: number;
+  /** Whether the match is so much better than any other that more of the recordings would tell nothing new. */
+  isClear: boolean;
 }
 
 /** Values of an envelope a second. */
@@ -92,7 +94,7 @@ function bestMatch(likeness: (lag: number) => number, byChance: (lag: number) =>
  * noise. But equal bars of a song differ in their notes alone, and of its drums a phone hears little: that is
  * told by each band for itself. The clearer match of the two counts, and both tell its moment.
  */
-function onsetsOffset(a: Onsets, b: Onsets, sampleRate: number): SyncOffset & Pick<Match, 'clearness'> {
+function onsetsOffset(a: Onsets, b: Onsets, sampleRate: number): Omit<SyncOffset, 'isClear'> & Pick<Match, 'clearness'> {
   const [together, apart] = [likenessOf(a.slice(0, 1), b.slice(0, 1)), likenessOf(a.slice(1), b.slice(1))];
   const [first, second] = [a[0]!.length, b[0]!.length];
   // It grows with the root of how much is compared.
@@ -113,8 +115,8 @@ function onsetsOffset(a: Onsets, b: Onsets, sampleRate: number): SyncOffset & Pi
  */
 export function longOffset(a: Onsets, b: Onsets, sampleRate: number, seconds: number): SyncOffset {
   if (b[0]!.length > a[0]!.length) {
-    const { offsetSeconds, confidence } = longOffset(b, a, sampleRate, seconds);
-    return { offsetSeconds: -offsetSeconds, confidence };
+    const { offsetSeconds, ...found } = longOffset(b, a, sampleRate, seconds);
+    return { offsetSeconds: -offsetSeconds, ...found };
   }
   const [length, step] = [b[0]!.length, seconds * RATE];
   let best = { offsetSeconds: 0, confidence: 0, clearness: 0 };
@@ -125,7 +127,7 @@ export function longOffset(a: Onsets, b: Onsets, sampleRate: number, seconds: nu
     // What only shares a steady beat is as alike at the next one.
     if (found.clearness > best.clearness) best = { ...found, offsetSeconds: found.offsetSeconds - from / RATE };
   }
-  return { offsetSeconds: best.offsetSeconds, confidence: best.confidence };
+  return { offsetSeconds: best.offsetSeconds, confidence: best.confidence, isClear: best.clearness >= CLEAR };
 }
 
 /** The same for two recordings that are held as a whole. */

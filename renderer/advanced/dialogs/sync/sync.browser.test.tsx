@@ -88,6 +88,25 @@ test('a phone that was started late in a long recording is found there', async (
   expect(Object.values(getState().project.sequences).at(-1)!.audioTracks.map(({ clips }) => clips[0]!.start)).toEqual([0, 630 * 25]);
 });
 
+test('of the second camera of a long evening, only the beginning is read', async () => {
+  const evening = new Float32Array(660 * 16_000);
+  for (let at = 0; at < evening.length; at += Math.round(16_000 * (0.2 + Math.random()))) evening.set(noise(0.1), Math.min(at, evening.length - 1600));
+  const begins: Record<string, number> = { '/first.mov': 0, '/second.mov': 5 };
+  const read: Record<string, number[]> = { '/first.mov': [], '/second.mov': [] };
+  await showDialog('clip.createMulticamSource', ({ items }) => {
+    Object.assign(items.take!.media!, { path: '/first.mov', durationSeconds: 660 });
+    Object.assign(items['second take']!.media!, { path: '/second.mov', durationSeconds: 655 });
+  }, { 'sx:media.decodeAudio': ([path, start, seconds]: [string, number, number]) => {
+    read[path]!.push(start);
+    return [evening.slice((begins[path]! + start) * 16_000, (begins[path]! + start + seconds) * 16_000)];
+  } });
+  await page.getByLabelText('Synchronize point').selectOptions('Audio');
+  await confirm();
+  await expect.poll(() => getState().toasts.at(-1)?.text, { timeout: 60_000 }).toMatch(/ Multicam is ready\.$/);
+  expect(Object.values(getState().project.sequences).at(-1)!.audioTracks.map(({ clips }) => clips[0]!.start)).toEqual([0, 5 * 25]);
+  expect(read).toEqual({ '/first.mov': [0, 600], '/second.mov': [0] });
+});
+
 test('a take that is slowed down, as it was danced to a quicker song, is lined up as it is heard', async () => {
   const song = noise(20).map((sample, i) => (Math.sin(Math.floor(i / 3000) ** 2) > 0.4 ? sample : 0));
   const quick = song.slice(4 * 16_000).filter((_, i) => i % 2 === 0);

@@ -93,9 +93,8 @@ const secondsHeard = (recording: Recording, project: Project): number =>
   Math.min(Math.max(recording.seconds, SYNC_DECODE_SECONDS), secondsLeft(recording, project), LONGEST_SECONDS);
 
 /** When sounds begin in a recording. Holds one stretch of it at a time. */
-async function onsetsIn(recording: Recording, project: Project): Promise<Onsets> {
+async function onsetsIn(recording: Recording, project: Project, seconds = secondsHeard(recording, project)): Promise<Onsets> {
   const stretches: Onsets[] = [];
-  const seconds = secondsHeard(recording, project);
   // A film's sound may end before its pictures do.
   let isWhole = true;
   for (let at = 0; isWhole && (at === 0 || at < seconds - 1); at += SYNC_DECODE_SECONDS) {
@@ -113,8 +112,14 @@ async function offsetsTo(reference: Recording, others: readonly Recording[], pro
   for (const recording of counted(others, (n, count) => t('Comparing sound {n} of {count}', { n, count }))) {
     // Within the count, so that a person sees that a long recording is being read.
     first ??= await onsetsIn(reference, project);
-    const second = await onsetsIn(recording, project);
-    found.set(recording, (await measure('offset', { first, second, sampleRate: SYNC_SAMPLE_RATE, seconds: SYNC_DECODE_SECONDS }))!);
+    const whole = secondsHeard(recording, project);
+    // The beginning of a recording nearly always tells where it lies: an evening is read in a fraction of the time.
+    for (const seconds of new Set([Math.min(SYNC_DECODE_SECONDS, whole), whole])) {
+      const second = await onsetsIn(recording, project, seconds);
+      const offset = (await measure('offset', { first, second, sampleRate: SYNC_SAMPLE_RATE, seconds: SYNC_DECODE_SECONDS }))!;
+      found.set(recording, offset);
+      if (offset.isClear) break;
+    }
   }
   return found;
 }
