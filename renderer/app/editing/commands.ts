@@ -25,7 +25,7 @@ import { addToTimeline, commitAtCuts, tellLocked } from './addToTimeline';
 import { commitOnClip } from './clipSteps';
 import { sendEditorEvent } from './events';
 import { itemsOfFiles } from './importPaths';
-import { arrivalOf, showClip } from './showInPlayer';
+import { arrivalOf, frameToAddAt, showAdded, showClip } from './showInPlayer';
 
 /** Pixels a second. */
 export const ZOOM = { least: 2, most: 600, start: 60 } as const;
@@ -116,15 +116,15 @@ export function duplicateSelection(): void {
 
 /** Adds a title or a sticker at the playhead, and selects it. A film that stands still moves on to where it has come in. */
 export function addGraphicAtPlayhead(label: string, add: (project: Project, frame: number) => Clip): void {
-  const { playhead, playing } = simpleStore.get();
-  let shown = playhead;
+  const start = frameToAddAt();
+  let shown = start;
   commitAndSelect(label, (project) => {
-    const clip = add(project, playhead);
+    const clip = add(project, start);
     endOnVideo(project, clip);
     shown = arrivalOf(project, clip);
     return [clip.id];
   });
-  if (!playing) simpleStore.set({ playhead: shown });
+  if (!simpleStore.get().playing) showAdded(start, shown);
 }
 
 /** Lets the words of the selected title be typed. */

@@ -15,6 +15,22 @@ export function arrivalOf(project: Project, clip: Clip): number {
   return clip.start + Math.min(coming, Math.floor(clip.duration / 2));
 }
 
+/** Where the playhead went on from, and to, to show what was just added. */
+let shownLast = { opening: 0, from: 0, to: 0 };
+
+/** Lets a title or a sticker that was added at a frame be seen once it has come in. */
+export function showAdded(from: number, to: number): void {
+  shownLast = { opening: simpleStore.opening, from, to };
+  simpleStore.set({ playhead: to });
+}
+
+/** Where something is added: at the playhead, or together with the title that this merely went on to show. */
+export function frameToAddAt(): number {
+  const { playhead } = simpleStore.get();
+  const { opening, from, to } = shownLast;
+  return opening === simpleStore.opening && playhead === to ? from : playhead;
+}
+
 /** What somebody changes has to be seen: brings the playhead into a clip. Its middle is clear of transitions. */
 export function showClip(id: string): void {
   const { project, playhead } = simpleStore.get();

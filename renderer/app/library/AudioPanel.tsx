@@ -8,6 +8,7 @@ import { around, Button, EmptyState, Icon, ListBox, PanelHeader, SegmentedContro
 import { addAndSelect } from '../editing/addToTimeline';
 import { setDragData } from '../editing/dragData';
 import { importPaths } from '../editing/importPaths';
+import { frameToAddAt } from '../editing/showInPlayer';
 import { stopPlayback } from '../player/transport';
 import { simpleStore } from '../store/simpleStore';
 import { useStore } from '../store/useStore';
@@ -39,10 +40,10 @@ function heardFile(path: string): HeardFile {
 /** Puts a sound where the playhead stands, and into the project first when it isn't there yet. */
 async function addAtPlayhead(path: string): Promise<void> {
   const { opening } = simpleStore;
-  const { playhead } = simpleStore.get();
+  const frame = frameToAddAt();
   if (!itemWith(path)) await importPaths([path]);
   const item = simpleStore.opening === opening && itemWith(path);
-  if (item) addAndSelect(t('Add music'), (project) => addItem(project, item, { frame: playhead }));
+  if (item) addAndSelect(t('Add music'), (project) => addItem(project, item, { frame }));
 }
 
 /** Milliseconds after which waiting is worth a word. */

@@ -251,6 +251,24 @@ test('a double press adds one title, which is selected and in sight', async () =
   expect(simpleStore.get()).toMatchObject({ selection: titles, playhead: 15 });
 });
 
+test('an answer, its sticker and its bell begin together, though the playhead goes on to show them', async () => {
+  const project = testFilm(300);
+  testItem(project, 'bell', { picture: false });
+  open('text', project);
+  simpleStore.set({ playhead: 100 });
+  await option('Poster').click();
+  await radio('Stickers').click();
+  await option('Star').click();
+  expect(simpleStore.get().playhead).toBeGreaterThan(100);
+  simpleStore.set({ library: 'audio' });
+  await option(/bell/).dblClick();
+  const starts = () => [...textTracks(seqOf(film())), ...seqOf(film()).audioTracks].flatMap(({ clips }) => clips.map(({ start }) => start)).filter(Boolean);
+  await expect.poll(starts).toEqual([100, 100, 100]);
+  simpleStore.set({ playhead: 200, library: 'text' });
+  await option('Poster').click();
+  expect(starts().sort()).toEqual([100, 100, 100, 200]);
+});
+
 test('a transition goes to the cut nearest to the playhead, and then to all', async () => {
   open('transitions', testFilm(100, 100, 100));
   const joints = () => mainTrack(seqOf(film())).transitions.map((each) => `${each.cutAt} ${transitionIdOf(each)} ${each.duration}`);
