@@ -57,7 +57,7 @@ export interface RunOptions {
 }
 
 /** Runs a program to its end beside the person's work, at low priority. Fails with the last thing the program said. */
-export async function runProgram(command: string, args: readonly string[], { signal, take, hear, folder }: RunOptions = {}): Promise<void> {
+export async function runProgram(command: string, args: readonly string[], { signal, take, hear, folder }: RunOptions): Promise<void> {
   signal?.throwIfAborted();
   const child = startProgram(command, args, ['ignore', take ? 'pipe' : 'ignore', 'pipe'], folder);
   const kill = () => child.kill('SIGKILL');

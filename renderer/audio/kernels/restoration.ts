@@ -14,7 +14,7 @@ const NOTHING = 1e-4;
  * For each frequency the level that a tenth of all frames stay below: what sounds when nobody speaks. Where nothing at all
  * sounds, around a clip and in gaps, there is no room to be heard.
  */
-export function noiseFloor(samples: Float32Array, sampleRate: number, fftSize = 2048): Float32Array {
+export function noiseFloor(samples: Float32Array, sampleRate: number, fftSize: number): Float32Array {
   const quarter = fftSizeFor(fftSize) / 4;
   const sounds = Array.from({ length: Math.floor(samples.length / quarter) }, (_, i) =>
     peakOf(samples.subarray(i * quarter, (i + 1) * quarter)) > NOTHING);

@@ -22,7 +22,7 @@ export type ClipSoundProvider = (source: MixSource, graph: MixGraph, channels: n
 export async function renderMix(
   graph: MixGraph,
   provider: ClipSoundProvider,
-  options: RenderOptions = {},
+  options: RenderOptions,
 ): Promise<ChannelBuffer> {
   return finishMix(graph, [await renderStrips(graph, provider, options)], options);
 }
@@ -34,7 +34,7 @@ export async function renderMix(
 export async function renderStrips(
   graph: MixGraph,
   provider: ClipSoundProvider,
-  options: RenderOptions = {},
+  options: RenderOptions,
 ): Promise<Float32Array[]> {
   const mix = new Mix(graph, options);
   await mix.addStrips(provider);
@@ -45,7 +45,7 @@ export async function renderStrips(
 export async function finishMix(
   graph: MixGraph,
   fed: Float32Array[][],
-  options: RenderOptions = {},
+  options: RenderOptions,
 ): Promise<ChannelBuffer> {
   const mix = new Mix(graph, options);
   for (const channels of fed) mix.feedAll(channels);

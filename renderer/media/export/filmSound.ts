@@ -25,7 +25,7 @@ export interface FilmSoundOptions {
 export async function* filmSound(
   { start, end, ...edited }: FilmRange,
   frames: SourceFrameCache,
-  { loudness, signal, onMeasured }: FilmSoundOptions = {},
+  { loudness, signal, onMeasured }: FilmSoundOptions,
 ): AsyncGenerator<ChannelBuffer> {
   const mixer = new SoundMixer(soundReader(frames.urlFor));
   try {

@@ -27,11 +27,8 @@ function keepFirstFrame(project: Project, [given, from]: readonly [Clip, Rationa
   else setSourceStart(clip, source);
 }
 
-/**
- * A clip as a sequence of another rate counts it: it begins at the same time, lasts as long and shows the same. With its
- * project, to the very frame.
- */
-export function clipAtRate(given: Clip, from: Rational, to: Rational, project?: Project): Clip {
+/** A clip of a project as a sequence of another rate counts it: it begins at the same time, lasts as long and shows the same frames. */
+export function clipAtRate(given: Clip, from: Rational, to: Rational, project: Project): Clip {
   const factor = rateFactor(from, to);
   if (factor === 1) return given;
   const count = (frames: number) => convertFrames(frames, from, to);
@@ -42,7 +39,7 @@ export function clipAtRate(given: Clip, from: Rational, to: Rational, project?: 
   if (sourceDuration != null) clip.sourceDuration = count(sourceDuration);
   setSourceStart(clip, sourceStart(given) * factor);
   if (frameHold) clip.frameHold = { ...frameHold, frame: count(frameHold.frame) };
-  if (project) keepFirstFrame(project, [given, from], [clip, to]);
+  keepFirstFrame(project, [given, from], [clip, to]);
   stretchRamp(clip, factor);
   stretchKeyframes(clip, factor, () => true);
   if (whole) clip.whole = { before: count(whole.before), duration: count(whole.duration) };

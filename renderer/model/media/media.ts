@@ -153,14 +153,11 @@ export async function readMedia(project: Project, paths: readonly string[], sour
   return result;
 }
 
-/**
- * Files items in a bin, the root bin unless another is named, without those whose file came in by another road meanwhile.
- * Answers the new ones.
- */
-export function addMedia(project: Project, items: readonly ProjectItem[], binId?: string): ProjectItem[] {
+/** Files items in the root bin, without those whose file came in by another road meanwhile. Answers the new ones. */
+export function addMedia(project: Project, items: readonly ProjectItem[]): ProjectItem[] {
   const known = itemsByPath(project);
   const added = items.filter(({ media }) => !known.has(media?.path ?? ''));
-  for (const item of added) addItemToBin({ project }, item, binId);
+  for (const item of added) addItemToBin({ project }, item);
   return added;
 }
 

@@ -85,7 +85,7 @@ function unfitMoves(now: Sequence, byPlace: boolean): Map<number, SlowMove> {
  * Fits every slow move to its shot's length and place, or to its length alone: then each goes on as it went, also what was cut out
  * of a shot. Pieces that go on from each other move as one shot. `now` is the sequence as it reads.
  */
-export function fitKenBurns(sequence: Sequence, now: Sequence, byPlace = true): void {
+export function fitKenBurns(sequence: Sequence, now: Sequence, byPlace: boolean): void {
   for (const [at, due] of unfitMoves(now, byPlace)) setParams(slowMoveOf(mainTrack(sequence).clips[at]!)!, due);
 }
 

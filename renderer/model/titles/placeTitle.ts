@@ -46,7 +46,7 @@ export interface TitleTime {
  * free one above, else on a new one on top. Locked and hidden tracks are left alone. Answers its clip, which shows nothing yet; nothing
  * in a sequence that has no pictures.
  */
-export function placeTitleClip({ sequence }: Pick<EditContext, 'sequence'>, name: string, time: TitleTime = {}): Clip | undefined {
+export function placeTitleClip({ sequence }: Pick<EditContext, 'sequence'>, name: string, time: TitleTime): Clip | undefined {
   const { at = sequence.playhead, seconds = 5, trackId } = time;
   if (sequence.videoTracks.length === 0) return undefined;
   const start = Math.max(0, Math.round(at));

@@ -62,7 +62,7 @@ export function framesToTimecode(frames: number, rate: Rational, drop = false): 
 }
 
 /** The time of day so many frames after a midnight, as recordings have it that went on into the next day. */
-export const timecodeOfDay = (frames: number, rate: Rational, drop = false): string =>
+export const timecodeOfDay = (frames: number, rate: Rational, drop: boolean): string =>
   framesToTimecode(frames % timecodePartsToFrames({ hours: 24, minutes: 0, seconds: 0, frames: 0 }, rate, drop), rate, drop);
 
 function partsOf(body: string): TimecodeParts | undefined {
