@@ -2,36 +2,26 @@ import { flushSync } from 'react-dom';
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
-import { faultIn } from '../../bridge/faults';
-import { invokeMain } from '../../bridge/invoke';
 import { alone } from '../../model/simple/alone';
 import { isHeld } from '../../model/simple/clips';
-import type { CopiedClips } from '../../model/simple/copies';
-import { copiesFor, copyClips, duplicate, pasteClips } from '../../model/simple/copies';
+import { duplicate } from '../../model/simple/copies';
 import { remove, splitAlone } from '../../model/simple/cut';
 import { freezeFrame } from '../../model/simple/freeze';
-import { filmLength, mainTrack, seqOf } from '../../model/simple/lanes';
+import { mainTrack, seqOf } from '../../model/simple/lanes';
 import { endOnVideo } from '../../model/simple/length';
 import { toMain, toOverlay } from '../../model/simple/move';
 import { addTitle } from '../../model/simple/titles/simpleText';
 import { removeTransitionAt } from '../../model/simple/transitions';
-import { itemOf } from '../../model/time/shownClip';
-import { allTracks, clipAt, clipEnd, findClip, trackOfClip } from '../../model/timeline/lookup';
+import { clipAt, clipEnd, findClip, trackOfClip } from '../../model/timeline/lookup';
 import { croppedClip } from '../player/croppedClip';
 import { seek, stopPlayback } from '../player/transport';
 import { simpleStore } from '../store/simpleStore';
 import type { SimpleState } from '../store/state';
-import { addToTimeline, commitAtCuts, tellLocked } from './addToTimeline';
+import { commitAtCuts, tellLocked } from './addToTimeline';
 import { commitOnClip } from './clipSteps';
 import { sendEditorEvent } from './events';
-import { itemsOfFiles } from './importPaths';
 import { arrivalOf, frameToAddAt, showAdded, showClip } from './showInPlayer';
 
-/** Pixels a second. */
-export const ZOOM = { least: 2, most: 600, start: 60 } as const;
-/** Width of the timeline's lane names, and the room left free behind a film that fits. */
-export const LANE_HEAD_WIDTH = 148;
-const ROOM_AFTER_FILM = 40;
 /** The title's text field in the inspector. */
 export const TEXT_FIELD_ID = 'vyk-text-field';
 
@@ -154,64 +144,4 @@ export function setCropping(crop: boolean): void {
 export function toggleCropping(): void {
   setCropping(!simpleStore.get().crop);
   sendEditorEvent('vyk:tab', 'edit');
-}
-
-const clampZoom = (zoom: number) => Math.min(ZOOM.most, Math.max(ZOOM.least, zoom));
-
-export function zoomBy(factor: number): void {
-  simpleStore.set({ zoom: clampZoom(simpleStore.get().zoom * factor) });
-}
-
-/** `area`: the timeline's scroll area, lane names included. */
-export function zoomToFit(area = document.querySelector('[data-timeline-scroll]')): void {
-  const { project } = simpleStore.get();
-  if (!project) return;
-  const sequence = seqOf(project);
-  const seconds = filmLength(sequence) * sequence.settings.timebase.den / sequence.settings.timebase.num;
-  const room = (area?.clientWidth || 900) - LANE_HEAD_WIDTH - ROOM_AFTER_FILM;
-  simpleStore.set({ zoom: seconds > 0 ? clampZoom(room / seconds) : ZOOM.start });
-  // At the same zoom as before, nothing else would scroll back to the film's start.
-  if (seconds * ZOOM.least <= room) area?.scrollTo({ left: 0 });
-}
-
-/** The zoom slider runs from 0 to 100 in equal steps of scale. */
-export const zoomToSlider = (zoom: number): number => 100 * Math.log(zoom / ZOOM.least) / Math.log(ZOOM.most / ZOOM.least);
-export const sliderToZoom = (position: number): number => ZOOM.least * (ZOOM.most / ZOOM.least) ** (position / 100);
-
-/** Outlives a change of project. */
-let copied: CopiedClips | undefined;
-
-/** Copies the selected clips; answers how many. The system's clipboard then offers no older files. */
-export function copySelection(): number {
-  const { project, selection } = simpleStore.get();
-  if (!project || selection.length === 0) return 0;
-  copied = copyClips(project, selection);
-  void invokeMain('clipboard:clear').catch(faultIn('clipboard:clear'));
-  return copied.clips.length;
-}
-
-/** Adds what the file manager copied. False when it copied no files. */
-async function pasteFiles(): Promise<boolean> {
-  const { opening } = simpleStore;
-  const paths = await invokeMain<string[]>('clipboard:files').catch(faultIn('clipboard:files', []));
-  if (!paths?.length) return false;
-  const items = await itemsOfFiles(paths);
-  if (simpleStore.opening === opening) addToTimeline(items);
-  return true;
-}
-
-export async function paste(): Promise<void> {
-  const { opening } = simpleStore;
-  if (await pasteFiles() || !copied || simpleStore.opening !== opening) return;
-  const { project, playhead } = simpleStore.get();
-  if (!project) return;
-  const copies = copiesFor(project, copied);
-  const isPasted = commitAndSelect(t('Paste'), (draft) => pasteClips(draft, copies, playhead));
-  const missing = copies.clips.filter(({ clip: { itemId = '' } }) => !itemOf(project, itemId) && !copies.titles.has(itemId));
-  if (missing.length) {
-    const names = [...new Set(missing.map(({ clip }) => clip.name))].join(', ');
-    simpleStore.toast('info', t('Not in this project yet: {names}. Import these files to paste their clips.', { names }));
-  } else if (!isPasted && allTracks(seqOf(project)).some(({ locked }) => locked)) {
-    tellLocked();
-  }
 }

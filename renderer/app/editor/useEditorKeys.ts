@@ -2,14 +2,14 @@ import { frames } from '../../model/simple/clips';
 import { filmLength, seqOf } from '../../model/simple/lanes';
 import { t } from '../../../packages/app-core/i18n/translator';
 import { isTextEntry, useKeys } from '../../ui';
-import {
-  addTitleAtPlayhead, copySelection, deleteSelection, duplicateSelection, paste, splitAtPlayhead, toggleCropping, zoomBy, zoomToFit,
-} from '../editing/commands';
+import { copySelection, paste } from '../editing/clipboard';
+import { addTitleAtPlayhead, deleteSelection, duplicateSelection, splitAtPlayhead, toggleCropping } from '../editing/commands';
 import { sendEditorEvent } from '../editing/events';
 import { shuttle, stopShuttle } from '../editing/shuttle';
 import { importDialog } from '../library/importDialog';
 import { scrubTo, seek, togglePlay } from '../player/transport';
 import { simpleStore } from '../store/simpleStore';
+import { zoomBy, zoomToFit } from '../timeline/zoom';
 
 interface EditorActions {
   back(): void;

@@ -1,10 +1,10 @@
 import type { Project } from '../../../src/core/model/project';
 import { roleOnTrack } from '../../model/simple/clips';
 import { classes } from '../../ui';
-import { LANE_HEAD_WIDTH } from '../editing/commands';
 import type { DragView } from './dragView';
 import type { View } from './useView';
 import { ClipFace, clipClass } from './TimelineClip';
+import { LANE_HEAD_WIDTH } from './zoom';
 
 interface GhostProps {
   ghost: NonNullable<DragView['ghost']>;

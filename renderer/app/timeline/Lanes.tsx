@@ -6,7 +6,6 @@ import { clipById } from '../../model/simple/clips';
 import { filmLength, seqOf } from '../../model/simple/lanes';
 import { trackById } from '../../model/timeline/lookup';
 import { classes, PopupMenu, useKeys } from '../../ui';
-import { LANE_HEAD_WIDTH } from '../editing/commands';
 import { useStore } from '../store/useStore';
 import { clipMenu } from './clipMenu';
 import type { DragView } from './dragView';
@@ -22,6 +21,7 @@ import { RULER_HEIGHT } from './scene';
 import { useLaneEvents } from './useLaneEvents';
 import { useReveal } from './useReveal';
 import { useView } from './useView';
+import { LANE_HEAD_WIDTH } from './zoom';
 
 /** The ruler and the lanes, with what is being dragged over them. */
 export function Lanes({ project }: { project: Project }) {

@@ -2,12 +2,12 @@ import { memo, useEffect, useEffectEvent, useLayoutEffect } from 'react';
 import type { KeyboardEvent, ReactNode, RefObject } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import { formatTime } from '../../bridge/formatTime';
-import { LANE_HEAD_WIDTH } from '../editing/commands';
 import { onEditorEvent } from '../editing/events';
 import { seek } from '../player/transport';
 import { simpleStore } from '../store/simpleStore';
 import { useStore } from '../store/useStore';
 import { rulerStep } from './scale';
+import { LANE_HEAD_WIDTH } from './zoom';
 
 /** Pixels between the playhead and the right edge at which the timeline moves on, and from the left edge after that. */
 const ROOM = { ahead: 40, behind: 80 };

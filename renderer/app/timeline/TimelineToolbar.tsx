@@ -4,13 +4,14 @@ import { clipById } from '../../model/simple/clips';
 import { seqOf } from '../../model/simple/lanes';
 import { IconButton, Slider, Toolbar } from '../../ui';
 import {
-  addTitleAtPlayhead, clipsToSplit, deleteSelection, duplicateSelection, sliderToZoom, splitAtPlayhead, toggleCropping, zoomBy, zoomToFit, zoomToSlider,
+  addTitleAtPlayhead, clipsToSplit, deleteSelection, duplicateSelection, splitAtPlayhead, toggleCropping,
 } from '../editing/commands';
 import { sendEditorEvent } from '../editing/events';
 import { croppedClip } from '../player/croppedClip';
 import { simpleStore } from '../store/simpleStore';
 import type { SimpleState } from '../store/state';
 import { useStore } from '../store/useStore';
+import { sliderToZoom, zoomBy, zoomToFit, zoomToSlider } from './zoom';
 
 const ZOOM_STEP = 1.5;
 

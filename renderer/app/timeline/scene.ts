@@ -1,12 +1,12 @@
 import type { Project } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
 import { seqOf } from '../../model/simple/lanes';
-import { LANE_HEAD_WIDTH } from '../editing/commands';
 import { simpleStore } from '../store/simpleStore';
 import type { LaneView } from './lanes';
 import { lanesHeight, lanesOf } from './lanes';
 import type { Magnet } from './snapping';
 import { SNAP_PIXELS } from './snapping';
+import { LANE_HEAD_WIDTH } from './zoom';
 
 export const RULER_HEIGHT = 24;
 /** What stands still while the lanes scroll, in pixels. */

@@ -2,10 +2,10 @@ import { useEffectEvent, useLayoutEffect, useRef } from 'react';
 import type { RefObject } from 'react';
 import type { Clip } from '../../../src/core/model/clip';
 import { clipEnd, extentOf } from '../../model/timeline/lookup';
-import { zoomToFit } from '../editing/commands';
 import type { LaneView } from './lanes';
 import { scrollToShow } from './scale';
 import { RULER_HEIGHT } from './scene';
+import { zoomToFit } from './zoom';
 
 /** Pixels left for the lane above the film's main one. */
 const ROOM_ABOVE = 40;

@@ -1,9 +1,9 @@
 import type { PointerEvent } from 'react';
 import { EdgeScroll, useDrag } from '../../ui';
-import { LANE_HEAD_WIDTH } from '../editing/commands';
 import { scrubTo, stopPlayback } from '../player/transport';
 import type { Point } from './scene';
 import { placeAt, presentScene, STILL } from './scene';
+import { LANE_HEAD_WIDTH } from './zoom';
 
 /** Beyond an edge of the lanes the playhead waits there, while the film scrolls under it. */
 function withinLanes(area: HTMLElement, x: number): number {

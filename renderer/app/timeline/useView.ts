@@ -2,8 +2,8 @@ import { useCallback, useLayoutEffect, useRef, useState } from 'react';
 import type { RefObject } from 'react';
 import { flushSync } from 'react-dom';
 import { filmLength, seqOf } from '../../model/simple/lanes';
-import { LANE_HEAD_WIDTH, zoomBy } from '../editing/commands';
 import { simpleStore } from '../store/simpleStore';
+import { LANE_HEAD_WIDTH, zoomBy } from './zoom';
 
 /** The part of the timeline that is drawn: what is in sight, and some more on each side. Pixels. */
 export interface View {

@@ -1,0 +1,50 @@
+import { t } from '../../../packages/app-core/i18n/translator';
+import { faultIn } from '../../bridge/faults';
+import { invokeMain } from '../../bridge/invoke';
+import type { CopiedClips } from '../../model/simple/copies';
+import { copiesFor, copyClips, pasteClips } from '../../model/simple/copies';
+import { seqOf } from '../../model/simple/lanes';
+import { itemOf } from '../../model/time/shownClip';
+import { allTracks } from '../../model/timeline/lookup';
+import { simpleStore } from '../store/simpleStore';
+import { addToTimeline, tellLocked } from './addToTimeline';
+import { commitAndSelect } from './commands';
+import { itemsOfFiles } from './importPaths';
+
+/** Outlives a change of project. */
+let copied: CopiedClips | undefined;
+
+/** Copies the selected clips; answers how many. The system's clipboard then offers no older files. */
+export function copySelection(): number {
+  const { project, selection } = simpleStore.get();
+  if (!project || selection.length === 0) return 0;
+  copied = copyClips(project, selection);
+  void invokeMain('clipboard:clear').catch(faultIn('clipboard:clear'));
+  return copied.clips.length;
+}
+
+/** Adds what the file manager copied. False when it copied no files. */
+async function pasteFiles(): Promise<boolean> {
+  const { opening } = simpleStore;
+  const paths = await invokeMain<string[]>('clipboard:files').catch(faultIn('clipboard:files', []));
+  if (!paths?.length) return false;
+  const items = await itemsOfFiles(paths);
+  if (simpleStore.opening === opening) addToTimeline(items);
+  return true;
+}
+
+export async function paste(): Promise<void> {
+  const { opening } = simpleStore;
+  if (await pasteFiles() || !copied || simpleStore.opening !== opening) return;
+  const { project, playhead } = simpleStore.get();
+  if (!project) return;
+  const copies = copiesFor(project, copied);
+  const isPasted = commitAndSelect(t('Paste'), (draft) => pasteClips(draft, copies, playhead));
+  const missing = copies.clips.filter(({ clip: { itemId = '' } }) => !itemOf(project, itemId) && !copies.titles.has(itemId));
+  if (missing.length) {
+    const names = [...new Set(missing.map(({ clip }) => clip.name))].join(', ');
+    simpleStore.toast('info', t('Not in this project yet: {names}. Import these files to paste their clips.', { names }));
+  } else if (!isPasted && allTracks(seqOf(project)).some(({ locked }) => locked)) {
+    tellLocked();
+  }
+}
