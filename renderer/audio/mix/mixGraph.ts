@@ -1,8 +1,7 @@
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project, ProjectItem } from '../../../src/core/model/project';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
-import { nestedSequenceOf } from '../../model/frameGraph/revisions';
-import { fileOf, itemOf } from '../../model/time/shownClip';
+import { fileOf, itemOf, nestedSequenceOf } from '../../model/time/shownClip';
 import { clipEnd, soundsOfMutedPictures } from '../../model/timeline/lookup';
 import type { CameraPart } from '../../model/timeline/multicamSound';
 import { cameraParts } from '../../model/timeline/multicamSound';

@@ -11,7 +11,7 @@ import type { FrameSize } from '../frameGraph/frameShape';
 import { frameSize } from '../frameGraph/frameShape';
 import { bringMasks } from '../simple/masks';
 import { bringTitle, shownTitles, titleOf } from '../simple/titles/shareTitle';
-import { itemOf } from '../time/shownClip';
+import { nestedSequenceOf } from '../time/shownClip';
 import type { SceneCaption } from '../timeline/captionsInStep';
 import { captionsAtRate, captionsOf, liftCaptions, putCaptions, sceneTrack } from '../timeline/captionsInStep';
 import { clearRange, continuedPiece, sortClips } from '../timeline/cutting';
@@ -168,17 +168,15 @@ function lanesForTitles({ videoTracks, settings }: Sequence, copied: ClipboardCo
   return [targeted, ...above.filter((place) => place === lowest), ...above].find(takesThem) ?? videoTracks.length;
 }
 
-const nestedIn = (project: Project, { itemId, nestedSequenceId }: Clip): string | undefined => nestedSequenceId ?? itemOf(project, itemId)?.sequenceId;
-
 /** Whether the project has what the clip shows. */
 function holds(project: Project, clip: Clip): boolean {
-  const nested = nestedIn(project, clip);
+  const nested = nestedSequenceOf(project, clip);
   return (clip.itemId === undefined || clip.itemId in project.items) && (nested === undefined || nested in project.sequences);
 }
 
 /** Whether the project has what the clip shows, and it may be shown in this sequence. */
 export const canShow = (project: Project, sequenceId: string, clip: Clip): boolean =>
-  holds(project, clip) && !containsSequence(project, nestedIn(project, clip) ?? '', sequenceId);
+  holds(project, clip) && !containsSequence(project, nestedSequenceOf(project, clip) ?? '', sequenceId);
 
 /**
  * Whether a clip shows what its own project alone has. Copies of a project keep its ids, whatever they show by now; one without a file

@@ -1,6 +1,7 @@
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
+import { nestedSequenceOf } from '../time/shownClip';
 
 const numbers = new WeakMap<object, number>();
 let last = 0;
@@ -12,10 +13,6 @@ function numberOf(record: object): number {
   numbers.set(record, ++last);
   return last;
 }
-
-/** The sequence that a clip plays. */
-export const nestedSequenceOf = (project: Project, clip: Clip): string | undefined =>
-  clip.nestedSequenceId ?? project.items[clip.itemId ?? '']?.sequenceId;
 
 const nestedIds = new WeakMap<readonly Clip[], string[]>();
 

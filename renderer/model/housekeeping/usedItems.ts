@@ -2,7 +2,7 @@ import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { echoReach } from '../frameGraph/effects';
-import { nestedSequenceOf } from '../frameGraph/revisions';
+import { nestedSequenceOf } from '../time/shownClip';
 import { shownSequences } from '../timeline/items';
 import { allTracks, clipEnd, heardTracks, shownTracks } from '../timeline/lookup';
 

@@ -19,6 +19,10 @@ export interface ShownClip {
 export const itemOf = (project: Project, id: string | undefined): ProjectItem | undefined =>
   (id === undefined ? undefined : project.items[id]);
 
+/** The sequence that a clip plays. */
+export const nestedSequenceOf = (project: Project, { itemId, nestedSequenceId }: Clip): string | undefined =>
+  nestedSequenceId ?? itemOf(project, itemId)?.sequenceId;
+
 /** The file that stands for an item wherever its media is read: the copy made for editing, else its own. */
 export const fileOf = (item: ProjectItem | undefined): string | undefined => item?.proxyPath ?? item?.media?.path;
 

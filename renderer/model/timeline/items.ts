@@ -5,7 +5,7 @@ import type { Sequence } from '../../../src/core/model/sequence';
 import type { Rational } from '../../../src/core/time/rational';
 import { convertFrames, secondsToFrames } from '../../../src/core/time/rational';
 import { sourceRate } from '../time/itemTime';
-import { itemOf } from '../time/shownClip';
+import { itemOf, nestedSequenceOf } from '../time/shownClip';
 import type { EditContext } from './edit';
 import { sequenceDuration } from './lookup';
 import { forReading } from './reading';
@@ -95,8 +95,8 @@ export function shownSequences(project: Project, sequenceId: string): Set<string
     const sequence = project.sequences[id];
     if (!sequence) continue;
     const { videoTracks, audioTracks } = forReading(sequence);
-    for (const { itemId, nestedSequenceId } of [...videoTracks, ...audioTracks].flatMap((track) => track.clips)) {
-      const nested = nestedSequenceId ?? (itemId && project.items[itemId]?.sequenceId);
+    for (const clip of [...videoTracks, ...audioTracks].flatMap((track) => track.clips)) {
+      const nested = nestedSequenceOf(project, clip);
       if (nested) seen.add(nested);
     }
   }

@@ -5,7 +5,6 @@ import type { Sequence, Track } from '../../../../src/core/model/sequence';
 import type { Transition } from '../../../../src/core/model/transitions';
 import { dbToGain } from '../../../audio/kernels/levels';
 import { sampleAt } from '../../../audio/mix/frameSamples';
-import { nestedSequenceOf } from '../../../model/frameGraph/revisions';
 import { sourcePath } from '../../../audio/mix/sourcePath';
 import { clipEnd } from '../../../model/timeline/lookup';
 import { effectsLeftBehind, steadyGainDb, trackEffectsLeftBehind, volumeFades } from '../shared/clipLevel';
@@ -13,6 +12,7 @@ import type { Segment } from '../shared/fitTransitions';
 import { fitTransitions, segmentsOf } from '../shared/fitTransitions';
 import type { OmfFade, OmfFile, OmfMobId } from './omfFile';
 import { channelsOf, isAltered, soundItemOf, sourceKey } from './soundSources';
+import { nestedSequenceOf } from '../../../model/time/shownClip';
 
 /** Sound that is in the file. */
 export interface EmbeddedSound {

@@ -6,10 +6,10 @@ import type { Sequence } from '../../../../src/core/model/sequence';
 import { createSequence } from '../../../../src/core/model/sequence';
 import { exportSound } from '../../../audio/exportSound';
 import { sampleAt, samplesPerFrame } from '../../../audio/mix/frameSamples';
-import { nestedSequenceOf } from '../../../model/frameGraph/revisions';
 import { fileSpeed } from '../../../model/time/itemTime';
 import type { SoundMixer } from '../../../audio/soundMixer';
 import { sourceStart } from '../../../model/time/clipSpeed';
+import { nestedSequenceOf } from '../../../model/time/shownClip';
 import { hasSpeedRamp, TIME_REMAPPING } from '../../../model/time/speedRamp';
 import { clipEnd } from '../../../model/timeline/lookup';
 

@@ -3,10 +3,10 @@ import type { Project } from '../../../../src/core/model/project';
 import type { Sequence, Track } from '../../../../src/core/model/sequence';
 import type { Transition } from '../../../../src/core/model/transitions';
 import type { Rational } from '../../../../src/core/time/rational';
-import { nestedSequenceOf } from '../../../model/frameGraph/revisions';
 import { headHandle, tailHandle } from '../../../model/timeline/handles';
 import { clipEnd } from '../../../model/timeline/lookup';
 import { sourceFrames } from './fileLength';
+import { nestedSequenceOf } from '../../../model/time/shownClip';
 
 /**
  * Other programs take a transition for an overlap of its two clips: each plays on beyond the cut. So it can be no longer

@@ -4,7 +4,7 @@ import type { Sequence } from '../../../../src/core/model/sequence';
 import type { Film } from '../../../audio/soundMixer';
 import type { FrameRange } from '../../../media/export/filmedFrames';
 import { trackStyle } from '../../../model/captions/captionStyle';
-import { nestedSequenceOf } from '../../../model/frameGraph/revisions';
+import { nestedSequenceOf } from '../../../model/time/shownClip';
 import { cuesBetween } from '../../../model/timeline/captionsInStep';
 import { shownSequences } from '../../../model/timeline/items';
 import { clipEnd } from '../../../model/timeline/lookup';

@@ -5,8 +5,8 @@ import type { Transition } from '../../../../../src/core/model/transitions';
 import { trackStyle } from '../../../../model/captions/captionStyle';
 import { isTextEffect } from '../../../../model/effects/effects';
 import { echoReach } from '../../../../model/frameGraph/effects';
-import { nestedSequenceOf } from '../../../../model/frameGraph/revisions';
 import { effectiveRenderer } from '../../../../model/housekeeping/renderer';
+import { nestedSequenceOf } from '../../../../model/time/shownClip';
 import { clipEnd } from '../../../../model/timeline/lookup';
 import { getState } from '../../../core/store/store';
 
