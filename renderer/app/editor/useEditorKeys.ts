@@ -9,7 +9,7 @@ import { shuttle, stopShuttle } from '../editing/shuttle';
 import { importDialog } from '../library/importDialog';
 import { scrubTo, seek, togglePlay } from '../player/transport';
 import { simpleStore } from '../store/simpleStore';
-import { zoomBy, zoomToFit } from '../timeline/zoom';
+import { ZOOM_STEP, zoomBy, zoomToFit } from '../timeline/zoom';
 
 interface EditorActions {
   back(): void;
@@ -18,8 +18,6 @@ interface EditorActions {
   fullScreen: boolean;
   setFullScreen(full: boolean): void;
 }
-
-const ZOOM_STEP = 1.5;
 
 const lastFrame = () => {
   const { project } = simpleStore.get();

@@ -1,4 +1,5 @@
 import type { CropPercents } from '../../model/simple/crop';
+import { MOST_CROPPED } from '../../model/simple/crop';
 
 /** 0 top left, 1 top right, 2 bottom left, 3 bottom right. */
 export type Corner = 0 | 1 | 2 | 3;
@@ -8,9 +9,6 @@ export interface KeptShape {
   shape: number;
   picture: number;
 }
-
-/** A twentieth of the picture always stays. */
-const MOST = 95;
 
 const clamp = (value: number, least: number, most: number) => Math.min(Math.max(value, least), most);
 
@@ -25,10 +23,10 @@ export function resizedCrop(crop: CropPercents, corner: Corner, dx: number, dy: 
   const isLeft = corner % 2 === 0;
   const isTop = corner < 2;
   const next = { ...crop };
-  if (isLeft) next.left = clamp(crop.left + dx, 0, MOST - crop.right);
-  else next.right = clamp(crop.right - dx, 0, MOST - crop.left);
-  if (isTop) next.top = clamp(crop.top + dy, 0, MOST - crop.bottom);
-  else next.bottom = clamp(crop.bottom - dy, 0, MOST - crop.top);
+  if (isLeft) next.left = clamp(crop.left + dx, 0, MOST_CROPPED - crop.right);
+  else next.right = clamp(crop.right - dx, 0, MOST_CROPPED - crop.left);
+  if (isTop) next.top = clamp(crop.top + dy, 0, MOST_CROPPED - crop.bottom);
+  else next.bottom = clamp(crop.bottom - dy, 0, MOST_CROPPED - crop.top);
   return kept ? withShape(next, isLeft, isTop, kept) : next;
 }
 

@@ -11,9 +11,7 @@ import { croppedClip } from '../player/croppedClip';
 import { simpleStore } from '../store/simpleStore';
 import type { SimpleState } from '../store/state';
 import { useStore } from '../store/useStore';
-import { sliderToZoom, zoomBy, zoomToFit, zoomToSlider } from './zoom';
-
-const ZOOM_STEP = 1.5;
+import { sliderToZoom, ZOOM_STEP, zoomBy, zoomToFit, zoomToSlider } from './zoom';
 
 const canSplit = (state: SimpleState): boolean => clipsToSplit(state).length > 0;
 

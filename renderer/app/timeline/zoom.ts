@@ -3,6 +3,8 @@ import { simpleStore } from '../store/simpleStore';
 
 /** Pixels a second. */
 export const ZOOM = { least: 2, most: 600, start: 60 } as const;
+/** By which keys and buttons zoom. */
+export const ZOOM_STEP = 1.5;
 /** Width of the timeline's lane names, and the room left free behind a film that fits. */
 export const LANE_HEAD_WIDTH = 148;
 const ROOM_AFTER_FILM = 40;

@@ -13,8 +13,8 @@ export interface CropPercents {
   bottom: number;
 }
 
-/** At least a twentieth of the picture stays. */
-const MOST = 95;
+/** Percent that two opposite sides take at most: a twentieth of the picture always stays. */
+export const MOST_CROPPED = 95;
 
 /** The crop that is measured on the source picture, unlike one made in the advanced editor. */
 const isOwnCrop = ({ effectId, params }: EffectInstance): boolean => effectId === 'crop' && evalBoolParam(params.movriCrop);
@@ -27,8 +27,8 @@ export function getCrop(clip: Clip): CropPercents {
 
 /** The sides that {@link setCrop} would store: never more than the picture has. */
 function limited({ left, top, right, bottom }: CropPercents): CropPercents {
-  const [l, t] = [clampNumber(left, 0, MOST), clampNumber(top, 0, MOST)];
-  return { left: l, top: t, right: clampNumber(right, 0, MOST - l), bottom: clampNumber(bottom, 0, MOST - t) };
+  const [l, t] = [clampNumber(left, 0, MOST_CROPPED), clampNumber(top, 0, MOST_CROPPED)];
+  return { left: l, top: t, right: clampNumber(right, 0, MOST_CROPPED - l), bottom: clampNumber(bottom, 0, MOST_CROPPED - t) };
 }
 
 /** Cuts off the picture's edges. What is left is framed like a picture of its own, in its own proportions. */
