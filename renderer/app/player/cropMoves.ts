@@ -1,3 +1,4 @@
+import { clampNumber } from '../../model/simple/clampNumber';
 import type { CropPercents } from '../../model/simple/crop';
 import { MOST_CROPPED } from '../../model/simple/crop';
 
@@ -10,11 +11,9 @@ export interface KeptShape {
   picture: number;
 }
 
-const clamp = (value: number, least: number, most: number) => Math.min(Math.max(value, least), most);
-
 /** The crop after its box was moved by so many percent of the picture. */
 export function movedCrop({ left, top, right, bottom }: CropPercents, dx: number, dy: number): CropPercents {
-  const [x, y] = [clamp(dx, -left, right), clamp(dy, -top, bottom)];
+  const [x, y] = [clampNumber(dx, -left, right), clampNumber(dy, -top, bottom)];
   return { left: left + x, right: right - x, top: top + y, bottom: bottom - y };
 }
 
@@ -23,10 +22,10 @@ export function resizedCrop(crop: CropPercents, corner: Corner, dx: number, dy: 
   const isLeft = corner % 2 === 0;
   const isTop = corner < 2;
   const next = { ...crop };
-  if (isLeft) next.left = clamp(crop.left + dx, 0, MOST_CROPPED - crop.right);
-  else next.right = clamp(crop.right - dx, 0, MOST_CROPPED - crop.left);
-  if (isTop) next.top = clamp(crop.top + dy, 0, MOST_CROPPED - crop.bottom);
-  else next.bottom = clamp(crop.bottom - dy, 0, MOST_CROPPED - crop.top);
+  if (isLeft) next.left = clampNumber(crop.left + dx, 0, MOST_CROPPED - crop.right);
+  else next.right = clampNumber(crop.right - dx, 0, MOST_CROPPED - crop.left);
+  if (isTop) next.top = clampNumber(crop.top + dy, 0, MOST_CROPPED - crop.bottom);
+  else next.bottom = clampNumber(crop.bottom - dy, 0, MOST_CROPPED - crop.top);
   return kept ? withShape(next, isLeft, isTop, kept) : next;
 }
 

@@ -21,6 +21,7 @@ import { applyHeldEdits, holdEdit } from '../../model/store/heldEdits';
 import type { Store } from '../../model/store/store';
 import { createStore } from '../../model/store/store';
 import { separateShots } from '../../model/timeline/links';
+import { allClips } from '../../model/timeline/lookup';
 import { fitNestedClips } from '../../model/timeline/nestedLengths';
 import { ask } from '../../ui';
 import { keptNumber } from './kept';
@@ -60,11 +61,7 @@ function initialState(): SimpleState {
   };
 }
 
-const clipIdsOf = (project: Project): Set<string> => new Set(
-  Object.values(project.sequences)
-    .flatMap((sequence) => [...sequence.videoTracks, ...sequence.audioTracks])
-    .flatMap((track) => track.clips.map((clip) => clip.id)),
-);
+const clipIdsOf = (project: Project): Set<string> => new Set(Object.values(project.sequences).flatMap(allClips).map(({ id }) => id));
 
 /** A frame of the film, or its last one where it has become shorter. */
 const within = (project: Project, frame: number): number => Math.max(0, Math.min(frame, filmLength(seqOf(project)) - 1));

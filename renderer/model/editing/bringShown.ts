@@ -5,7 +5,7 @@ import type { MediaInfo } from '../../../src/core/model/media';
 import type { Project, ProjectItem } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
 import { addItemToBin, containsSequence } from '../timeline/items';
-import { allTracks } from '../timeline/lookup';
+import { allClips, allTracks } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
 
 /** What tells files apart: cameras count alike, also those whose place nobody knows any more. */
@@ -63,7 +63,7 @@ export function bringingShown(project: Project, { id: into }: Sequence, from: Pr
 
   const bringSequence = (id: string) => bring(from.sequences, id, (sequence) => {
     const copy: Sequence = { ...deepCopy(sequence), renderedRanges: [] };
-    for (const clip of allTracks(copy).flatMap(({ clips }) => clips)) bringFor(clip);
+    for (const clip of allClips(copy)) bringFor(clip);
     bringCaptionStyles(project, copy, from);
     return fileBeside(project.sequences, copy, (own, other) => playedOf(own) === playedOf(other) && !containsSequence(now, own.id, into));
   });

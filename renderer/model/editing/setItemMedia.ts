@@ -11,7 +11,7 @@ import { fileSeconds, fileSpeed, sourceRate } from '../time/itemTime';
 import { shiftSource } from '../time/shiftSource';
 import { playedSpan, rampPosition, rampTime } from '../time/speedRamp';
 import { handles } from '../timeline/handles';
-import { allTracks } from '../timeline/lookup';
+import { allClips, allTracks } from '../timeline/lookup';
 import { onPlainTracks } from '../timeline/plainTracks';
 import { forReading } from '../timeline/reading';
 import { itemSourceFrames } from './sourceItem';
@@ -23,7 +23,7 @@ function changeClips(project: Project, itemId: string, changeIn: (sequence: Sequ
     if (!allTracks(forReading(sequence)).some(({ clips }) => clips.some((clip) => clip.itemId === itemId))) continue;
     const change = changeIn(sequence);
     onPlainTracks(sequence, (plain) => {
-      for (const clip of allTracks(plain).flatMap(({ clips }) => clips)) if (clip.itemId === itemId) change(clip);
+      for (const clip of allClips(plain)) if (clip.itemId === itemId) change(clip);
     });
   }
 }

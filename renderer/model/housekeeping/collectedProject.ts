@@ -8,11 +8,12 @@ import { isForeignPhoto } from '../media/media';
 import { cutShift } from '../time/fileCut';
 import { fileSpeed, sourceRate } from '../time/itemTime';
 import { shiftSource } from '../time/shiftSource';
+import { allClips } from '../timeline/lookup';
 import { timecodeAt } from '../timeline/multicamSequence';
 import { onPlainTracks } from '../timeline/plainTracks';
 import type { ProjectManagerJob } from './projectManager';
 import { writtenPath } from './projectManager';
-import { clipsOf, deleteItems } from './usedItems';
+import { deleteItems } from './usedItems';
 
 export interface CollectedFile {
   job: ProjectManagerJob;
@@ -48,7 +49,7 @@ export function collectedProject(project: Project, files: readonly CollectedFile
     if (trimmed.size === 0) return;
     for (const sequence of Object.values(draft.sequences)) {
       onPlainTracks(sequence, (plain) => {
-        for (const clip of clipsOf(plain)) {
+        for (const clip of allClips(plain)) {
           const trim = trimmed.get(clip.itemId ?? '');
           if (trim) trimClip(clip, project.items[clip.itemId!]!, trim, plain.settings.timebase);
         }

@@ -8,7 +8,8 @@ import type { SourceFrames } from '../time/fileCut';
 import { fileCut, sourceFrames } from '../time/fileCut';
 import { fileSpeed } from '../time/itemTime';
 import { containsSequence } from '../timeline/items';
-import { clipsOf, usedItemIds } from './usedItems';
+import { allClips } from '../timeline/lookup';
+import { usedItemIds } from './usedItems';
 
 export interface ProjectManagerOptions {
   mode: 'collect-files-and-copy' | 'consolidate-and-transcode';
@@ -160,7 +161,7 @@ function joined(one: UsedRange['shown'], other: NonNullable<UsedRange['shown']>)
 function usedRanges(project: Project, sequences: Sequence[], handles: number): Map<string, UsedRange> {
   const ranges = new Map<string, UsedRange>();
   for (const sequence of sequences) {
-    for (const clip of clipsOf(sequence)) {
+    for (const clip of allClips(sequence)) {
       const item = clip.itemId ? project.items[clip.itemId] : undefined;
       // Merged clips count the frames of a sequence, which shows the files.
       if (!item?.media || item.sequenceId !== undefined) continue;

@@ -4,9 +4,7 @@ import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { echoReach } from '../frameGraph/effects';
 import { nestedSequenceOf } from '../time/shownClip';
 import { shownSequences } from '../timeline/items';
-import { allTracks, clipEnd, heardTracks, shownTracks } from '../timeline/lookup';
-
-export const clipsOf = (sequence: Sequence): Clip[] => allTracks(sequence).flatMap((track) => track.clips);
+import { allClips, allTracks, clipEnd, heardTracks, shownTracks } from '../timeline/lookup';
 
 function withSources(project: Project, itemIds: Iterable<string | undefined>): Set<string> {
   const used = new Set<string>();
@@ -20,7 +18,7 @@ function withSources(project: Project, itemIds: Iterable<string | undefined>): S
 
 /** The items that clips of these sequences show, and the items that those were made from. */
 export function usedItemIds(project: Project, sequences: readonly Sequence[]): Set<string> {
-  return withSources(project, sequences.flatMap(clipsOf).map((clip) => clip.itemId));
+  return withSources(project, sequences.flatMap(allClips).map((clip) => clip.itemId));
 }
 
 function withClips(sequence: Sequence, isKept: (clip: Clip, track: Track) => boolean): Sequence {
@@ -45,7 +43,7 @@ export function withClipsBetween(project: Project, sequence: Sequence, from: num
 export function withOnlyShown(project: Project, sequence: Sequence): Project {
   const all = { ...project.sequences, [sequence.id]: sequence };
   // Whoever switches cameras sees them whatever is hidden among them.
-  const cameras = new Set(Object.values(all).flatMap(clipsOf).map((clip) => clip.multicam && nestedSequenceOf(project, clip)));
+  const cameras = new Set(Object.values(all).flatMap(allClips).map((clip) => clip.multicam && nestedSequenceOf(project, clip)));
   const seen = Object.fromEntries(Object.entries(all).map(([id, each]) => [id, cameras.has(id) ? each : withoutHidden(each)]));
   const shownIds = [...shownSequences({ ...project, sequences: seen }, sequence.id)].filter((id) => all[id]);
   const used = usedItemIds(project, shownIds.map((id) => seen[id]!));

@@ -36,8 +36,7 @@ export type SimpleRole = 'text' | 'sticker' | 'music' | 'voice' | 'sound' | 'pho
 export const frames = (sequence: Sequence, seconds: number): number => secondsToFrames(seconds, sequence.settings.timebase);
 export const seconds = (sequence: Sequence, frame: number): number => framesToSeconds(frame, sequence.settings.timebase);
 
-/** Pictures, then sounds, track by track. */
-export const allClips = (sequence: Sequence): Clip[] => allTracks(sequence).flatMap((track) => track.clips);
+export { allClips } from '../timeline/lookup';
 
 export const clipById = (sequence: Sequence, id: string): Clip | undefined => findClip(sequence, id);
 export const trackOf = (sequence: Sequence, id: string): Track | undefined => trackOfClip(sequence, id);

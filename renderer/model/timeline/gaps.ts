@@ -1,6 +1,6 @@
 import type { Clip } from '../../../src/core/model/clip';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
-import { allTracks, clipEnd } from './lookup';
+import { allClips, clipEnd } from './lookup';
 import { forReading } from './reading';
 
 /** Frames [from, to). */
@@ -48,7 +48,7 @@ export const trackGaps = (track: Track): FrameRange[] => rangesBetween(forReadin
 
 /** The ranges, up to the sequence's end, in which no track has a clip. */
 export function sequenceGaps(sequence: Sequence): FrameRange[] {
-  const clips = allTracks(forReading(sequence)).flatMap((track) => track.clips);
+  const clips = allClips(forReading(sequence));
   return rangesBetween(clips.sort((a, b) => a.start - b.start));
 }
 

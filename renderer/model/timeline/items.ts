@@ -7,7 +7,7 @@ import { convertFrames, secondsToFrames } from '../../../src/core/time/rational'
 import { sourceRate } from '../time/itemTime';
 import { itemOf, nestedSequenceOf } from '../time/shownClip';
 import type { EditContext } from './edit';
-import { sequenceDuration } from './lookup';
+import { allClips, sequenceDuration } from './lookup';
 import { forReading } from './reading';
 
 /** A sound's whole length in frames of a rate. It has none of its own: those that it is counted by would lengthen it, or cut it off. */
@@ -94,8 +94,7 @@ export function shownSequences(project: Project, sequenceId: string): Set<string
   for (const id of seen) {
     const sequence = project.sequences[id];
     if (!sequence) continue;
-    const { videoTracks, audioTracks } = forReading(sequence);
-    for (const clip of [...videoTracks, ...audioTracks].flatMap((track) => track.clips)) {
+    for (const clip of allClips(forReading(sequence))) {
       const nested = nestedSequenceOf(project, clip);
       if (nested) seen.add(nested);
     }

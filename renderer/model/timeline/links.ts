@@ -3,7 +3,7 @@ import type { Clip } from '../../../src/core/model/clip';
 import { newId } from '../../../src/core/model/ids';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import type { PlacedClip } from './lookup';
-import { allTracks, clipEnd, placedClip } from './lookup';
+import { allClips, allTracks, clipEnd, placedClip } from './lookup';
 import { forReading } from './reading';
 
 /** The clips of a track that pass the test, found without waking the others' drafts. */
@@ -96,7 +96,7 @@ export function groupedClipsOf(sequence: Sequence, clip: Clip): Clip[] {
 /** The ids, each once, followed by the clips linked to and grouped with each. Links count while linked selection is on. */
 export function expandSelection(sequence: Sequence, ids: readonly string[], isLinked = sequence.linkedSelection): string[] {
   const selection = new Set(ids);
-  const clips = allTracks(forReading(sequence)).flatMap((track) => track.clips);
+  const clips = allClips(forReading(sequence));
   const chosen = new Map(clips.filter(({ id }) => selection.has(id)).map((clip) => [clip.id, clip]));
   /** The ids of those that belong together, for the links and the groups that are chosen. */
   const [linked, grouped] = [new Map<string, string[]>(), new Map<string, string[]>()];

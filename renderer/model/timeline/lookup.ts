@@ -17,6 +17,9 @@ export const shownMarkers = ({ markers = [], duration }: Clip): Marker[] => mark
 /** Video tracks, then audio tracks. */
 export const allTracks = (sequence: Sequence): Track[] => [...sequence.videoTracks, ...sequence.audioTracks];
 
+/** The clips of all tracks, pictures first. */
+export const allClips = (sequence: Sequence): Clip[] => allTracks(sequence).flatMap(({ clips }) => clips);
+
 export function trackById(sequence: Sequence, id: string): Track | undefined {
   return allTracks(sequence).find((track) => track.id === id);
 }

@@ -13,7 +13,7 @@ import { editResult } from './edit';
 import type { FrameRange } from './gaps';
 import { addSequence } from './items';
 import { expandSelection, relinkPieces } from './links';
-import { allTracks, clipAt, clipEnd, extentOf, heardTracks, isFree, sequenceDuration } from './lookup';
+import { allClips, allTracks, clipAt, clipEnd, extentOf, heardTracks, isFree, sequenceDuration } from './lookup';
 import { trackEdit } from './plainTracks';
 import { forReading } from './reading';
 import { keepMattes } from './tracks';
@@ -185,7 +185,7 @@ const markersBetween = (markers: readonly Marker[], [from, to]: FrameRange): Mar
 export function makeSubsequence(context: EditContext, ids: readonly string[] = []): NewSequenceResult {
   const { project } = context;
   const sequence = forReading(context.sequence);
-  const chosen = allTracks(sequence).flatMap((track) => track.clips).filter((clip) => ids.includes(clip.id));
+  const chosen = allClips(sequence).filter((clip) => ids.includes(clip.id));
   const [from, to] = chosen.length
     ? extentOf(chosen)
     : [sequence.inPoint ?? 0, sequence.outPoint ?? sequenceDuration(sequence)];

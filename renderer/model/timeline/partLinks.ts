@@ -3,7 +3,7 @@ import { newId } from '../../../src/core/model/ids';
 import type { Sequence } from '../../../src/core/model/sequence';
 import type { FrameRange } from './gaps';
 import { mergedRanges } from './gaps';
-import { allTracks, clipEnd, extentOf } from './lookup';
+import { allClips, clipEnd, extentOf } from './lookup';
 
 /** The places of clips, those that touch or overlap as one. */
 export const rangesOf = (clips: readonly Clip[]): FrameRange[] => mergedRanges(clips.map((clip) => [clip.start, clipEnd(clip)]));
@@ -14,7 +14,7 @@ export const rangesOf = (clips: readonly Clip[]): FrameRange[] => mergedRanges(c
  */
 export function partLinks(sequence: Sequence, ranges: readonly FrameRange[]): void {
   const links = new Map<string, Clip[]>();
-  for (const clip of allTracks(sequence).flatMap(({ clips }) => clips)) {
+  for (const clip of allClips(sequence)) {
     if (!clip.linkId) continue;
     const members = links.get(clip.linkId);
     if (members) members.push(clip);

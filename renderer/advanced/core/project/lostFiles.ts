@@ -1,9 +1,9 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { faultIn } from '../../../bridge/faults';
 import { invokeMain } from '../../../bridge/invoke';
-import { clipsOf } from '../../../model/housekeeping/usedItems';
 import { lostBackgrounds } from '../../../model/saving/lostBackgrounds';
 import { lostFonts } from '../../../model/saving/lostFonts';
+import { allClips } from '../../../model/timeline/lookup';
 import { titlePictures } from '../../../model/titles/pictures';
 import { projectCheckpoint } from '../store/edits';
 import { toast } from '../store/notices';
@@ -29,7 +29,7 @@ export const lookForFilesAgain = (): void => void lookForFiles().catch(faultIn('
 async function tellLostLooks(): Promise<void> {
   const { session } = projectCheckpoint();
   const { project } = getState();
-  const texts = await Promise.all([lostBackgrounds(Object.values(project.sequences).flatMap(clipsOf)), lostFonts(project)]);
+  const texts = await Promise.all([lostBackgrounds(Object.values(project.sequences).flatMap(allClips)), lostFonts(project)]);
   if (projectCheckpoint().session === session) for (const text of texts) if (text !== undefined) toast('warning', text);
 }
 
