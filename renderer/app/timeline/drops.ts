@@ -1,5 +1,6 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Project, ProjectItem } from '../../../src/core/model/project';
+import { isStill } from '../../model/media/media';
 import { addItem, isSoundOnly } from '../../model/simple/addItem';
 import { setFx } from '../../model/simple/fx';
 import { mainIndexAt, mainTrack, seqOf } from '../../model/simple/lanes';
@@ -97,6 +98,7 @@ function planItems(magnet: Magnet, ids: readonly string[], { lane, frame }: Drop
       const made = ids.flatMap((id) => project.items[id] ?? []).map((item) => {
         const clips = addItem(project, item, hasFrame || isSoundOnly(item) ? { frame: start, trackId: trackFor(item) } : { index: next++ });
         if (isSoundOnly(item) && clips[0]) start = clipEnd(clips[0]);
+        if (lane.kind === 'overlay' && isStill(item) && clips[0]) endOnVideo(project, clips[0]);
         return clips;
       });
       isRefused = made.some(({ length }) => length === 0);

@@ -12,7 +12,7 @@ import { addItem } from '../../model/simple/addItem';
 import { mainTrack, musicTrack, overlayTrack, seqOf, soundTrack, textTracks, voiceTrack } from '../../model/simple/lanes';
 import { newProject } from '../../model/simple/project';
 import { layout, testFilm, testItem } from '../../model/simple/testFilm';
-import { toOverlay } from '../../model/simple/move';
+import { moveFree, toOverlay } from '../../model/simple/move';
 import { addText } from '../../model/simple/titles/simpleText';
 import { setTransition } from '../../model/simple/transitions';
 import { nestClips } from '../../model/timeline/nesting';
@@ -153,6 +153,17 @@ test('a picture that is dropped on the lane for overlays lies over the film, and
   const lane = lanesOf(film()).find(({ kind }) => kind === 'overlay')!;
   await dropFiles(['/media/logo.mp4', '/media/song.mp4'], { lane, frame: 5 });
   expect([main(), layout(overlayTrack(film())), layout(musicTrack(film()))]).toEqual(['a 0-100', 'logo 5-35, b 40-100', 'song 5-45']);
+});
+
+test('a still that is dropped on the lane for overlays ends with the film', async () => {
+  const project = testFilm(100, 20);
+  const { id } = mainTrack(seqOf(project)).clips[1]!;
+  toOverlay(project, id);
+  moveFree(project, id, 0);
+  testItem(project, 'logo', { length: 0 });
+  open(project, { 'media:expand': (paths: string[]) => paths });
+  await dropFiles(['/media/logo.jpg'], { lane: lanesOf(film()).find(({ kind }) => kind === 'overlay')!, frame: 30 });
+  expect(layout(overlayTrack(film()))).toBe('b 0-20, logo 30-100');
 });
 
 test('sounds that are dropped together follow each other', async () => {

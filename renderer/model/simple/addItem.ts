@@ -12,7 +12,7 @@ import { itemDurationFrames } from '../timeline/items';
 import { clipEnd, trackById } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
 import { arrange } from './arrange';
-import { linked, trackOf } from './clips';
+import { frames, linked, trackOf } from './clips';
 import { frameScalingOf } from './fit';
 import { addInOrder, freeStart, mainTrack, musicTrack, overlayTrack, seqOf, soundTrack, voiceTrack } from './lanes';
 import { addSound, landing, speechLaneFor } from './soundRoom';
@@ -48,13 +48,16 @@ function pictureClips(project: Project, item: ProjectItem, start: number, length
   return item.media?.audio.length ? [picture, createClip({ ...placed, ...channelFields(item), kind: 'audio' })] : [picture];
 }
 
-/** Adds a picture over the film, which stays as it is. */
+/** Adds a picture over the film, which stays as it is. A still is as long as there is room, if that is a second or more. */
 function addOnTop(project: Project, item: ProjectItem, frame?: number): Clip[] {
   return arrange(project, (sequence) => {
     const lane = overlayTrack(sequence);
     if (lane.locked) return [];
-    const start = freeStart(lane, frame ?? trackEnd(lane), clipFields(project, item).duration);
-    const [picture, ...sounds] = pictureClips(project, item, start);
+    const at = frame ?? trackEnd(lane);
+    const { duration } = clipFields(project, item);
+    const room = (forReading(lane.clips).find((clip) => clipEnd(clip) > at)?.start ?? Infinity) - at;
+    const length = isStill(item) && room >= frames(sequence, 1) ? Math.min(duration, room) : duration;
+    const [picture, ...sounds] = pictureClips(project, item, freeStart(lane, at, length), length);
     addInOrder(lane, picture);
     for (const sound of sounds) addSound(sequence, soundTrack(sequence), sound);
     return [picture, ...sounds];

@@ -148,6 +148,10 @@ test('a picture that is put on top lies there with its sound, behind what is the
   for (const name of ['logo', 'guest']) addItem(project, testItem(project, name, { length: 50 }), { frame: 30, trackId });
   expect(lanesOf(project)).toEqual({ ...film, Overlay: 'logo 30-80, guest 80-130', Sound: 'logo 30-80, guest 80-130' });
   expect(mainTrack(seqOf(project)).transitions).toEqual(joint);
+  // Logos fill a gap that is worth it.
+  const photo = testItem(project, 'photo', { length: 0 });
+  for (const frame of [0, 10, 140]) addItem(project, photo, { frame, trackId });
+  expect(lanesOf(project)).toMatchObject({ Overlay: 'photo 0-30, logo 30-80, guest 80-130, photo 130-280, photo 280-430' });
   overlayTrack(seqOf(project)).locked = true;
   expect(addItem(project, testItem(project, 'late'), { frame: 30, trackId })).toEqual([]);
 });
