@@ -1,7 +1,7 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Project, ProjectItem } from '../../../src/core/model/project';
 import { isStill } from '../../model/media/media';
-import { addItem, isSoundOnly } from '../../model/simple/addItem';
+import { addItem, isSoundOnly, trackEnd } from '../../model/simple/addItem';
 import { setFx } from '../../model/simple/fx';
 import { mainIndexAt, mainTrack, seqOf } from '../../model/simple/lanes';
 import { endOnVideo } from '../../model/simple/length';
@@ -94,8 +94,12 @@ function planItems(magnet: Magnet, ids: readonly string[], { lane, frame }: Drop
     key: `${lane.track.id} ${index} ${snapped ?? frame}`,
     snapped,
     edit: (project) => {
-      let [next, start] = [index, snapped ?? frame];
-      const made = ids.flatMap((id) => project.items[id] ?? []).map((item) => {
+      const items = ids.flatMap((id) => project.items[id] ?? []);
+      const main = mainTrack(seqOf(project));
+      let next = index;
+      // A song that comes with pictures begins with them.
+      let start = hasFrame || items.every(isSoundOnly) ? snapped ?? frame : main.clips[index]?.start ?? trackEnd(main);
+      const made = items.map((item) => {
         const clips = addItem(project, item, hasFrame || isSoundOnly(item) ? { frame: start, trackId: trackFor(item) } : { index: next++ });
         if (isSoundOnly(item) && clips[0]) start = clipEnd(clips[0]);
         if (lane.kind === 'overlay' && isStill(item) && clips[0]) endOnVideo(project, clips[0]);

@@ -166,6 +166,19 @@ test('a still that is dropped on the lane for overlays ends with the film', asyn
   expect(layout(overlayTrack(film()))).toBe('b 0-20, logo 30-100');
 });
 
+test('a song that is dropped with pictures begins with them, and alone where it is dropped', async () => {
+  const project = testFilm();
+  for (const id of ['one', 'two']) testItem(project, id, { length: 100 });
+  testItem(project, 'song', { length: 40, picture: false });
+  open(project, { 'media:expand': (paths: string[]) => paths });
+  const drop = (paths: string[], frame: number) => dropFiles(paths, { lane: lanesOf(film()).find(({ kind }) => kind === 'main')!, frame });
+  await drop(['/media/song.mp4', '/media/one.mp4'], 240);
+  expect([main(), layout(musicTrack(film()))]).toEqual(['one 0-100', 'song 0-40']);
+  await drop(['/media/two.mp4', '/media/song.mp4'], 160);
+  await drop(['/media/song.mp4'], 300);
+  expect([main(), layout(musicTrack(film()))]).toEqual(['one 0-100, two 100-200', 'song 0-40, song 100-140, song 300-340']);
+});
+
 test('sounds that are dropped together follow each other', async () => {
   const project = testFilm(100);
   for (const [id, length] of [['whoosh', 20], ['bang', 35]] as const) testItem(project, id, { length, picture: false });
