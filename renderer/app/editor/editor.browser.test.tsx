@@ -445,6 +445,9 @@ test('going back asks about unsaved changes; given up, their recovery copy goes 
   simpleStore.set({ playhead: 50 });
   await userEvent.keyboard('s{Alt>}{ArrowLeft}{/Alt}');
   await expect.poll(dialog).toContain('Save changes before you go back?');
+  expect(dialog()).not.toContain('gone for good');
+  simpleStore.set({ path: null });
+  await expect.poll(dialog).toContain('gone for good');
   await userEvent.keyboard('{Escape}');
   expect(filmLength(film())).toBe(100);
   await userEvent.keyboard('{Alt>}{ArrowLeft}{/Alt}');

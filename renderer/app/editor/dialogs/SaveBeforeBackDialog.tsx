@@ -26,6 +26,7 @@ export function SaveBeforeBackDialog() {
     leave?.(mayLeave);
   };
   const name = useStore((state) => state.project?.name ?? '');
+  const isInFile = useStore(({ path }) => path !== null);
   const [saving, setSaving] = useState(false);
   useEffect(() => {
     simpleStore.askAboutChanges(open);
@@ -53,6 +54,7 @@ export function SaveBeforeBackDialog() {
       )}
     >
       {t('Your changes to {name} are kept in a recovery copy until you decide.', { name })}
+      {!isInFile && <p>{t('This film was never saved. If you don’t save it now, it is gone for good.')}</p>}
     </Dialog>
   );
 }
