@@ -79,6 +79,10 @@ test.each<[name: string, edit: (context: EditContext) => unknown, heard: string]
   ['made clips of their own', (context) => flattenMulticam(context, picture(context).id), '-AAABBBBCCC-'],
   ['unlinked, and its picture deleted', ({ sequence }) => { sequence.videoTracks[0]!.clips = []; }, '-AAABBBBCCC-'],
   ['under another picture from the middle on', (context) => trimClip(context, { clipId: picture(context).id, side: 'out', delta: -40, kind: 'normal' }), '-AAABBBBCCC-'],
+  ['but not on a locked track', (context) => {
+    context.sequence.audioTracks[0]!.locked = true;
+    switchCameraAngle(context, picture(context).id, 40, 0);
+  }, '-AAABBBBCCC-'],
 ])('of several cameras the one that is seen is heard: %s', async (_name, edit, expected) => {
   const context = eventOf('switch-audio');
   act(context, edit);

@@ -111,12 +111,15 @@ function soundSwitches(sound: Clip, multicam: MulticamInfo, pictures: readonly C
   return switchesOf(cameraParts({ ...sound, multicam: multicamFrom({ ...multicam, switches: switchesOf(camerasBeside(sound, pictures)) }, 0) }));
 }
 
-/** Lets sounds that switch cameras follow the pictures that they are linked to. Runs after every edit, and writes only what differs. */
+/**
+ * Lets sounds that switch cameras follow the pictures that they are linked to, once their track isn't locked. Runs after every edit, and
+ * writes only what differs.
+ */
 export function followCameras(sequence: Sequence, now = forReading(sequence)): void {
   if (!now.audioTracks.some(({ clips }) => clips.some(({ multicam }) => multicam))) return;
   const picturesOf = picturesIn(now);
-  for (const [row, { clips }] of now.audioTracks.entries()) {
-    for (const [at, sound] of clips.entries()) {
+  for (const [row, { clips, locked }] of now.audioTracks.entries()) {
+    for (const [at, sound] of locked ? [] : clips.entries()) {
       const { multicam } = sound;
       const switches = multicam && soundSwitches(sound, multicam, picturesOf(sound));
       if (!switches || isSame(switches, multicam.switches)) continue;
