@@ -334,6 +334,18 @@ test.each([
   expect([layout(context, 'V1'), layout(context, 'A1')]).toEqual([pictures, sounds]);
 });
 
+test.each([['next', 20, 290, true], ['previous', 20, 290, true], ['next', 100, 204, false]] as const)(
+  'one is told when a voice that goes on below the shots is trimmed with one of them: %s, from %d to %d', (which, from, to, isTold) => {
+    const voice = clip('voice', from, to, { name: 'Story.wav', kind: 'audio' });
+    const context = testTimeline({ V1: [clip('a', 0, 100), clip('b', 100, 200), clip('c', 200, 300)], A1: [voice] });
+    context.sequence.playhead = 150;
+    const told = trimEditToPlayhead(context, which).warnings?.[0] ?? '';
+    expect(told.startsWith('Story.wav on A1 was trimmed, too.')).toBe(isTold);
+    context.sequence.audioTracks[0]!.targeted = false;
+    expect(trimEditToPlayhead(context, which).warnings).toBeUndefined();
+  },
+);
+
 test('a shot whose sound alone has begun at the playhead, over black, is left as it is', () => {
   const context = testTimeline({ V1: [clip('a', 0, 50), clip('b', 110, 200, { linkId: 'b' })], A1: [clip('b sound', 100, 200, { linkId: 'b', kind: 'audio' })] });
   context.sequence.playhead = 105;

@@ -5,7 +5,7 @@ import { filmMovesFrom, moveAlong } from './captionsInStep';
 import { takeClip } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
-import { linkedClipsOf, linkPartners } from './links';
+import { isBeside, linkedClipsOf, linkPartners } from './links';
 import type { FrameRange } from './gaps';
 import { closingWithShot } from './gaps';
 import { letScenesMeet } from './letScenesMeet';
@@ -64,6 +64,11 @@ export const trimEditToPlayhead = trackEdit((
     return delta !== 0 ? { group, first, delta, isWhole } : [];
   });
   const leading = trims.find(({ first }) => first === edges[0]);
+  const below = leading?.first.track.kind === 'video' && trims.find(({ first: { clip, track } }) => track.kind === 'audio' && !isBeside(clip, leading.first.clip));
+  if (below) {
+    const { clip: { name }, track } = below.first;
+    result.warnings = [t('{name} on {track} was trimmed, too. To keep it whole below the shot, undo, and no longer target that track.', { name, track: track.name })];
+  }
   /** Trims a group in place. Answers what follows its clips, those that go excepted. */
   const trim = ({ group, delta, isWhole }: typeof trims[number]): RippleFrom[] => {
     const gone = group.filter(({ clip }) => isWhole || clip.duration <= Math.abs(delta));
@@ -88,7 +93,7 @@ export const trimEditToPlayhead = trackEdit((
     for (const { track } of following) others.delete(track);
     const starts = [...others].map((track) => ({ track, frame: closingWithShot(track, hole, side === 'out' ? first.clip.start : undefined) }));
     const closed = letScenesMeet(sequence, { range: hole, tracks: own }, [...following, ...starts]);
-    if (closed !== -Math.abs(delta)) result.warnings = [gapStays()];
+    if (closed !== -Math.abs(delta)) result.warnings ??= [gapStays()];
     moveAlong(sequence, next, closed);
     if (side === 'in') sequence.playhead += closed;
   });
