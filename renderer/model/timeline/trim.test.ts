@@ -346,6 +346,14 @@ test.each([['next', 20, 290, true], ['previous', 20, 290, true], ['next', 100, 2
   },
 );
 
+test('one is told when a voice below the shots loses its beginning to an edit that is extended', () => {
+  const shots = [clip('a', 0, 100), clip('b', 100, 200), clip('c', 200, 600)];
+  const context = testTimeline({ V1: shots, A1: [clip('voice', 10, 500, { name: 'Story.wav', kind: 'audio' })] });
+  context.sequence.playhead = 110;
+  expect(extendEditToPlayhead(context).warnings).toEqual([expect.stringContaining('Story.wav on A1 was trimmed, too.')]);
+  expect([layout(context, 'V1')[0], layout(context, 'A1')]).toEqual(['0-110@0', ['110-500@100']]);
+});
+
 test('a shot whose sound alone has begun at the playhead, over black, is left as it is', () => {
   const context = testTimeline({ V1: [clip('a', 0, 50), clip('b', 110, 200, { linkId: 'b' })], A1: [clip('b sound', 100, 200, { linkId: 'b', kind: 'audio' })] });
   context.sequence.playhead = 105;

@@ -17,18 +17,26 @@ import { clipsAtCut } from './transitions';
 import { keepTransitions } from './transitionUpkeep';
 import { edgeGroups, findEdges, frameOf, moveEdge, touchingNeighbour, trimClip, trimLimit } from './trim';
 
+const alsoTrimmed = ({ name }: Clip, track: Track): string =>
+  t('{name} on {track} was trimmed, too. To keep it whole below the shot, undo, and no longer target that track.', { name, track: track.name });
+
 /** Moves each track's nearest edit point to the playhead, on the named or the targeted tracks. */
 export const extendEditToPlayhead = trackEdit((context: EditContext, trackIds?: readonly string[]): EditResult => {
   const { playhead } = context.sequence;
+  const result = editResult(t('Extend Selected Edit to Playhead'));
+  let shot: Clip | undefined;
   for (const track of editedTracks(context.sequence, trackIds)) {
     const point = nearestEditPoint(track, playhead);
     if (point === undefined || point === playhead) continue;
     const { outgoing, incoming } = clipsAtCut(track, point);
     const delta = playhead - point;
+    const clip = outgoing ?? incoming!;
+    if (track.kind === 'video') shot ??= clip;
+    else if (shot && !isBeside(clip, shot)) result.warnings = [alsoTrimmed(clip, track)];
     if (outgoing) trimClip(context, { clipId: outgoing.id, side: 'out', delta, kind: incoming ? 'rolling' : 'normal' });
     else if (incoming) trimClip(context, { clipId: incoming.id, side: 'in', delta, kind: 'normal' });
   }
-  return editResult(t('Extend Selected Edit to Playhead'));
+  return result;
 });
 
 /** Whether a sound is heard at the playhead, but its picture isn't seen there: it began earlier than that, or ends later. */
@@ -65,10 +73,7 @@ export const trimEditToPlayhead = trackEdit((
   });
   const leading = trims.find(({ first }) => first === edges[0]);
   const below = leading?.first.track.kind === 'video' && trims.find(({ first: { clip, track } }) => track.kind === 'audio' && !isBeside(clip, leading.first.clip));
-  if (below) {
-    const { clip: { name }, track } = below.first;
-    result.warnings = [t('{name} on {track} was trimmed, too. To keep it whole below the shot, undo, and no longer target that track.', { name, track: track.name })];
-  }
+  if (below) result.warnings = [alsoTrimmed(below.first.clip, below.first.track)];
   /** Trims a group in place. Answers what follows its clips, those that go excepted. */
   const trim = ({ group, delta, isWhole }: typeof trims[number]): RippleFrom[] => {
     const gone = group.filter(({ clip }) => isWhole || clip.duration <= Math.abs(delta));
