@@ -375,6 +375,17 @@ test.each(['timeline.trimNextEditToPlayhead', 'sequence.extendSelectedEditToPlay
   expect([steps(), getState().statusText]).toEqual([0, 'Nothing was changed.']);
 });
 
+test('a transition tells at which cut it is: the nearest one may be out of sight', async () => {
+  open({ V1: [clip('a', 0, 100), clip('b', 100, 2000)], A1: [clip('s', 0, 1500, { kind: 'audio' }), clip('t', 1500, 2000, { kind: 'audio' })] });
+  setPlayhead(900);
+  const told = [];
+  for (const kind of ['Video', 'Audio']) {
+    await dispatch(`sequence.apply${kind}Transition`);
+    told.push(getState().statusText);
+  }
+  expect(told).toEqual(['Apply Video Transition: 00:00:04:00', 'Apply Audio Transition: 00:01:00:00']);
+});
+
 test.each([['A1', 'Add Edit'], ['A2', 'Only targeted tracks were cut, not the selected clip.']])('whoever cuts with the music on %s selected reads "%s"', async (name, status) => {
   open({ V1: [clip('a', 0, 100)], A1: [], A2: [], [name]: [clip('song', 0, 300, { kind: 'audio' })] });
   selectClips(['song']);

@@ -1,4 +1,5 @@
 import { t } from '../../../packages/app-core/i18n/translator';
+import { formatFramesAs } from '../../../src/core/time/timecode';
 import { closeSharedGaps } from '../../model/editing/closeSharedGaps';
 import { editPointTarget } from '../../model/editing/editPoint';
 import { ownTitles } from '../../model/editing/projectItems';
@@ -30,12 +31,17 @@ const edits = (...step: Parameters<typeof editOrTell>): CommandHandler => ({ run
 const flips = (key: 'snap' | 'linkedSelection'): CommandHandler =>
   ({ run: () => { if (activeSequence()) touchProject((_, sequence) => { sequence![key] = !sequence![key]; }); } });
 
+/** Tells where the nearest cuts were: they may be out of sight. */
 function applyTransitionAtPlayhead(label: string, kind: 'video' | 'audio'): void {
-  const { transitionDefaults } = getState();
-  const isPlaced = requireSequence() && editSequence(label, ({ sequence }) => (
-    applyDefaultTransitionAtPlayhead(sequence, kind, transitionDefaults, sequenceFps()).length > 0 && {}
-  ));
-  if (isPlaced === undefined) toast('warning', t('No edit point near the playhead on a targeted track.'));
+  if (!requireSequence()) return;
+  const { timebase, displayFormat } = activeSequence()!.settings;
+  const cuts = new Set<number>();
+  editSequence(label, ({ sequence }) => {
+    for (const { cutAt } of applyDefaultTransitionAtPlayhead(sequence, kind, getState().transitionDefaults, sequenceFps())) cuts.add(cutAt);
+    return cuts.size > 0 && {};
+  });
+  if (cuts.size === 0) toast('warning', t('No edit point near the playhead on a targeted track.'));
+  else setStatus(`${label}: ${[...cuts].map((cut) => formatFramesAs(cut, timebase, displayFormat)).join(', ')}`);
 }
 
 /** Cuts at the playhead. Whoever meant a selected clip on another track would delete all of it next. */
