@@ -11,7 +11,7 @@ import { selectCues } from '../../core/store/selection';
 import { getState } from '../../core/store/store';
 import { useApp, useSequence } from '../../core/store/useApp';
 import { openContextMenu } from '../../core/store/windows';
-import { nudgeCue, setCueText, toggleWords } from '../../interchange/captions/cueEdits';
+import { moveCues, nudgeCue, setCueText, toggleWords } from '../../interchange/captions/cueEdits';
 import { splitCaption } from '../../interchange/captions/splitCaption';
 import { editCaptionTrack } from './captionEdits';
 
@@ -24,9 +24,10 @@ interface CueRowProps {
   onTyping?(): void;
 }
 
-/** Selects a caption; with Ctrl it joins those that are selected, or leaves them. */
-function select(id: string, { ctrlKey, metaKey, shiftKey }: MouseEvent): void {
+/** Selects a caption; with Ctrl it joins those that are selected, or leaves them. All of them get another time together. */
+function select(id: string, { ctrlKey, metaKey, shiftKey, target }: MouseEvent): void {
   const { cueIds } = getState().selection;
+  if (target instanceof HTMLInputElement && cueIds.includes(id)) return;
   if (!ctrlKey && !metaKey && !shiftKey) {
     if (cueIds.length !== 1 || cueIds[0] !== id) selectCues(id);
   } else selectCues(...cueIds.includes(id) ? cueIds.filter((other) => other !== id) : [...cueIds, id]);
@@ -41,7 +42,10 @@ const CueRow = memo(({ cue: { id, start, duration, text, words }, trackId, isSel
     onTyping();
   }, [onTyping]);
   const time = { rate: settings.timebase, format: settings.displayFormat, width: 84 };
-  const retime = (startBy: number, durationBy: number) => editCaptionTrack(t('Caption Timing'), (track) => nudgeCue(track, id, startBy, durationBy));
+  const moveTo = (value: number) => editCaptionTrack(t('Caption Timing'), (track) => {
+    const { cueIds } = getState().selection;
+    moveCues(track, cueIds.includes(id) ? cueIds : [id], value - start);
+  });
   const openMenu = (event: MouseEvent) => {
     if (!isSelected) selectCues(id);
     openContextMenu('caption-cue', event, { cueId: id, trackId, frame: getState().playhead });
@@ -49,8 +53,11 @@ const CueRow = memo(({ cue: { id, start, duration, text, words }, trackId, isSel
   return (
     <div className={classes('captions-cue', isSelected && 'is-selected')} role="row" aria-selected={isSelected} onPointerDown={(event) => { if (event.button === 0) select(id, event); }} onContextMenu={openMenu}>
       <div role="cell">
-        <TimecodeField label={t('In')} value={start} {...time} onCommit={(value) => retime(value - start, 0)} />
-        <TimecodeField label={t('Out')} value={start + duration} {...time} onCommit={(value) => retime(0, value - start - duration)} />
+        <TimecodeField label={t('In')} value={start} {...time} onCommit={moveTo} />
+        <TimecodeField
+          label={t('Out')} value={start + duration} {...time}
+          onCommit={(value) => editCaptionTrack(t('Caption Timing'), (track) => nudgeCue(track, id, 0, value - start - duration))}
+        />
         <span />
         <Button variant="ghost" size="sm" tip={t('Split at playhead')} aria-label={t('Split')} onClick={() => splitCaption(id, getState().playhead)}>
           <EditorIcon name="razor" size={12} /><span>{t('Split')}</span>

@@ -114,6 +114,23 @@ test('Select All means the captions that are seen here, and no clip', async () =
   expect([cues().map(({ text }) => text), activeSequence()!.videoTracks[0]!.clips.length]).toEqual([['Home'], 1]);
 });
 
+test('captions that are selected together move together, no further than the first can go', async () => {
+  await open([cue(100, 'One'), cue(200, 'Two'), cue(300, 'Three')]);
+  const starts = async (at: number, time: string) => {
+    const field = page.getByRole('spinbutton', { name: 'In' }).nth(at);
+    await field.click();
+    await userEvent.fill(field, time);
+    await userEvent.keyboard('{Enter}');
+    return cues().map(({ start }) => start);
+  };
+  await words(0).click();
+  await words(1).click({ modifiers: ['Control'] });
+  expect(await starts(1, '00:00:06:00')).toEqual([50, 150, 300]);
+  expect(await starts(1, '00:00:00:00')).toEqual([0, 100, 300]);
+  // One that isn't among them goes alone.
+  expect(await starts(2, '00:00:10:00')).toEqual([0, 100, 250]);
+});
+
 test('who clicks a caption and then plays it deletes the caption, and not a clip that was selected before', async () => {
   await open([cue(0, 'Two hours up'), cue(60, 'Home')]);
   selectClips([activeSequence()!.videoTracks[0]!.clips[0]!.id]);

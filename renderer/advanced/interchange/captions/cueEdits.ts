@@ -81,3 +81,12 @@ export function nudgeCue(track: CaptionTrack, cueId: string, startDelta: number,
   });
   sortByStart(track.cues);
 }
+
+/** Moves cues together, as far as the first of them can go. */
+export function moveCues(track: CaptionTrack, cueIds: readonly string[], by: number): void {
+  const moved = new Set(cueIds);
+  const cues = forReading(track.cues);
+  const first = cues.reduce((start, cue) => (moved.has(cue.id) ? Math.min(start, cue.start) : start), Infinity);
+  const step = Math.max(by, -first);
+  track.cues = cues.map((cue) => (moved.has(cue.id) ? withWordsInTime({ ...cue, start: cue.start + step }) : cue)).sort(byStart);
+}
