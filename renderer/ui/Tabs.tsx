@@ -21,6 +21,8 @@ export interface TabsProps {
   /** Gives each tab a close mark, which the Delete key presses too. */
   onClose?(id: string): void;
   onMenu?(id: string, event: MouseEvent): void;
+  /** A double press on the tab that is shown. */
+  onOpen?(): void;
   /** A tab opens when something that is dragged rests on it, so that it can be dropped there. */
   opensForDrags?: boolean;
   /** Controls at the row's end. */
@@ -31,7 +33,7 @@ export interface TabsProps {
 const REST_MS = 400;
 
 /** The tabs of a panel. Those that don't fit are in a menu at the end; the one that is shown always stays. */
-export function Tabs({ label, tabs, current, onSelect, onClose, onMenu, opensForDrags, children }: TabsProps) {
+export function Tabs({ label, tabs, current, onSelect, onClose, onMenu, onOpen, opensForDrags, children }: TabsProps) {
   const id = useId();
   const row = useRef<HTMLDivElement>(null);
   const gone = useLeaving(row, [current, ...tabs.map((tab) => tab.label)].join('\n'));
@@ -66,7 +68,7 @@ export function Tabs({ label, tabs, current, onSelect, onClose, onMenu, opensFor
           >
             <button
               id={`${id}-${tab.id}`} type="button" role="tab" className="mv-cut" aria-selected={tab.id === current}
-              tabIndex={tab.id === current ? 0 : -1} onPointerDown={() => onSelect(tab.id)} onClick={() => onSelect(tab.id)} onKeyDown={key}
+              tabIndex={tab.id === current ? 0 : -1} onPointerDown={() => onSelect(tab.id)} onClick={() => onSelect(tab.id)} onDoubleClick={onOpen} onKeyDown={key}
               onDragEnter={() => { if (opensForDrags) resting.current = setTimeout(() => onSelect(tab.id), REST_MS); }} onDragLeave={endRest} onDrop={endRest}
             >
               {tab.label}

@@ -211,6 +211,8 @@ test('the menu bar by keyboard, and a panel\'s own menu', async () => {
   expect(box('.mv-menu').left).toBeGreaterThan(100);
   await userEvent.click(item(t('Maximize Frame')));
   expect(getState().maximizedFrame).toBe('left');
+  await userEvent.dblClick(page.getByRole('tab', { name: PANEL_TITLES.project, exact: true }));
+  expect(getState().maximizedFrame).toBeNull();
 });
 
 test('a menu that is too long for the window scrolls, and leaves the menu bar in sight', async () => {

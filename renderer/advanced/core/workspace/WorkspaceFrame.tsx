@@ -21,6 +21,7 @@ export function WorkspaceFrame({ frame: { id, panels, active, size } }: { frame:
   const isMaximized = useApp((state) => state.maximizedFrame === id);
   const title = PANEL_TITLES[active];
   const withKeys = useKeysInTips();
+  const maximize = () => set({ maximizedFrame: isMaximized ? null : id, activeFrame: id });
   return (
     <div className="advanced-place" style={{ flexGrow: growth(size) }}>
       <i className="advanced-place__name" aria-hidden="true">{title}</i>
@@ -35,7 +36,7 @@ export function WorkspaceFrame({ frame: { id, panels, active, size } }: { frame:
             set(({ layout }) => ({ layout: showPanel(layout, id, panel), activeFrame: id, focusedPanel: panel }));
           }}
           onClose={panels.length > 1 ? (tab) => dockPanels((layout) => closePanel(layout, id, tab as PanelId)) : undefined}
-          onMenu={(panel, event) => openContextMenu('panel-tab', event, { panel, frameId: id })}
+          onMenu={(panel, event) => openContextMenu('panel-tab', event, { panel, frameId: id })} onOpen={maximize}
         >
           <button
             type="button" className="advanced-frame__button" aria-label={t('{item} panel menu', { item: title })} aria-haspopup="menu"
@@ -47,7 +48,7 @@ export function WorkspaceFrame({ frame: { id, panels, active, size } }: { frame:
           <button
             type="button" className="advanced-frame__button" aria-label={isMaximized ? t('Restore frame') : t('Maximize frame')}
             data-tip={isMaximized ? t('Restore frame') : withKeys(t('Maximize frame'), 'window.maximizeFrame')}
-            onClick={() => set({ maximizedFrame: isMaximized ? null : id, activeFrame: id })}
+            onClick={maximize}
           >
             <EditorIcon name={isMaximized ? 'restore' : 'maximize'} />
           </button>
