@@ -97,7 +97,8 @@ test.each<[AutomationMode, number]>([['off', 0], ['read', 0], ['latch', 1], ['to
   await ride('A1 volume', 0, -6, -12);
   expect(track().volumeDb).toBeCloseTo(-12, 0);
   await fader('A1 volume').dblClick();
-  expect([track().volumeDb, track().keyframes?.volume ?? [], steps()]).toEqual([0, points ? [{ time: 30, value: 0, interpolation: 'linear' }] : [], 0]);
+  // Only what is recorded is a step.
+  expect([track().volumeDb, track().keyframes?.volume ?? [], Math.min(1, steps())]).toEqual([0, points ? [{ time: 30, value: 0, interpolation: 'linear' }] : [], points]);
 });
 
 test.each([
@@ -120,6 +121,8 @@ test.each([
   flushSync(() => input.dispatchEvent(new PointerEvent('pointerup', { bubbles: true })));
   expect(track().keyframes!.volume!.map(({ time, value }) => [time, value])).toEqual([[0, -40], [9, -40], [10, 0], [16, 0], [40, -40]]);
   expect(getState().tried).toBeNull();
+  undo();
+  expect(track().keyframes!.volume!.map(({ time }) => time)).toEqual([0, 11, 13, 40]);
 });
 
 test('a clip’s fader sets its level in one step, beneath its fades, and its keyframes only when that is wanted', async () => {

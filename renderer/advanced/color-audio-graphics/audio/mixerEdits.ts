@@ -1,5 +1,6 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { audioEffectById } from '../../../../src/core/catalogue/effectRegistry';
+import type { Keyframe } from '../../../../src/core/model/animation';
 import { createEffectInstance } from '../../../../src/core/model/effects';
 import { newId } from '../../../../src/core/model/ids';
 import { interpolateKeyframes } from '../../../../src/core/model/keyframes';
@@ -91,12 +92,23 @@ export function setTrackLevel(trackId: string, level: number, since?: number): n
   return playhead;
 }
 
-/** Leaves out of a movement that was recorded between two frames what lies on a straight line, unless somebody wants every point. */
-export function endTrackLevel(trackId: string, from: number, to: number): void {
+/** What a hand on a fader has recorded: between which frames, and the points from before. */
+export interface TrackRide {
+  from: number;
+  to: number;
+  before: readonly Keyframe[] | undefined;
+}
+
+/**
+ * Makes one step of a movement that was recorded, so that undo brings back what it was recorded over. Leaves out of it what lies
+ * on a straight line, unless somebody wants every point.
+ */
+export function endTrackLevel(trackId: string, { from, to, before = [] }: TrackRide): void {
   const { prefs } = getState();
   const track = activeSequence()?.audioTracks.find(({ id }) => id === trackId);
-  if (!prefs.audio.linearKeyframeThinning || !isAutomationWriteMode(track?.automationMode ?? 'read')) return;
-  adjustProject(onTrack(trackId, ({ keyframes }) => {
-    if (keyframes?.volume) keyframes.volume = thinnedPoints(forReading(keyframes.volume), from, to);
-  }));
+  const points = track?.keyframes?.volume;
+  if (!points || !isAutomationWriteMode(track.automationMode ?? 'read')) return;
+  const withPoints = (volume: readonly Keyframe[]) => onTrack(trackId, (draft) => { draft.keyframes = { ...draft.keyframes, volume: [...volume] }; });
+  adjustProject(withPoints(before));
+  mutate(t('Track Automation'), withPoints(prefs.audio.linearKeyframeThinning ? thinnedPoints(points, from, to) : points));
 }

@@ -12,6 +12,7 @@ import type { ProjectEdit } from '../../core/store/edits';
 import { adjustProject, previewEdit } from '../../core/store/edits';
 import { useSequence } from '../../core/store/useApp';
 import './mixer.css';
+import type { TrackRide } from './mixerEdits';
 import { adjusted, endTrackLevel, setTrackLevel, SLOTS } from './mixerEdits';
 import { Inserts, Sends } from './Slots';
 import { Pan, RowNames, Strip, StripMeter, TrackSwitches } from './Strip';
@@ -30,8 +31,8 @@ interface TrackStripProps {
 
 const TrackStrip = memo(({ track, submixes, isLive }: TrackStripProps) => {
   const { id, name, automationMode = 'read', volumeDb = 0, pan = 0, outputId } = track;
-  /** The frames between which the hand on the fader has recorded, and the last of them. */
-  const ridden = useRef<{ from: number; to: number; last: number }>(undefined);
+  /** What the hand on the fader has recorded, and the last frame of it. */
+  const ridden = useRef<TrackRide & { last: number }>(undefined);
   const output = submixes.some((submix) => submix.id === outputId) ? outputId! : '';
   return (
     <Strip
@@ -49,11 +50,11 @@ const TrackStrip = memo(({ track, submixes, isLive }: TrackStripProps) => {
         label={t('{name} volume', { name })} value={volumeDb}
         onChange={(level) => {
           const last = setTrackLevel(id, level, ridden.current?.last);
-          const { from, to } = ridden.current ?? { from: last, to: last };
-          ridden.current = { from: Math.min(from, last), to: Math.max(to, last), last };
+          const { from, to, before } = ridden.current ?? { from: last, to: last, before: track.keyframes?.volume };
+          ridden.current = { from: Math.min(from, last), to: Math.max(to, last), before, last };
         }}
         onRelease={() => {
-          if (ridden.current) endTrackLevel(id, ridden.current.from, ridden.current.to);
+          if (ridden.current) endTrackLevel(id, ridden.current);
           ridden.current = undefined;
           previewEdit(null);
         }}
