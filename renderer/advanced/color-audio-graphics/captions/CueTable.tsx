@@ -1,5 +1,5 @@
 import { memo, useEffect, useEffectEvent, useRef, useState } from 'react';
-import type { MouseEvent } from 'react';
+import type { MouseEvent, RefObject } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { CaptionCue, CaptionTrack } from '../../../../src/core/model/captions';
 import type { SequenceSettings } from '../../../../src/core/model/sequence';
@@ -20,20 +20,29 @@ interface CueRowProps {
   trackId: string;
   isSelected: boolean;
   settings: SequenceSettings;
+  /** All that the table shows. */
+  shown: RefObject<readonly CaptionCue[]>;
   /** Given to the caption that somebody is about to type. Called once its words have the cursor. */
   onTyping?(): void;
 }
 
-/** Selects a caption; with Ctrl it joins those that are selected, or leaves them. All of them get another time together. */
-function select(id: string, { ctrlKey, metaKey, shiftKey, target }: MouseEvent): void {
+/**
+ * Selects a caption. With Ctrl it joins those that are selected, or leaves them; with Shift all from the first of them to it are.
+ * They get another time together.
+ */
+function select(id: string, { ctrlKey, metaKey, shiftKey, target }: MouseEvent, shown: readonly CaptionCue[]): void {
   const { cueIds } = getState().selection;
   if (target instanceof HTMLInputElement && cueIds.includes(id)) return;
-  if (!ctrlKey && !metaKey && !shiftKey) {
+  const [from, to] = [cueIds[0], id].map((end) => shown.findIndex((cue) => cue.id === end)) as [number, number];
+  if (shiftKey && from >= 0) {
+    const ids = shown.slice(Math.min(from, to), Math.max(from, to) + 1).map((cue) => cue.id);
+    selectCues(...from <= to ? ids : ids.reverse());
+  } else if (!ctrlKey && !metaKey) {
     if (cueIds.length !== 1 || cueIds[0] !== id) selectCues(id);
   } else selectCues(...cueIds.includes(id) ? cueIds.filter((other) => other !== id) : [...cueIds, id]);
 }
 
-const CueRow = memo(({ cue: { id, start, duration, text, words }, trackId, isSelected, settings, onTyping }: CueRowProps) => {
+const CueRow = memo(({ cue: { id, start, duration, text, words }, trackId, isSelected, settings, shown, onTyping }: CueRowProps) => {
   const field = useRef<HTMLTextAreaElement>(null);
   useEffect(() => {
     if (!onTyping) return;
@@ -51,7 +60,7 @@ const CueRow = memo(({ cue: { id, start, duration, text, words }, trackId, isSel
     openContextMenu('caption-cue', event, { cueId: id, trackId, frame: getState().playhead });
   };
   return (
-    <div className={classes('captions-cue', isSelected && 'is-selected')} role="row" aria-selected={isSelected} onPointerDown={(event) => { if (event.button === 0) select(id, event); }} onContextMenu={openMenu}>
+    <div className={classes('captions-cue', isSelected && 'is-selected')} role="row" aria-selected={isSelected} onPointerDown={(event) => { if (event.button === 0) select(id, event, shown.current); }} onContextMenu={openMenu}>
       <div role="cell">
         <TimecodeField label={t('In')} value={start} {...time} onCommit={moveTo} />
         <TimecodeField
@@ -114,6 +123,8 @@ export function CueTable({ track, search, typedId, onTyping }: CueTableProps) {
   const cueIds = useApp(({ selection }) => selection.cueIds);
   const list = useRef<VirtualListHandle>(null);
   const cues = useFound(track, search);
+  const shown = useRef(cues);
+  useEffect(() => { shown.current = cues; }, [cues]);
   const reveal = useEffectEvent(() => {
     const at = cues.findIndex(({ id }) => id === cueIds.at(-1));
     if (at >= 0) list.current?.reveal(at);
@@ -130,7 +141,7 @@ export function CueTable({ track, search, typedId, onTyping }: CueTableProps) {
         const cue = cues[index]!;
         return (
           <CueRow
-            key={cue.id} cue={cue} trackId={track.id} isSelected={cueIds.includes(cue.id)} settings={settings}
+            key={cue.id} cue={cue} trackId={track.id} isSelected={cueIds.includes(cue.id)} settings={settings} shown={shown}
             onTyping={cue.id === typedId ? onTyping : undefined}
           />
         );

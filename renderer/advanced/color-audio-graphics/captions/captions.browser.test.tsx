@@ -129,6 +129,8 @@ test('captions that are selected together move together, no further than the fir
   expect(await starts(1, '00:00:00:00')).toEqual([0, 100, 300]);
   // One that isn't among them goes alone.
   expect(await starts(2, '00:00:10:00')).toEqual([0, 100, 250]);
+  await words(0).click({ modifiers: ['Shift'] });
+  expect(await starts(0, '00:00:00:10')).toEqual([10, 110, 260]);
 });
 
 test('who clicks a caption and then plays it deletes the caption, and not a clip that was selected before', async () => {
