@@ -31,6 +31,14 @@ function loudnessText({ exportAudio, effects: { loudnessNormalization } }: Expor
   return exportAudio && loudnessNormalization?.enabled ? numberText(loudnessNormalization.targetLufs, 1, ' LUFS') : null;
 }
 
+/** Bits for each pixel below which moving pictures fall into blocks. The newer encoders need half of them. */
+const LEAST_BITS = { h264: 0.1, others: 0.05 };
+
+function isBlocky({ format, bitrateMode, targetBitrateMbps, width, height, frameRate: { num, den } }: ExportSettings): boolean {
+  const bits = targetBitrateMbps * 1e6 * den / (width * height * num);
+  return formatById(format).bitrateModes !== undefined && bitrateMode !== 'CQ' && bits < LEAST_BITS[format === 'h264' ? format : 'others'];
+}
+
 export interface ExportSummaryProps {
   settings: ExportSettings;
   sequence: Sequence;
@@ -59,6 +67,7 @@ export function ExportSummary({ settings, sequence, range: [start, end] }: Expor
         <>
           <p>{`${settings.width} × ${settings.height}`}</p>
           <p>{t('{value} fps', { value: fixed(settings.frameRate.num / settings.frameRate.den, 3) })}</p>
+          {isBlocky(settings) && <p>{t('The target bitrate is low for pictures of this size and rate: movement may fall into blocks.')}</p>}
         </>
       ) : formatById(settings.format).kind !== 'audio' && <p>{t('No picture')}</p>}
       <p>{soundText(made)}</p>

@@ -184,6 +184,17 @@ test('the order of fields is offered where a film can have one, and comes back w
   expect(found).toEqual([['Progressive', true], ['Progressive', true], ['Lower First', false]]);
 });
 
+test('a bitrate that is too low for the size of the pictures is told of', async () => {
+  const isTold = () => /may fall into blocks/.test(document.querySelector('.export-summary')!.textContent);
+  const seen = [isTold()];
+  await type('Frame width', '3840');
+  await type('Frame height', '2160');
+  await expect.poll(isTold).toBe(true);
+  await type('Target bitrate', '50');
+  await expect.poll(isTold).toBe(false);
+  expect(seen).toEqual([false]);
+});
+
 test('who chooses 5.1 reads that the film has sound on two of its channels', async () => {
   const isTold = () => /other four channels/.test(document.querySelector('.export-summary')!.textContent);
   await page.getByRole('radio', { name: 'Audio' }).click();
