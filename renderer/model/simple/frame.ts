@@ -69,7 +69,9 @@ export function setFrame(clip: Clip, part: Partial<FrameSettings>): void {
     set('scale', size, (percent) => (now.zoom ? Number(percent) * size / now.zoom : size));
   }
   if (x !== undefined || y !== undefined) {
-    const place = [clampNumber(x ?? now.x, -0.5, 1.5), clampNumber(y ?? now.y, -0.5, 1.5)] as const;
+    // A picture that is zoomed in far may lie beyond what can be chosen here.
+    const within = (chosen: number | undefined, present: number) => (chosen === undefined ? present : clampNumber(chosen, -0.5, 1.5));
+    const place = [within(x, now.x), within(y, now.y)] as const;
     stopPan(motion);
     set('position', [...place], (from) => evalPointParam(from).map((at, axis) => at + place[axis]! - [now.x, now.y][axis]!));
   }

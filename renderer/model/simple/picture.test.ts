@@ -140,6 +140,12 @@ test('a picture on its side is seen as whole after a crop, another fit and in a 
   expect(getFrame(clip).zoom).toBeCloseTo(355.56, 1);
 });
 
+test('a picture that lies far to one side stays there while it is moved up or down', () => {
+  const clip = picture({ effects: [newEffect('motion', 'Motion', { position: [2.1, 0.5], scale: 400 })] });
+  setFrame(clip, { y: 0.7 });
+  expect(valuesOf(clip, 'motion', 'Motion', 'position')).toEqual([[2.1, 0.7]]);
+});
+
 test('flipping and turning keep a pan that follows the action, mirrored; moving the picture ends it', () => {
   const pan = newEffect('motion', 'Follow the action', { position: animated([0, [0.4, 0.5]], [10, [0.7, 0.5]]) });
   const clip = picture({ frameScaling: 'fit-blur', effects: [pan] });
