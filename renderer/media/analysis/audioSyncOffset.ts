@@ -16,6 +16,10 @@ const RATE = 200;
 const WINDOW = 512;
 /** From this clearness on, no other part of a long recording is asked. One bang in silence meets the loudest of the other less clearly. */
 const CLEAR = 5;
+/** From this one on, two stretches that tell the same are enough: songs with a steady beat are nearly as alike at the next one. */
+const CLEAR_TWICE = 2;
+/** Seconds by which clocks may drift apart from one stretch to the next. */
+const DRIFT = 0.1;
 /** Hz, from what a phone's microphone hears to what its loudspeaker plays. */
 const BANDS = Array.from({ length: 8 }, (_, band) => [band, band + 1].map((edge) => 100 * 70 ** (edge / 8)) as [number, number]);
 
@@ -120,14 +124,21 @@ export function longOffset(a: Onsets, b: Onsets, sampleRate: number, seconds: nu
   }
   const [length, step] = [b[0]!.length, seconds * RATE];
   let best = { offsetSeconds: 0, confidence: 0, clearness: 0 };
-  for (let at = 0; at < length && best.clearness < CLEAR; at += step) {
+  let isClear = false;
+  for (let at = 0, before: typeof best | undefined; at < length && !isClear; at += step) {
     // The last stretch is as long as the others: a short one could match anywhere.
     const from = Math.max(0, Math.min(at, length - step));
     const found = onsetsOffset(a, b.map((values) => values.subarray(from, from + step)), sampleRate);
+    found.offsetSeconds -= from / RATE;
+    // One bang that both stretches share would tell nothing new.
+    const isToldAgain = before !== undefined && from === at && Math.abs(found.offsetSeconds - before.offsetSeconds) < DRIFT
+      && Math.min(found.clearness, before.clearness) >= CLEAR_TWICE;
+    isClear = found.clearness >= CLEAR || isToldAgain;
+    before = found;
     // What only shares a steady beat is as alike at the next one.
-    if (found.clearness > best.clearness) best = { ...found, offsetSeconds: found.offsetSeconds - from / RATE };
+    if (found.clearness > best.clearness) best = found;
   }
-  return { offsetSeconds: best.offsetSeconds, confidence: best.confidence, isClear: best.clearness >= CLEAR };
+  return { offsetSeconds: best.offsetSeconds, confidence: best.confidence, isClear };
 }
 
 /** The same for two recordings that are held as a whole. */

@@ -95,6 +95,16 @@ test.each([
   expect(Math.min(found.confidence, turned.confidence)).toBeGreaterThan(least);
 });
 
+test('two stretches of a concert with a steady beat tell where it lies, one alone doesn\'t', () => {
+  let state = 7;
+  const random = () => (state = state * 48_271 % 2_147_483_647) / 2_147_483_647;
+  const concert = Float32Array.from({ length: 600_000 }, () => 0.1 * random());
+  for (let beat = 0; beat < 1199; beat++) if (random() < 0.3) concert.fill(0.5 + random(), beat * 500, beat * 500 + 60);
+  const whole = onsetsOf(concert, 1000);
+  const found = [100, 200].map((seconds) => longOffset(whole, onsetsOf(concert.slice(40_000, (40 + seconds) * 1000), 1000), 1000, 100));
+  expect(found).toMatchObject([{ offsetSeconds: 40, isClear: false }, { offsetSeconds: 40, isClear: true }]);
+});
+
 test('a take is found in a song of equal bars, though the phone heard none of its loud bass drum', () => {
   let state = 5;
   const random = () => (state = state * 48_271 % 2_147_483_647) / 2_147_483_647;

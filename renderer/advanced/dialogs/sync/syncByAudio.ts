@@ -92,17 +92,21 @@ function secondsLeft({ item, from, speed }: Recording, { sequences }: Project): 
 const secondsHeard = (recording: Recording, project: Project): number =>
   Math.min(Math.max(recording.seconds, SYNC_DECODE_SECONDS), secondsLeft(recording, project), LONGEST_SECONDS);
 
-/** When sounds begin in a recording. Holds one stretch of it at a time. */
-async function onsetsIn(recording: Recording, project: Project, seconds = secondsHeard(recording, project)): Promise<Onsets> {
+/**
+ * When sounds begin in a recording: in its first stretch, in its first two, then in all of it. Holds the sound of one stretch at a time.
+ */
+async function* onsetsIn(recording: Recording, project: Project): AsyncGenerator<Onsets> {
   const stretches: Onsets[] = [];
+  const seconds = secondsHeard(recording, project);
   // A film's sound may end before its pictures do.
   let isWhole = true;
   for (let at = 0; isWhole && (at === 0 || at < seconds - 1); at += SYNC_DECODE_SECONDS) {
     const samples = await soundOf({ ...recording, from: recording.from + at * recording.speed }, project);
     isWhole = samples.length > (SYNC_DECODE_SECONDS - 0.1) * SYNC_SAMPLE_RATE;
     stretches.push((await measure('onsets', { samples, sampleRate: SYNC_SAMPLE_RATE }))!);
+    if (stretches.length <= 2) yield joinOnsets(stretches, SYNC_DECODE_SECONDS);
   }
-  return joinOnsets(stretches, SYNC_DECODE_SECONDS);
+  if (stretches.length > 2) yield joinOnsets(stretches, SYNC_DECODE_SECONDS);
 }
 
 /** How each of the others lies to a recording. Holds the onsets of two at a time. */
@@ -111,12 +115,10 @@ async function offsetsTo(reference: Recording, others: readonly Recording[], pro
   let first: Onsets | undefined;
   for (const recording of counted(others, (n, count) => t('Comparing sound {n} of {count}', { n, count }))) {
     // Within the count, so that a person sees that a long recording is being read.
-    first ??= await onsetsIn(reference, project);
-    const whole = secondsHeard(recording, project);
+    if (!first) for await (const onsets of onsetsIn(reference, project)) first = onsets;
     // The beginning of a recording nearly always tells where it lies: an evening is read in a fraction of the time.
-    for (const seconds of new Set([Math.min(SYNC_DECODE_SECONDS, whole), whole])) {
-      const second = await onsetsIn(recording, project, seconds);
-      const offset = (await measure('offset', { first, second, sampleRate: SYNC_SAMPLE_RATE, seconds: SYNC_DECODE_SECONDS }))!;
+    for await (const second of onsetsIn(recording, project)) {
+      const offset = (await measure('offset', { first: first!, second, sampleRate: SYNC_SAMPLE_RATE, seconds: SYNC_DECODE_SECONDS }))!;
       found.set(recording, offset);
       if (offset.isClear) break;
     }
