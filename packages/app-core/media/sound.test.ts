@@ -134,6 +134,8 @@ test('the waveform of one track of a mixing desk\'s recording is that track\'s',
   await run('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', `aevalsrc=${channels}:d=1`, at('desk.wav')]);
   const height = async (heard?: number[]) => Math.max(...(await generateWaveform(at('desk.wav'), undefined, heard)).peaks).toFixed(1);
   expect(await Promise.all([undefined, [0], [1], [2], [3, 2], [0, 3, 2]].map(height))).toEqual(['0.6', '0.1', '0.6', '0.3', '0.3', '0.3']);
+  const { peaks } = await generateWaveform(at('desk.wav'), undefined, [0, 1, 2, 3], true);
+  expect([0, 1, 2, 3].map((channel) => Math.max(...peaks.filter((_, i) => (i >> 1) % 4 === channel)).toFixed(1))).toEqual(['0.1', '0.6', '0.3', '0.2']);
 });
 
 test('what is compared with other recordings has all of a file\'s streams in it', async () => {

@@ -75,8 +75,10 @@ const samplesIn = (bytes: Uint8Array): Float32Array => new Float32Array(bytes.sl
 
 const WAVEFORM_RATE = 8000;
 
-/** `channels`: see {@link heardSound}. */
-export async function generateWaveform(path: string, bucketsPerSecond = 200, channels?: readonly number[], tools = DEFAULT_TOOLS): Promise<WaveformPeaks> {
+/** `channels`: see {@link heardSound}. `apart`: each of a stream's channels has spans of its own, which take turns. */
+export async function generateWaveform(
+  path: string, bucketsPerSecond = 200, channels?: readonly number[], apart = false, tools = DEFAULT_TOOLS,
+): Promise<WaveformPeaks> {
   const failed = ({ message }: Error): never => { throw new Error(t('waveform failed: {reason}', { reason: message })); };
   // A sound is as high as in its loudest channel: in a mix, what only one microphone heard or the centre says would be low.
   const width = Math.max(1, ...(await streamsWith(path, channels).catch(failed)).map(({ heard }) => heard.length));
@@ -88,7 +90,9 @@ export async function generateWaveform(path: string, bucketsPerSecond = 200, cha
     const bytes = new Uint8Array(Buffer.concat([rest, chunk]));
     const samples = samplesIn(bytes);
     for (const sample of samples) {
-      const bucket = 2 * Math.floor(count++ / size);
+      const span = Math.floor(count / size);
+      const bucket = 2 * (apart ? span * width + count % width : span);
+      count += 1;
       peaks[bucket] = Math.min(peaks[bucket] ?? 1, sample);
       peaks[bucket + 1] = Math.max(peaks[bucket + 1] ?? -1, sample);
     }

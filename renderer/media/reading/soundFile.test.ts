@@ -52,3 +52,12 @@ test('peaks of one channel are that one\'s', async () => {
   expect(await Promise.all([undefined, [0], [1]].map(peakOf))).toEqual(['0.50', '0.50', '0.25']);
   vi.unstubAllGlobals();
 });
+
+test('one long reading tells the peaks of each channel', async () => {
+  const channels = [0, 1].map(() => new Float32Array(400 * 1000));
+  const file = Uint8Array.from([...wavHeader(channels[0]!.length, 1000, 2, 16), ...wavSamples(channels, 1, 16)]);
+  serve(() => file, new Float32Array([-0.25, 0.125, -0.5, 0.5, 0, 0.125, -1, 0.5]));
+  const found = await answerSound({ url: 'http://here/desk.wav', channels: [0, 1], apart: true, peakSeconds: 0.005 });
+  expect(found.map((peaks) => [...peaks])).toEqual([[0.25, 0.125], [0.5, 1]]);
+  vi.unstubAllGlobals();
+});

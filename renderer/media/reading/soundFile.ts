@@ -13,6 +13,8 @@ export interface PeaksQuestion {
   url: string;
   /** Those of them that a clip plays, counted through all tracks. Absent: as a clip does that says nothing else. */
   channels?: readonly number[];
+  /** Each of the channels, which are all of the only track's, gets an answer of its own. */
+  apart?: boolean;
   peakSeconds: number;
 }
 
@@ -63,7 +65,8 @@ async function readSamples(input: Input, question: SamplesQuestion): Promise<Flo
 }
 
 /** Two microphones may have a track each, of which both are heard. */
-async function readPeaks(input: Input, { peakSeconds, channels }: PeaksQuestion): Promise<Float32Array[]> {
+async function readPeaks(input: Input, { peakSeconds, channels, apart }: PeaksQuestion): Promise<Float32Array[]> {
+  if (apart) return (await Promise.all((channels ?? []).map((channel) => readPeaks(input, { url: '', peakSeconds, channels: [channel] })))).flat();
   const places = await placesOf(input, channels ?? [0, 1]);
   const found: Float32Array[] = [];
   for (const track of new Set(places.map((place) => place.track))) {
@@ -88,15 +91,18 @@ async function foreignSound(question: SoundQuestion): Promise<Float32Array[]> {
 /** Spans a second in which FFmpeg's samples are told. */
 const FOREIGN_SPANS = 200;
 
-async function foreignPeaks({ url, peakSeconds, channels }: PeaksQuestion): Promise<Float32Array[]> {
-  const extremes = new Float32Array(await (await askForeign(url, { waveform: FOREIGN_SPANS, ...channels && { channels: channels.join() } })).arrayBuffer());
-  const span = 2 * FOREIGN_SPANS * peakSeconds;
-  const peaks = new Float32Array(Math.ceil(extremes.length / span));
+async function foreignPeaks({ url, peakSeconds, channels, apart }: PeaksQuestion): Promise<Float32Array[]> {
+  const asked = { waveform: FOREIGN_SPANS, ...channels && { channels: channels.join() }, ...apart && { apart: '' } };
+  const extremes = new Float32Array(await (await askForeign(url, asked)).arrayBuffer());
+  const width = apart && channels ? channels.length : 1;
+  const span = 2 * FOREIGN_SPANS * peakSeconds * width;
+  const peaks = Array.from({ length: width }, () => new Float32Array(Math.ceil(extremes.length / span)));
   extremes.forEach((sample, i) => {
+    const own = peaks[(i >> 1) % width]!;
     const place = Math.floor(i / span);
-    peaks[place] = Math.max(peaks[place]!, Math.abs(sample));
+    own[place] = Math.max(own[place]!, Math.abs(sample));
   });
-  return [peaks];
+  return peaks;
 }
 
 interface Known {

@@ -1,7 +1,7 @@
 import type { Clip } from '../../../src/core/model/clip';
 import type { ProjectItem } from '../../../src/core/model/project';
 import { mediaReaderFor } from '../reading/mediaReaders';
-import { readPeaks } from '../reading/soundService';
+import { readPeaks, readPeaksApart } from '../reading/soundService';
 import { drawStripsAnew } from './drawnAnew';
 import type { Queued } from './workQueue';
 import { WorkQueue } from './workQueue';
@@ -67,12 +67,36 @@ let store: LevelStore | undefined;
 
 export const keepSoundLevelsIn = (given: LevelStore): void => { store = given; };
 
+const PEAK_SECONDS = 1 / LEVELS_PER_SECOND;
+
+/** Files of which each channel is being read. */
+const readings = new Map<string, Promise<Float32Array[]>>();
+
+/** The levels of each channel of a file's only track. One reading finds them all: whoever sees one track of a mixing desk sees the others soon. */
+function channelsOf(path: string, url: string, count: number): Promise<Float32Array[]> {
+  const read = async () => {
+    const found = await readPeaksApart({ url, channels: Array.from({ length: count }, (_, channel) => channel), peakSeconds: PEAK_SECONDS });
+    await Promise.all(found.map((levels, channel) => store?.keep(path, [channel], levels).catch(() => undefined)));
+    return found;
+  };
+  const reading = readings.get(path) ?? read().finally(() => readings.delete(path));
+  readings.set(path, reading);
+  return reading;
+}
+
+async function readLevels(path: string, channels: Channels): Promise<Float32Array> {
+  const { facts: { sounds: [track, ...others] }, url } = await mediaReaderFor(path);
+  if (!track) return new Float32Array(0);
+  if (!channels || others.length > 0) return readPeaks({ url, channels, peakSeconds: PEAK_SECONDS });
+  const all = await channelsOf(path, url, track.channels);
+  const [first = new Float32Array(0), ...more] = channels.map((channel) => all[channel] ?? all[0]!);
+  return more.length ? first.map((level, i) => Math.max(level, ...more.map((levels) => levels[i]!))) : first;
+}
+
 async function levelsOf(path: string, channels: Channels): Promise<SoundLevels | null> {
   const kept = await store?.find(path, channels).catch(() => undefined);
   if (kept?.length) return new SoundLevels(kept);
-  const { facts, url } = await mediaReaderFor(path);
-  if (!facts.hasAudio) return null;
-  const levels = await readPeaks({ url, channels, peakSeconds: 1 / LEVELS_PER_SECOND });
+  const levels = await readLevels(path, channels);
   if (levels.length === 0) return null;
   // Without room for them they are read again the next time.
   void store?.keep(path, channels, levels).catch(() => undefined);

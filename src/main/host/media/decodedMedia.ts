@@ -70,9 +70,9 @@ export class DecodedMedia {
       const [startSample, length] = [whole('start', 0, 2 ** 40), whole('length', 0, Math.floor(MOST_SAMPLES / channels.length))];
       return bytesOf(await this.sounds.read(await knownMedia.sound(file), { channels, sampleRate, startSample, length }));
     },
-    /** The lowest and the highest sample in each of so many spans a second, of the streams that hold some channels. */
+    /** The lowest and the highest sample in each of so many spans a second, of some channels together or apart. */
     waveform: async (file, { has, channels, whole }) => (
-      bytesOf([(await generateWaveform(file, whole('waveform', 1, 1000), has('channels') ? channels('channels') : undefined)).peaks])),
+      bytesOf([(await generateWaveform(file, whole('waveform', 1, 1000), has('channels') ? channels('channels') : undefined, has('apart'))).peaks])),
   };
 
   constructor(private readonly files: MediaFiles) {}
