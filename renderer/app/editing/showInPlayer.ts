@@ -1,7 +1,7 @@
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
 import { frames } from '../../model/simple/clips';
-import { seqOf } from '../../model/simple/lanes';
+import { filmLength, seqOf } from '../../model/simple/lanes';
 import { getTitle } from '../../model/simple/titles/simpleTitle';
 import { transitionAtCut } from '../../model/simple/transitions';
 import { clipEnd, findClip } from '../../model/timeline/lookup';
@@ -24,11 +24,15 @@ export function showAdded(from: number, to: number): void {
   simpleStore.set({ playhead: to });
 }
 
-/** Where something is added: at the playhead, or together with the title that this merely went on to show. */
+/**
+ * Where something is added: at the playhead, or together with the title that this merely went on to show. From the film's last picture,
+ * beyond which the playhead can't go, the film goes on.
+ */
 export function frameToAddAt(): number {
-  const { playhead } = simpleStore.get();
+  const { playhead, project } = simpleStore.get();
   const { opening, from, to } = shownLast;
-  return opening === simpleStore.opening && playhead === to ? from : playhead;
+  if (opening === simpleStore.opening && playhead === to) return from;
+  return project && playhead === filmLength(seqOf(project)) - 1 ? playhead + 1 : playhead;
 }
 
 /** What somebody changes has to be seen: brings the playhead into a clip. Its middle is clear of transitions. */

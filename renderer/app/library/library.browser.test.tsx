@@ -16,6 +16,7 @@ import { setTransition, transitionIdOf } from '../../model/simple/transitions';
 import { createMask } from '../../render/masks/mask';
 import { clearPage, show } from '../../ui/testing';
 import { importPaths } from '../editing/importPaths';
+import { seek } from '../player/transport';
 import { simpleStore } from '../store/simpleStore';
 import type { SimpleState } from '../store/state';
 import { LibraryPanel } from './LibraryPanel';
@@ -267,6 +268,15 @@ test('an answer, its sticker and its bell begin together, though the playhead go
   simpleStore.set({ playhead: 200, library: 'text' });
   await option('Poster').click();
   expect(starts().sort()).toEqual([100, 100, 100, 200]);
+});
+
+test('titles that are added at the end of a film follow each other on one lane', async () => {
+  open('text', newProject('Quiz', '16:9'));
+  for (let n = 0; n < 3; n++) {
+    seek(Infinity);
+    await option('Poster').click();
+  }
+  expect(textTracks(seqOf(film())).map(({ clips }) => clips.map(({ start }) => start))).toEqual([[0, 120, 240]]);
 });
 
 test('a transition goes to the cut nearest to the playhead, and then to all', async () => {
