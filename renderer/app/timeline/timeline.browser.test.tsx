@@ -481,6 +481,17 @@ test.each([[1, true], [4, false]])('a film with more lanes than fit, %i of them 
   expect(box('a')!.getBoundingClientRect().bottom).toBeLessThan(area.getBoundingClientRect().bottom);
 });
 
+test('captions stay in sight where a film opens a few pixels short of the room for them and its sound', async () => {
+  const project = testFilm(100, 100);
+  toOverlay(project, mainTrack(seqOf(project)).clips[1]!.id);
+  for (let i = 0; i < 2; i++) addText(project, 'cap-clean', 0);
+  open(project, {}, 290);
+  const area = document.querySelector('[data-timeline-scroll]')!;
+  expect(area.scrollTop).toBeGreaterThan(0);
+  expect(area.scrollTop).toBeLessThan(20);
+  expect(box('a', 'Voice')!.getBoundingClientRect().bottom).toBeLessThanOrEqual(area.getBoundingClientRect().bottom);
+});
+
 test('Ctrl and the wheel zoom where the pointer is; the wheel alone goes along the film', async () => {
   open(testFilm(3000));
   const area = document.querySelector<HTMLElement>('[data-timeline-scroll]')!;

@@ -33,6 +33,9 @@ function addedClips(before: readonly Clips[], now: readonly Clips[]): Clip[] {
   return parts.flatMap(([was, is]) => is.filter((clip) => !ids.has(clip.id) && !isLaterHalf(clip, was)));
 }
 
+/** How far down the timeline is scrolled when a lane is the last one in sight. Below 0 where all above it fits. */
+const lowestView = ({ top, height }: LaneView, { clientHeight }: HTMLElement): number => top + height + RULER_HEIGHT - clientHeight;
+
 interface Film {
   lanes: readonly LaneView[];
   selection: readonly string[];
@@ -59,14 +62,14 @@ export function useReveal(area: RefObject<HTMLElement | null>, { lanes, selectio
     if (!area.current || !lane) return;
     const { scrollTop, clientHeight } = area.current;
     const isAbove = lane.top + lane.height <= scrollTop;
-    const lowest = lane.top + lane.height + RULER_HEIGHT - clientHeight;
+    const lowest = lowestView(lane, area.current);
     if (isAbove || lane.top + RULER_HEIGHT >= scrollTop + clientHeight) area.current.scrollTo({ top: isAbove ? lane.top : lowest });
   };
   const showFilm = useEffectEvent(() => {
     if (!area.current) return;
     const [main, voice] = lanes.slice(lanes.findIndex(({ kind }) => kind === 'main'));
-    const isInSight = voice && voice.top + voice.height + RULER_HEIGHT <= area.current.clientHeight;
-    if (main && !isInSight) area.current.scrollTo({ top: main.top - ROOM_ABOVE });
+    // No further down than the film's own sound needs: titles and captions lie above.
+    if (main && voice) area.current.scrollTo({ top: Math.min(main.top - ROOM_ABOVE, lowestView(voice, area.current)) });
     zoomToFit(area.current);
   });
   const showSelected = useEffectEvent(() => showLaneOf(selection.at(-1)));
