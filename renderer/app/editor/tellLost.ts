@@ -4,11 +4,13 @@ import { lostBackgrounds } from '../../model/saving/lostBackgrounds';
 import { lostFonts } from '../../model/saving/lostFonts';
 import { allClips } from '../../model/simple/clips';
 import { seqOf } from '../../model/simple/lanes';
+import { shownSequences } from '../../model/timeline/items';
 import { simpleStore } from '../store/simpleStore';
 
 async function tell(project: Project): Promise<void> {
   const { opening } = simpleStore;
-  const texts = await Promise.all([lostBackgrounds(allClips(seqOf(project))), lostFonts(project)]);
+  const shown = [...shownSequences(project, seqOf(project).id)].flatMap((id) => project.sequences[id] ?? []);
+  const texts = await Promise.all([lostBackgrounds(shown.flatMap(allClips)), lostFonts(project)]);
   const text = texts.filter((each) => each !== undefined).join(' ');
   if (text && simpleStore.opening === opening) simpleStore.toast('error', text);
 }

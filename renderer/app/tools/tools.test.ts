@@ -184,13 +184,15 @@ test('a background that is removed anew has its new outline at once, under the s
   expect([await removed(), await removed()]).toEqual([1, 2]);
 });
 
-test('on another computer, a film tells whose background is back', async () => {
+test.each([['in the film', false], ['in a scene that the film shows', true]])('on another computer, a film tells whose background is back: %s', async (_, isNested) => {
   statuses.push({ state: 'done', progress: 1, result: MATTE });
-  await ended(removeBackground(clipAt(1).id));
+  const { id, name } = clipAt(1);
+  await ended(removeBackground(id));
+  if (isNested) simpleStore.commit('Nest', (project) => { nestClips({ project, sequence: seqOf(project) }, [id]); });
   onTestFinished(tellLost());
   simpleStore.set({ toast: null });
   simpleStore.open(film(), null);
-  await expect.poll(() => simpleStore.get().toast?.text).toContain(`The background of ${clipAt(1).name} is back.`);
+  await expect.poll(() => simpleStore.get().toast?.text).toContain(`The background of ${name} is back.`);
 });
 
 test('a result that no longer fits is dropped and said to be; one of another film says nothing', async () => {
