@@ -74,13 +74,16 @@ test('the export dialog of a film goes with it when another one is opened', asyn
 });
 
 test('a film that the program was started with tells by what it looks different on this computer', async () => {
-  main = pretendMain({ ...ANSWERS, 'media:missing': (paths: string[]) => paths.filter((path) => path.startsWith('/mattes')), 'sx:media.fonts': () => [...FONTS, 'Cantarell'] });
+  main = pretendMain({ ...ANSWERS, 'media:missing': (paths: string[]) => paths.filter((path) => /^.(mattes|luts)/.test(path)), 'sx:media.fonts': () => [...FONTS, 'Cantarell'] });
   const project = testFilm(100);
   const matte = { file: '/mattes/gone.mvmt', width: 1, height: 1, rate: 6, start: 0, count: 1 };
   mainTrack(seqOf(project)).clips[0]!.effects.push({ ...newEffect('alpha-adjust'), masks: [{ ...createMask('matte'), matte }] });
+  const grade = newEffect('ruzudod');
+  Object.assign(grade.params, { inputLUT: 'custom', inputLUTFile: '/luts/log.cube' });
+  mainTrack(seqOf(project)).clips[0]!.effects.push(grade);
   setText(project, addText(project, 'title-clean', 0, 60, 'Summit'), { font: 'Brand Sans' });
   open(project);
-  await expect.poll(() => simpleStore.get().toast?.text).toMatch(/^The background of a is back.*these fonts are not installed: Brand Sans$/);
+  await expect.poll(() => simpleStore.get().toast?.text).toMatch(/^The background of a is back.*these files are missing: log.cube.*these fonts are not installed: Brand Sans$/);
 });
 
 test('whoever presses "Settings" and stays with the film after all finds the projects on the way back', async () => {

@@ -5,6 +5,7 @@ import { lostBackgrounds } from '../../../model/saving/lostBackgrounds';
 import { lostFonts } from '../../../model/saving/lostFonts';
 import { allClips } from '../../../model/timeline/lookup';
 import { titlePictures } from '../../../model/titles/pictures';
+import { lostTables } from '../../../render/files/lostTables';
 import { projectCheckpoint } from '../store/edits';
 import { toast } from '../store/notices';
 import { getState, set } from '../store/store';
@@ -29,13 +30,14 @@ export const lookForFilesAgain = (): void => void lookForFiles().catch(faultIn('
 async function tellLostLooks(): Promise<void> {
   const { session } = projectCheckpoint();
   const { project } = getState();
-  const texts = await Promise.all([lostBackgrounds(Object.values(project.sequences).flatMap(allClips)), lostFonts(project)]);
+  const clips = Object.values(project.sequences).flatMap(allClips);
+  const texts = await Promise.all([lostBackgrounds(clips), lostTables(project), lostFonts(project)]);
   if (projectCheckpoint().session === session) for (const text of texts) if (text !== undefined) toast('warning', text);
 }
 
 /** Tells the person what a project that was just opened lacks. */
 export function tellLostFiles(): void {
-  void tellLostLooks().catch(faultIn('Looking for lost backgrounds and fonts'));
+  void tellLostLooks().catch(faultIn('Looking for what a film lacks'));
   void lookForFiles().then((n) => {
     if (n === 0) return;
     const text = t(

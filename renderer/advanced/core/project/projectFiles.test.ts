@@ -255,6 +255,17 @@ test('a film from another computer tells whose removed background is seen again'
   await expect.poll(toasts).toContainEqual(expect.stringContaining('The background of Anna is back.'));
 });
 
+test('a film from another computer tells which colour tables its grades lack here', async () => {
+  const project = film('Log');
+  const sequence = createSequence('Log', defaultSequenceSettings());
+  const graded = (inputLUT: string, name: string) => ({ ...newEffect('ruzudod'), params: { inputLUT, inputLUTFile: `/luts/${name}.cube` } });
+  sequence.videoTracks[0]!.clips.push(testClip(0, 50, { effects: [graded('custom', 'Log'), graded('custom', 'Here'), graded('none', 'Unused')] }));
+  project.sequences[sequence.id] = sequence;
+  openForTest(film('Other'), { 'media:missing': (paths: string[]) => paths.filter((path) => path !== '/luts/Here.cube') });
+  installProject({ project, path: null, key: 'log', dirty: false });
+  await expect.poll(toasts).toEqual([expect.stringContaining('these files are missing: Log.cube undefined')]);
+});
+
 test('a film from another computer tells which fonts are missing here', async () => {
   const project = film('Spot');
   for (const fontFamily of ['Inter', 'Cantarell', 'Brand Sans']) {
