@@ -1,9 +1,10 @@
 import type { Project, ProjectItem } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
+import { usedItemIds } from '../../model/housekeeping/usedItems';
 import type { MediaKind } from '../../model/media/media';
 import { isStill } from '../../model/media/media';
 import { isSoundOnly } from '../../model/simple/addItem';
-import { allTracks } from '../../model/timeline/lookup';
+import { shownSequences } from '../../model/timeline/items';
 
 /** An item that stands for a file of the person's. */
 export type MediaItem = ProjectItem & Required<Pick<ProjectItem, 'media'>>;
@@ -21,13 +22,11 @@ export function mediaKindOf(item: ProjectItem): MediaKind {
 
 let placed: { film?: Sequence; ids: ReadonlySet<string> } = { ids: new Set() };
 
-/** The items that the film shows or plays: the same set for as long as they are the same. */
-export function placedItemIds({ sequences, activeSequenceId }: Pick<Project, 'sequences' | 'activeSequenceId'>): ReadonlySet<string> {
-  const film = sequences[activeSequenceId ?? ''];
+/** The items that the film shows or plays, also in its scenes and merged clips: the same set for as long as they are the same. */
+export function placedItemIds(project: Project): ReadonlySet<string> {
+  const film = project.sequences[project.activeSequenceId ?? ''];
   if (film === placed.film) return placed.ids;
-  const ids = new Set<string>();
-  // Loops, since a film has thousands of clips and this runs after every edit.
-  for (const { clips } of film ? allTracks(film) : []) for (const { itemId } of clips) if (itemId) ids.add(itemId);
+  const ids = usedItemIds(project, film ? [...shownSequences(project, film.id)].flatMap((id) => project.sequences[id] ?? []) : []);
   const isSame = ids.size === placed.ids.size && [...ids].every((id) => placed.ids.has(id));
   placed = { film, ids: isSame ? placed.ids : ids };
   return placed.ids;
