@@ -3,7 +3,7 @@ import type { Clip } from '../../../src/core/model/clip';
 import { newId } from '../../../src/core/model/ids';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import type { PlacedClip } from './lookup';
-import { allClips, allTracks, clipEnd, placedClip } from './lookup';
+import { allClips, allTracks, clipEnd, openClips, placedClip } from './lookup';
 import { forReading } from './reading';
 
 /** The clips of a track that pass the test, found without waking the others' drafts. */
@@ -84,8 +84,7 @@ export function linkedClipsOf(sequence: Sequence, clip: Clip): Clip[] {
 export function linkedGroup(sequence: Sequence, clipId: string, evenLocked = false): PlacedClip[] {
   const placed = placedClip(sequence, clipId);
   if (!placed || (placed.track.locked && !evenLocked)) return [];
-  const partners = linkedClipsOf(sequence, placed.clip).filter(({ id }) => id !== clipId);
-  return [placed, ...partners.map(({ id }) => placedClip(sequence, id)!).filter(({ track }) => !track.locked)];
+  return [placed, ...openClips(sequence, linkedClipsOf(sequence, placed.clip).map(({ id }) => id).filter((id) => id !== clipId))];
 }
 
 export function groupedClipsOf(sequence: Sequence, clip: Clip): Clip[] {

@@ -17,6 +17,9 @@ export const shownMarkers = ({ markers = [], duration }: Clip): Marker[] => mark
 /** Video tracks, then audio tracks. */
 export const allTracks = (sequence: Sequence): Track[] => [...sequence.videoTracks, ...sequence.audioTracks];
 
+/** Those that can be changed. */
+export const openTracks = (sequence: Sequence): Track[] => allTracks(sequence).filter(({ locked }) => !locked);
+
 /** The clips of all tracks, pictures first. */
 export const allClips = (sequence: Sequence): Clip[] => allTracks(sequence).flatMap(({ clips }) => clips);
 
@@ -160,11 +163,8 @@ export const targetedVideoTracks = (sequence: Sequence): Track[] => sequence.vid
 export const targetedAudioTracks = (sequence: Sequence): Track[] => sequence.audioTracks.filter(isTarget);
 
 /** The tracks that follow when others ripple. */
-export function syncLockedTracks(sequence: Sequence): Track[] {
-  return allTracks(sequence).filter((track) => track.syncLock && !track.locked);
-}
+export const syncLockedTracks = (sequence: Sequence): Track[] => openTracks(sequence).filter(({ syncLock }) => syncLock);
 
 /** The named tracks, or the targeted ones when none is named; never locked ones. */
-export function editedTracks(sequence: Sequence, ids: readonly string[] = []): Track[] {
-  return allTracks(sequence).filter((track) => !track.locked && (ids.length ? ids.includes(track.id) : track.targeted));
-}
+export const editedTracks = (sequence: Sequence, ids: readonly string[] = []): Track[] =>
+  openTracks(sequence).filter(({ id, targeted }) => (ids.length ? ids.includes(id) : targeted));

@@ -8,7 +8,7 @@ import type { FrameRange, Hole } from './gaps';
 import { closingAfterShot, fillRange, mergedRanges, sequenceGaps, trackGaps } from './gaps';
 import { letScenesMeet } from './letScenesMeet';
 import { relinkPieces } from './links';
-import { allTracks, clipEnd, editedTracks, syncLockedTracks, trackById } from './lookup';
+import { allTracks, clipEnd, editedTracks, openTracks, syncLockedTracks, trackById } from './lookup';
 import { partLinks } from './partLinks';
 import { trackEdit } from './plainTracks';
 import { forReading } from './reading';
@@ -110,7 +110,7 @@ export const deleteClips = trackEdit((
     }
     reconcileTransitions(track);
   }
-  keepTransitions(ripple ? allTracks(sequence).filter((track) => !track.locked) : [], () => {
+  keepTransitions(ripple ? openTracks(sequence) : [], () => {
     const closed = separateHoles(holes).map((hole) => closeHole(sequence, hole));
     if (closed.includes(false)) result.warnings = [gapStays()];
   });

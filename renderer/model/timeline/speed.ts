@@ -16,7 +16,7 @@ import type { FrameRange } from './gaps';
 import { handles, sourceAhead } from './handles';
 import { bondsIn, linkedGroup, linkPartners, relinkPieces } from './links';
 import type { PlacedClip } from './lookup';
-import { allTracks, clipEnd, openClips, syncLockedTracks } from './lookup';
+import { allTracks, clipEnd, openClips, openTracks, syncLockedTracks } from './lookup';
 import { stretchSwitches } from './multicamAngles';
 import { takeOver, trackEdit } from './plainTracks';
 import { followingEnds, gapStays, movingFrom, rippleLimit, withLinked } from './ripple';
@@ -311,7 +311,7 @@ export const setClipSpeed = trackEdit((
     const warning = changeGroup(context, group, request, surroundings);
     if (warning) result.warnings = [warning];
   };
-  relinkPieces(sequence, () => keepTransitions(allTracks(sequence).filter((track) => !track.locked), () => {
+  relinkPieces(sequence, () => keepTransitions(openTracks(sequence), () => {
     if (request.rippleTrailing) return changeWithRipple(sequence, ids.map(groupOf).filter((group) => group.length > 0), request, change);
     for (const id of lastFirst(sequence, ids)) {
       const group = groupOf(id);

@@ -9,7 +9,7 @@ import { isBeside, linkedClipsOf, linkPartners } from './links';
 import type { FrameRange } from './gaps';
 import { closingWithShot } from './gaps';
 import { letScenesMeet } from './letScenesMeet';
-import { allTracks, clipAt, clipEnd, editedTracks, findClip, nearestEditPoint, placedClip, syncLockedTracks } from './lookup';
+import { clipAt, clipEnd, editedTracks, findClip, nearestEditPoint, openTracks, placedClip, syncLockedTracks } from './lookup';
 import { trackEdit } from './plainTracks';
 import type { RippleFrom } from './ripple';
 import { gapStays } from './ripple';
@@ -85,7 +85,7 @@ export const trimEditToPlayhead = trackEdit((
       return { track, frame: side === 'in' ? clip.start : end, fixed: true };
     });
   };
-  keepTransitions(allTracks(sequence).filter((track) => !track.locked), () => {
+  keepTransitions(openTracks(sequence), () => {
     for (const other of trims) if (other !== leading) trim(other);
     if (!leading) return;
     const { group, first, delta } = leading;
