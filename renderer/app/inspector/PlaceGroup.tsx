@@ -2,6 +2,7 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import type { FitChoice } from '../../model/simple/fit';
 import { setClipFit } from '../../model/simple/fit';
 import { getFrame, setFrame } from '../../model/simple/frame';
+import { underZoom } from '../../model/simple/zoom';
 import { Group, SegmentedControl, SliderRow } from '../../ui';
 import { canFollowAction } from '../tools/followAction';
 import { FollowActionBox } from '../tools/FollowActionBox';
@@ -27,7 +28,7 @@ export function PlaceGroup({ project, clip }: TabProps) {
     <Group title={t('In the frame')}>
       <SegmentedControl
         label={t('In the frame')} options={FITS} value={fit}
-        onChange={(choice) => editPicture(clip, t('Fit'), (draft) => setClipFit(draft, choice))}
+        onChange={(choice) => editPicture(clip, t('Fit'), (draft, film) => underZoom(film, [draft], () => setClipFit(draft, choice)))}
       />
       {canFollowAction(project, clip) && <FollowActionBox clip={clip} />}
       <SliderRow

@@ -61,6 +61,17 @@ beforeEach(async () => {
 });
 afterEach(clearPage);
 
+test('a zoom on a detail still shows it once the picture fills the frame', async () => {
+  simpleStore.commit('Add', (project) => {
+    const [clip] = addItem(project, testItem(project, 'narrow', { width: 1440 }));
+    placeEffect(clip!, newEffect('motion', undefined, { position: [0.5, 0.2], scale: 200 }));
+  });
+  const clip = mainTrack(sequence()).clips.at(-1)!;
+  pick(clip);
+  await radio('Fill').click();
+  expect(getFrame(now(clip)).y).toBeCloseTo(0.5 - 0.3 * 4 / 3);
+});
+
 test('a tab that was chosen comes back with the next clip that has it', async () => {
   const seen: unknown[] = [];
   const shown = async (clip: Clip) => {
