@@ -107,6 +107,25 @@ test('of the second camera of a long evening, only the beginning is read', async
   expect(read).toEqual({ '/first.mov': [0, 600], '/second.mov': [0] });
 });
 
+test('the quiet one of a recorder\'s separate tracks lies beside the others, and is told of', async () => {
+  const song = new Float32Array(20 * 16_000);
+  for (let at = 0; at < song.length; at += Math.round(16_000 * (0.2 + Math.random()))) song.set(noise(0.1), Math.min(at, song.length - 1600));
+  const heard: Record<string, Float32Array> = { '/camera.mov': song, '/band.wav': song.slice(4 * 16_000, 14 * 16_000), '/spare.wav': noise(10) };
+  await showDialog('clip.createMulticamSource', ({ items }) => {
+    Object.assign(items.take!.media!, { path: '/camera.mov', durationSeconds: 20 });
+    for (const name of ['band', 'spare']) {
+      items[name] = { ...items.take!, id: name, name, media: { ...items.take!.media!, path: `/${name}.wav`, durationSeconds: 10, video: undefined } };
+    }
+  }, { 'sx:media.decodeAudio': ([path]: [string]) => [heard[path]!.slice()] });
+  await userEvent.keyboard('{Escape}');
+  setSelection({ itemIds: ['take', 'spare', 'band'] });
+  openDialog('multicam-source');
+  await page.getByLabelText('Synchronize point').selectOptions('Audio');
+  await confirm();
+  await expect.poll(() => getState().toasts.map(({ text }) => text), { timeout: 50_000 }).toContain('The sound of spare matched only weakly; check the angles.');
+  await expect.poll(() => Object.values(getState().project.sequences).at(-1)!.audioTracks.map(({ clips }) => clips[0]?.start)).toEqual([0, 100, 100]);
+});
+
 test('a take that is slowed down, as it was danced to a quicker song, is lined up as it is heard', async () => {
   const song = noise(20).map((sample, i) => (Math.sin(Math.floor(i / 3000) ** 2) > 0.4 ? sample : 0));
   const quick = song.slice(4 * 16_000).filter((_, i) => i % 2 === 0);

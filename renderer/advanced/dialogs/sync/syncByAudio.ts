@@ -136,6 +136,11 @@ function longestOf(recordings: readonly [Recording, ...Recording[]], project: Pr
   return recordings.reduce((longest, other) => (isHeardWhole(other) && seconds(other) > seconds(longest) ? other : longest));
 }
 
+/** Separate tracks of one recorder begin together and last equally long. */
+const isTrackBeside = ({ item, from, speed }: Recording, other: Recording): boolean =>
+  [item, other.item].every((each) => each?.media && !each.media.video && each.media.durationSeconds === item?.media?.durationSeconds)
+  && from === other.from && speed === other.speed;
+
 /** By how many frames each recording began later than the first. */
 async function compare(project: Project, [first, ...others]: readonly Recording[], { settings }: Sequence): Promise<AudioSyncResult> {
   const result: AudioSyncResult = { offsets: {}, weak: [] };
@@ -149,11 +154,14 @@ async function compare(project: Project, [first, ...others]: readonly Recording[
   const lead = joined?.get(first);
   const apart = others.filter((recording) => !isClear(lead) || (recording !== longest && !isClear(joined?.get(recording))));
   const direct = await offsetsTo(first, apart, project);
+  const isWeak = (recording: Recording) => direct.has(recording) && !isClear(direct.get(recording));
+  const offsetOf = (recording: Recording): number => (recording === first
+    ? 0 : direct.get(recording)?.offsetSeconds ?? (joined?.get(recording)?.offsetSeconds ?? 0) - lead!.offsetSeconds);
   for (const recording of others) {
-    const found = direct.get(recording);
-    const seconds = found?.offsetSeconds ?? (joined?.get(recording)?.offsetSeconds ?? 0) - lead!.offsetSeconds;
-    result.offsets[recording.id] = secondsToFrames(seconds, settings.timebase) + 0;
-    if (found && !isClear(found)) result.weak.push(recording.name);
+    // A microphone into which hardly anybody spoke lies where the band's do.
+    const beside = isWeak(recording) ? [first, ...others].find((other) => !isWeak(other) && isTrackBeside(recording, other)) : undefined;
+    result.offsets[recording.id] = secondsToFrames(offsetOf(beside ?? recording), settings.timebase) + 0;
+    if (isWeak(recording)) result.weak.push(recording.name);
   }
   return result;
 }
