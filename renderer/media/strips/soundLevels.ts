@@ -48,7 +48,9 @@ export class SoundLevels {
   }
 }
 
-const queue = new WorkQueue<SoundLevels>(2, { bytes: 64 << 20, sizeOf: ({ byteLength }) => byteLength });
+/** All sounds in sight have to find room, or they would push each other out for ever: 32 tracks of two hours have 246 MB. */
+const ROOM = 256 << 20;
+const queue = new WorkQueue<SoundLevels>(2, { bytes: ROOM, sizeOf: ({ byteLength }) => byteLength });
 
 /** Source channels that a clip plays, as its `channelMap`. */
 type Channels = readonly number[] | undefined;
