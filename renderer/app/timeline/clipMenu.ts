@@ -11,11 +11,13 @@ import { simpleStore } from '../store/simpleStore';
 
 /** What can be done with a clip. It is selected; what works on several clips works on the whole selection. */
 export function clipMenu(clip: Clip): MenuEntries {
-  const { project, playhead } = simpleStore.get();
+  const { project, playhead, selection } = simpleStore.get();
   if (!project) return [];
   const sequence = seqOf(project);
   const role = roleOf(project, sequence, clip);
   const onMain = isMain(sequence, clip);
+  // The main lane closes up by itself. What is cut out of other lanes along with its clips would leave some.
+  const leavesGaps = selection.some((chosen) => trackOf(sequence, chosen) !== mainTrack(sequence));
   const { id, start, kind } = clip;
   const end = clipEnd(clip);
   const isLocked = [mainTrack(sequence), onMain ? overlayTrack(sequence) : trackOf(sequence, id)].some((track) => track?.locked);
@@ -33,6 +35,6 @@ export function clipMenu(clip: Clip): MenuEntries {
     },
     null,
     { label: t('Delete'), icon: 'trash', keys: t('Del'), run: () => deleteSelection() },
-    { label: t('Delete and close the gap'), icon: 'trash', keys: t('Shift+Del'), disabled: onMain, run: () => deleteSelection(true) },
+    { label: t('Delete and close the gap'), icon: 'trash', keys: t('Shift+Del'), disabled: !leavesGaps, run: () => deleteSelection(true) },
   ];
 }

@@ -327,6 +327,17 @@ test('the keyboard selects, opens the menu and selects cuts', async () => {
   expect(simpleStore.get()).toMatchObject({ selection: [], cut: 100 });
 });
 
+test('a scene and its caption are cut out of the film together, from the menu of the scene too', async () => {
+  const project = testFilm(100, 60, 40);
+  const caption = addText(project, 'cap-clean', 100, 60, 'two');
+  addText(project, 'cap-clean', 160, 40, 'three');
+  open(project);
+  flushSync(() => simpleStore.set({ selection: [caption.id, mainTrack(film()).clips[1]!.id] }));
+  await userEvent.click(box('b')!, { button: 'right' });
+  await page.getByRole('menuitem', { name: 'Delete and close the gap' }).click();
+  expect([main(), textTracks(film()).map(layout)]).toEqual(['a 0-100, c 100-140', ['three 100-140']]);
+});
+
 test('what follows a clip that goes moves along in one piece, however many clips that are', async () => {
   const project = testFilm(...Array.from({ length: 2000 }, () => 54));
   for (const { kind, clips } of [mainTrack(seqOf(project)), voiceTrack(seqOf(project))]) {
