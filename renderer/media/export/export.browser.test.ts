@@ -4,8 +4,10 @@ import { effectById } from '../../../src/core/catalogue/effectRegistry';
 import { createEffectInstance } from '../../../src/core/model/effects';
 import { rational } from '../../../src/core/time/rational';
 import type { Film } from '../../audio/soundMixer';
+import { pretendMain } from '../../bridge/testing';
 import { addText } from '../../model/simple/titles/simpleText';
 import { applyTransition } from '../../model/timeline/transitions';
+import { createMask } from '../../render/masks/mask';
 import { filmOf, MemorySink, numberOn, readFile, testCache } from '../testing/files';
 import type { VideoExportOptions } from './exportVideo';
 import { exportVideo } from './exportVideo';
@@ -188,6 +190,14 @@ test('what can\'t be had fails the export by its name, and a cancelled one stops
     const project = { ...film.project, items: { ...film.project.items, lost } };
     await expect(exportVideo({ ...film, project }, {}, run)).rejects.toThrow(`${name} can't be opened: there is no /${name}`);
   }
+});
+
+test('an export that lacks the outline of a removed background names the clip, not the file that nobody has seen', async () => {
+  pretendMain({ 'media:missing': (paths: string[]) => paths });
+  const cache = testCache();
+  const matte = { file: '/mattes/item_1-0-9.mvmt', width: 1, height: 1, rate: 6, start: 0, count: 1 };
+  const film = await filmOf(cache, { name: 'numbered.mp4', effects: [{ ...createEffectInstance(effectById('alpha-adjust')!), masks: [{ ...createMask('matte'), matte }] }] });
+  await expect(exportVideo(film, {}, { frames: cache, sink: new MemorySink() })).rejects.toThrow('The background of numbered.mp4 is back. Remove it again');
 });
 
 test('an export whose graphics card is lost fails and says so', async () => {

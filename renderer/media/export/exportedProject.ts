@@ -2,7 +2,9 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import type { Project, ProjectItem } from '../../../src/core/model/project';
 import { baseName } from '../../bridge/files';
 import { hostErrorMessage } from '../../bridge/host';
+import { clipsOf } from '../../model/housekeeping/usedItems';
 import { isStill } from '../../model/media/media';
+import { lostBackgrounds } from '../../model/saving/lostBackgrounds';
 import { fileOf } from '../../model/time/shownClip';
 import { openProjectFiles } from '../../render/files/projectFiles';
 import { loadFonts } from '../../render/overlay/fonts';
@@ -26,6 +28,10 @@ export async function prepareProject(project: Project, frames: SourceFrameCache)
   const originals = withOriginals(project);
   const checks = Object.values(originals.items).map((item) => checkFile(item, frames));
   const [[missing]] = await Promise.all([openProjectFiles(project, frames.urlFor), loadFonts(), ...checks]);
-  if (missing !== undefined) throw new Error(t("{file} can't be read. An effect of this film needs it.", { file: baseName(missing) }));
+  if (missing !== undefined) {
+    // Nobody knows the files of removed backgrounds by their names.
+    const background = await lostBackgrounds(Object.values(project.sequences).flatMap(clipsOf));
+    throw new Error(background ?? t("{file} can't be read. An effect of this film needs it.", { file: baseName(missing) }));
+  }
   return originals;
 }
