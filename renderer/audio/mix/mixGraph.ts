@@ -2,7 +2,7 @@ import type { Clip } from '../../../src/core/model/clip';
 import type { Project, ProjectItem } from '../../../src/core/model/project';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { fileOf, itemOf, nestedSequenceOf } from '../../model/time/shownClip';
-import { clipEnd, soundsOfMutedPictures } from '../../model/timeline/lookup';
+import { clipEnd, heardTracks, soundsOfMutedPictures } from '../../model/timeline/lookup';
 import type { CameraPart } from '../../model/timeline/multicamSound';
 import { cameraParts } from '../../model/timeline/multicamSound';
 import type { EffectChainEntry, MixGraph, MixSource, MixStrip, SourceChannels } from '../types';
@@ -158,13 +158,13 @@ function sourceChannels(
 }
 
 function mixStrips(sequence: Sequence, { start, end }: MixRange): MixStrip[] {
-  const anySolo = sequence.audioTracks.some((track) => track.solo);
-  const centred = anySolo && sequence.master.soloInPlace === false;
+  const heard = new Set(heardTracks(sequence));
   return sequence.audioTracks.map((track) => {
     const automationMode = track.automationMode ?? 'read';
-    const muted = track.muted || (anySolo && !track.solo);
+    const muted = !heard.has(track);
+    const isCentred = track.solo && sequence.master.soloInPlace === false;
     const volumeDb = track.volumeDb ?? 0;
-    const pan = centred && track.solo ? 0 : track.pan ?? 0;
+    const pan = isCentred ? 0 : track.pan ?? 0;
     const envelope = (param: string, fallback: number) => automationMode === 'off'
       ? undefined
       : sampleEnvelope(track.keyframes?.[param], start, end - start + 1, 1, fallback);
@@ -183,7 +183,7 @@ function mixStrips(sequence: Sequence, { start, end }: MixRange): MixStrip[] {
       outputId: track.outputId ?? undefined,
       volumeEnvelope: envelope('volume', volumeDb),
       // On two channels both names of the panner's keyframes mean the same.
-      panEnvelope: centred && track.solo ? undefined : envelope('pan', pan) ?? envelope('balance', pan),
+      panEnvelope: isCentred ? undefined : envelope('pan', pan) ?? envelope('balance', pan),
       // A switch, though its keyframes lie anywhere between off and on. Whoever mutes the track hears nothing of it.
       muteEnvelope: muted ? undefined : envelope('mute', 0)?.map(Math.round),
     };
