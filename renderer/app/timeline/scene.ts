@@ -1,11 +1,11 @@
 import type { Project } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
 import { seqOf } from '../../model/simple/lanes';
+import { SNAP_PIXELS } from '../../model/timeline/snap';
 import { simpleStore } from '../store/simpleStore';
 import type { LaneView } from './lanes';
 import { lanesHeight, lanesOf } from './lanes';
 import type { Magnet } from './snapping';
-import { SNAP_PIXELS } from './snapping';
 import { LANE_HEAD_WIDTH } from './zoom';
 
 export const RULER_HEIGHT = 24;

@@ -123,7 +123,7 @@ export function wayOf(
   const earliest = firstFrame(carriers(sequence, lifts).flatMap(({ clips }) => clips.filter(({ id }) => lifts.has(id))), isRearranging);
   const wished = earliest + Math.round(deltaFrames);
   const snapped = snapThreshold
-    ? snapPoint(isRearranging ? closedUp(sequence, lifts) : sequence, wished, snapThreshold, { ignoreClipIds: [...lifts] })
+    ? snapPoint(isRearranging ? closedUp(sequence, lifts) : sequence, wished, snapThreshold, { ignoreClipIds: lifts })
     : undefined;
   return { delta: Math.max(0, snapped ?? wished) - earliest, snapped };
 }

@@ -6,7 +6,7 @@ import type { Project } from '../../../src/core/model/project';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import type { Transition } from '../../../src/core/model/transitions';
 import { sortTransitions } from '../timeline/cutting';
-import { clipEnd } from '../timeline/lookup';
+import { clipEnd, nearestTo } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
 import { applyTransition, clipsAtCut, setTransitionDuration, shareBeforeCut } from '../timeline/transitions';
 import { cutsOf } from '../timeline/transitionUpkeep';
@@ -49,9 +49,7 @@ export const TRANSITIONS: readonly SimpleTransition[] = [
 export const cuts = (sequence: Sequence): number[] => forReading(mainTrack(sequence).clips).slice(1).map(({ start }) => start);
 
 /** The cut nearest to a frame; of two at the same distance the earlier. */
-export const nearestCut = (sequence: Sequence, frame: number): number | undefined => cuts(sequence).reduce<number | undefined>(
-  (nearest, cut) => (nearest === undefined || Math.abs(cut - frame) < Math.abs(nearest - frame) ? cut : nearest), undefined,
-);
+export const nearestCut = (sequence: Sequence, frame: number): number | undefined => nearestTo(frame, cuts(sequence));
 
 export const transitionAtCut = (sequence: Sequence, cut: number): Transition | null =>
   mainTrack(sequence).transitions[forReading(mainTrack(sequence).transitions).findIndex(({ cutAt }) => cutAt === cut)] ?? null;

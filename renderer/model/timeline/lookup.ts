@@ -134,14 +134,15 @@ export function editPoints(track: Track): number[] {
   return [...points].sort((a, b) => a - b);
 }
 
-/** Of two equally near ones the earlier. */
-export function nearestEditPoint(track: Track, frame: number): number | undefined {
-  let nearest: number | undefined;
-  for (const point of editPoints(track)) {
-    if (nearest === undefined || Math.abs(point - frame) < Math.abs(nearest - frame)) nearest = point;
-  }
+/** The nearest to a frame of those given; of two at the same distance the first. */
+export function nearestTo(frame: number, points: readonly number[]): number | undefined {
+  let nearest = points[0];
+  for (const point of points) if (Math.abs(point - frame) < Math.abs(nearest! - frame)) nearest = point;
   return nearest;
 }
+
+/** Of two equally near ones the earlier. */
+export const nearestEditPoint = (track: Track, frame: number): number | undefined => nearestTo(frame, editPoints(track));
 
 /** Of sequences that are frozen, and so never change: monitors ask at every change of the program's state. */
 const knownDurations = new WeakMap<Sequence, number>();

@@ -1,33 +1,28 @@
 import type { Sequence } from '../../../src/core/model/sequence';
-import { allTracks, clipEnd } from './lookup';
+import { allClips, clipEnd, nearestTo } from './lookup';
 import { forReading } from './reading';
+
+/** Pixels within which an edge is drawn to another. */
+export const SNAP_PIXELS = 8;
 
 export interface SnapOptions {
   /** Clips whose edges don't attract: those being dragged. */
-  ignoreClipIds?: readonly string[];
+  ignoreClipIds?: Iterable<string>;
   includePlayhead?: boolean;
 }
 
+/** Where clips begin and end, but for those that are named. */
+export function clipEdges(sequence: Sequence, except: Iterable<string> = []): number[] {
+  const ignored = new Set(except);
+  return allClips(sequence).flatMap((clip) => (ignored.has(clip.id) ? [] : [clip.start, clipEnd(clip)]));
+}
+
 /** The nearest edge, marker or mark within the threshold, in frames. */
-export function snapPoint(sequence: Sequence, frame: number, threshold: number, options: SnapOptions = {}): number | undefined {
+export function snapPoint(sequence: Sequence, frame: number, threshold: number, { ignoreClipIds, includePlayhead = true }: SnapOptions = {}): number | undefined {
   if (!sequence.snap) return undefined;
   const plain = forReading(sequence);
-  const ignored = new Set(options.ignoreClipIds);
-  let nearest = 0;
-  const attract = (candidate: number) => {
-    if (Math.abs(candidate - frame) < Math.abs(nearest - frame)) nearest = candidate;
-  };
-  for (const track of allTracks(plain)) {
-    for (const clip of track.clips) {
-      if (ignored.has(clip.id)) continue;
-      attract(clip.start);
-      attract(clipEnd(clip));
-    }
-  }
-  for (const marker of plain.markers) attract(marker.start);
-  if (plain.inPoint != null) attract(plain.inPoint);
-  if (plain.outPoint != null) attract(plain.outPoint);
-  if (options.includePlayhead !== false) attract(plain.playhead);
+  const marks = [plain.inPoint, plain.outPoint, includePlayhead ? plain.playhead : undefined].flatMap((mark) => mark ?? []);
+  const nearest = nearestTo(frame, [0, ...clipEdges(plain, ignoreClipIds), ...plain.markers.map(({ start }) => start), ...marks])!;
   return Math.abs(nearest - frame) <= threshold ? nearest : undefined;
 }
 

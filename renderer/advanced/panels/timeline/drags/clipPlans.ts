@@ -12,9 +12,6 @@ import { trimClip, trimLinkedClips } from '../../../../model/timeline/trim';
 import type { Row } from '../rows';
 import type { Plan } from './plan';
 
-/** Pixels within which an edge is drawn to another. */
-export const SNAP_PIXELS = 8;
-
 /** What a hand does with what it pressed: the frames that it went, and the way to the plan. */
 export type PlanOf = (frames: number) => Plan;
 

@@ -8,7 +8,7 @@ import { itemsWithin } from '../../../../model/housekeeping/listedItems';
 import type { EditContext } from '../../../../model/timeline/edit';
 import { editResult } from '../../../../model/timeline/edit';
 import { clipAt, nearestEditPoint } from '../../../../model/timeline/lookup';
-import { snapPoint } from '../../../../model/timeline/snap';
+import { SNAP_PIXELS, snapFrame } from '../../../../model/timeline/snap';
 import { applyTransition, usualLength } from '../../../../model/timeline/transitions';
 import { placeTitleClip } from '../../../../model/titles/placeTitle';
 import { graphicTemplateById } from '../../../../model/titles/templates';
@@ -22,7 +22,6 @@ import { draggedItems } from '../../../core/store/selection';
 import { getState } from '../../../core/store/store';
 import type { TrackRow } from '../rows';
 import type { Scene } from '../scene';
-import { SNAP_PIXELS } from './clipPlans';
 import { dropFiles } from './dropFiles';
 import type { Plan } from './plan';
 import type { Landing } from './putDown';
@@ -37,7 +36,7 @@ export interface DropPlace {
 }
 
 const landingAt = ({ sequence, view }: Scene, { row: { track }, frame, isInserting }: DropPlace): Landing =>
-  ({ track, at: snapPoint(sequence, frame, SNAP_PIXELS * view.scale) ?? frame, isInserting });
+  ({ track, at: snapFrame(sequence, frame, SNAP_PIXELS * view.scale), isInserting });
 
 function planSources(scene: Scene, given: readonly SourceRequest[], place: DropPlace): Plan | undefined {
   const sources = given.filter(({ itemId }) => scene.project.items[itemId]);
@@ -119,11 +118,11 @@ function planEffect({ id }: DraggedEffect, { row: { track }, frame }: DropPlace)
 }
 
 /** Puts a title down, on this track or the nearest free one above it. */
-function planTemplate({ sequence, view }: Scene, templateId: string, { row: { kind, track }, frame }: DropPlace): Plan | undefined {
+function planTemplate(scene: Scene, templateId: string, place: DropPlace): Plan | undefined {
   const template = graphicTemplateById(templateId);
   if (!template) return undefined;
-  const at = snapPoint(sequence, frame, SNAP_PIXELS * view.scale) ?? frame;
-  const trackId = kind === 'video' ? track.id : undefined;
+  const { track, at } = landingAt(scene, place);
+  const trackId = track.kind === 'video' ? track.id : undefined;
   return {
     label: addTitleLabel(template.name),
     key: `${track.id} ${at}`,

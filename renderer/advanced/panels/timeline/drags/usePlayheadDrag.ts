@@ -1,12 +1,11 @@
 import type { PointerEvent } from 'react';
-import { snapFrame } from '../../../../model/timeline/snap';
+import { SNAP_PIXELS, snapFrame } from '../../../../model/timeline/snap';
 import { EdgeScroll, useDrag } from '../../../../ui';
 import { activeSequence } from '../../../core/store/edits';
 import { getState } from '../../../core/store/store';
 import { scrub } from '../../../media/transport';
 import { TRACK_HEADER_WIDTH } from '../geometry';
 import { Lanes } from '../scene';
-import { SNAP_PIXELS } from './clipPlans';
 
 /** The frame, or what it snaps to. The playhead passes over itself. */
 function snapped(frame: number): number {
