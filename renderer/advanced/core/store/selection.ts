@@ -8,9 +8,11 @@ export function setSelection(patch: Partial<Selection>): void {
 
 export const clearSelection = (): void => set({ selection: emptySelection() });
 
-/** Selects captions and nothing else of the film: Delete means them, and no clip that was selected before. */
-export const selectCues = (...cueIds: readonly string[]): void =>
-  setSelection({ clipIds: [], focusedClipId: null, layerIds: [], transitionIds: [], cueIds: [...cueIds] });
+/** Selects something of the film, and nothing else of it: Delete means that, and no clip that was selected before. */
+export const selectOnly = (chosen: Partial<Omit<Selection, 'itemIds'>>): void =>
+  setSelection({ clipIds: [], focusedClipId: null, layerIds: [], transitionIds: [], cueIds: [], ...chosen });
+
+export const selectCues = (...cueIds: readonly string[]): void => selectOnly({ cueIds: [...cueIds] });
 
 /**
  * Selects clips, or adds them to those that are selected, and neither transitions nor captions: panels and Delete would take those

@@ -1,9 +1,11 @@
+import type { MouseEvent } from 'react';
 import type { Keyframe } from '../../../../src/core/model/animation';
 import type { CaptionCue } from '../../../../src/core/model/captions';
 import type { Clip } from '../../../../src/core/model/clip';
 import type { Track } from '../../../../src/core/model/sequence';
 import type { Transition } from '../../../../src/core/model/transitions';
 import type { TrimSide } from '../../../model/timeline/trim';
+import { getState } from '../../core/store/store';
 import type { Span, Zoomed } from './geometry';
 import { NARROWEST, spanOf, TRANSITION_HEIGHT } from './geometry';
 import type { KeyLane } from './keyframes/lanes';
@@ -11,6 +13,7 @@ import { boxOfLane, heightOf, keyLanesOf, keyValue } from './keyframes/lanes';
 import type { Row, TrackRow } from './rows';
 import { rowAt } from './rows';
 import type { Scene } from './scene';
+import { Lanes, presentScene } from './scene';
 
 /** Pixels inside a clip's ends in which a press trims it. */
 const TRIM_ZONE = 8;
@@ -85,4 +88,13 @@ export function thingAt(scene: Scene, x: number, y: number, isKeying: boolean): 
   // A clip's ends can be trimmed beside its keyframes.
   if (lane && !(clip && lane.clip && endNear(view, clip, x, FREE_ZONE))) return { kind: 'key-lane', lane, row };
   return clip ? { kind: 'clip', clip, track, near: endNear(view, clip, x, TRIM_ZONE) } : { kind: 'lane', row };
+}
+
+const KEYING: ReadonlySet<string> = new Set(['selection', 'pen']);
+
+/** What lies under the pointer now, for the tool in hand. */
+export function thingUnder({ currentTarget, clientX, clientY }: MouseEvent<HTMLElement>, isKeying = KEYING.has(getState().tool)): Thing | undefined {
+  const scene = presentScene();
+  const { x, y } = new Lanes(currentTarget).place({ x: clientX, y: clientY });
+  return scene && thingAt(scene, x, y, isKeying);
 }

@@ -26,7 +26,7 @@ export const STILL = { x: TRACK_HEADER_WIDTH, y: RULER_HEIGHT };
 
 export const isDrag = ({ dx, dy }: Movement): boolean => Math.max(Math.abs(dx), Math.abs(dy)) >= THRESHOLD;
 
-interface ClipDrag {
+export interface ClipDrag {
   /** What the hand does now. Nothing when that isn't there any more. */
   read(scene: Scene, lanes: Lanes, movement: Movement): Plan | undefined;
   /** Given, clips follow the hand. */
