@@ -2,6 +2,7 @@ import { useEffect, useId, useRef, useState } from 'react';
 import type { DragEvent, KeyboardEvent, MouseEvent, ReactNode } from 'react';
 import { classes } from './classes';
 import { sideStep } from './direction';
+import { isMenuKey } from './keys';
 import { VirtualList } from './VirtualList';
 import type { VirtualListHandle } from './VirtualList';
 
@@ -63,7 +64,7 @@ export function ListBox<Item>({
       list.current?.reveal(target);
     } else if (event.key === 'Enter' && onOpen) onOpen(item);
     else if (event.key === 'Enter' || event.key === ' ') onPress?.(item, event);
-    else if (onMenu && (event.key === 'ContextMenu' || (event.key === 'F10' && event.shiftKey))) {
+    else if (onMenu && isMenuKey(event)) {
       const entry = document.getElementById(idOf(at))?.getBoundingClientRect();
       onMenu(item, entry?.left ?? 0, entry?.bottom ?? 0);
     } else return;

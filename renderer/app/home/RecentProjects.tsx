@@ -6,7 +6,7 @@ import { editedLabel } from '../../bridge/dates';
 import { formatTime } from '../../bridge/formatTime';
 import { hostErrorMessage } from '../../bridge/host';
 import type { MenuEntries } from '../../ui';
-import { EmptyState, Icon, IconButton, PopupMenu } from '../../ui';
+import { EmptyState, Icon, IconButton, isMenuKey, PopupMenu } from '../../ui';
 import { askDesktop } from '../editing/askDesktop';
 import { useApp } from '../shell/appInfo';
 import { editorInFront } from '../shell/editors';
@@ -99,7 +99,7 @@ export function RecentProjects() {
     // The row's button has keys of its own.
     if (event.target !== event.currentTarget) return;
     if (event.key === 'Enter') void openProject(row.path);
-    else if (event.key === 'ContextMenu' || (event.key === 'F10' && event.shiftKey)) {
+    else if (isMenuKey(event)) {
       const { right, bottom } = event.currentTarget.getBoundingClientRect();
       setMenu({ row, x: right - MENU_WIDTH, y: bottom });
     } else return;

@@ -3,7 +3,7 @@ import { clipById } from '../../model/simple/clips';
 import { mainTrack, seqOf } from '../../model/simple/lanes';
 import { textDoc } from '../../model/simple/titles/simpleGraphic';
 import { clipEnd, placedClip } from '../../model/timeline/lookup';
-import { around } from '../../ui';
+import { around, isMenuKey } from '../../ui';
 import { editWords } from '../editing/commands';
 import { sendEditorEvent } from '../editing/events';
 import { showClip } from '../editing/showInPlayer';
@@ -103,7 +103,7 @@ export function useLaneEvents(showDrag: (view: DragView | null) => void, showMen
       if (id && event.target.matches(':focus-visible')) selectIfNeeded(id);
     },
     onKeyDown(event: KeyboardEvent) {
-      if (event.key === 'ContextMenu' || (event.key === 'F10' && event.shiftKey)) openMenu(event);
+      if (isMenuKey(event)) openMenu(event);
       if (event.key === 'Enter' && around(event, '[data-clip], [data-cut]')?.ariaPressed === 'true') {
         event.preventDefault();
         sendEditorEvent('vyk:inspect');

@@ -1,9 +1,10 @@
 import { memo, useEffect, useEffectEvent, useId, useRef } from 'react';
 import type { CSSProperties, DragEvent, MouseEvent, ReactNode, SyntheticEvent } from 'react';
 import type { VirtualListHandle } from '../../../../ui';
-import { around, classes, EditorIcon, entryAfter, useKeys, VirtualList, walkAlong } from '../../../../ui';
+import { around, classes, EditorIcon, entryAfter, isMenuKey, useKeys, VirtualList, walkAlong } from '../../../../ui';
 import { useApp } from '../../../core/store/useApp';
 import type { PanelId } from '../../../core/workspace/panels';
+import type { PressedKeys } from './picking';
 import { isWithMore, pick } from './picking';
 import './table.css';
 import { useDropTarget } from './useDropTarget';
@@ -77,6 +78,26 @@ const TableRow = memo(<Row,>({ id, row, columns, first, end, place, isSelected, 
   </div>
 )) as <Row>(props: TableRowProps<Row>) => ReactNode;
 
+interface HeadingProps<Row> extends Pick<DataTableProps<Row>, 'sort' | 'onSort'> {
+  column: TableColumn<Row>;
+  /** Tab leads here; arrows lead on to the others. */
+  isStop: boolean;
+}
+
+function Heading<Row>({ column: { id, heading, isAtEnd }, isStop, sort, onSort }: HeadingProps<Row>) {
+  const sorted = id === sort?.column ? sort : undefined;
+  return (
+    <div role="columnheader" className={classes(isAtEnd && 'is-end')} aria-sort={sorted && (sorted.ascending ? 'ascending' : 'descending')}>
+      {onSort ? (
+        <button type="button" tabIndex={isStop ? 0 : -1} onClick={() => onSort({ column: id, ascending: !sorted?.ascending })}>
+          <span className="mv-cut">{heading}</span>
+          {sorted && <EditorIcon name={sorted.ascending ? 'caret-up' : 'caret-down'} size={10} />}
+        </button>
+      ) : heading}
+    </div>
+  );
+}
+
 const isOnControl = (event: SyntheticEvent): boolean => around(event, 'button') !== null;
 
 /** Facts in columns, thousands of rows of them. It draws only what is in sight. */
@@ -106,50 +127,25 @@ export function DataTable<Row>({
     const drop = row === undefined ? undefined : dropOn?.(row, event);
     return drop && { key: keyOf(row!), drop };
   });
-  const press = (event: MouseEvent) => {
+  /** Hears of what happens on rows alone. */
+  const onRow = <E extends SyntheticEvent>(act: (row: Row, event: E) => void) => (event: E): void => {
     const row = rowUnder(event);
-    if (row === undefined) return;
-    const key = keyOf(row);
-    if (event.button === 0 && (isWithMore(event) || !chosen.has(key))) onSelect(pick(selected, key, event, rows.map(keyOf)));
-    else if (!chosen.has(key)) onSelect([key]);
+    if (row !== undefined) act(row, event);
   };
-  // A press on something selected may begin to drag it all. Only one that doesn't selects the row alone.
-  const click = (event: MouseEvent) => {
-    const row = rowUnder(event);
-    if (row !== undefined && selected.length > 1 && !isWithMore(event) && !isOnControl(event)) onSelect([keyOf(row)]);
-  };
+  const select = (row: Row, event: PressedKeys) => onSelect(pick(selected, keyOf(row), event, rows.map(keyOf)));
 
   useKeys('panel', (event) => {
     if (event.ctrlKey || event.metaKey || event.altKey) return false;
     const row = rows[at];
     const target = rows[entryAfter(event.key, placeFor(event.key), rows.length) ?? -1];
-    if (target) {
-      const key = keyOf(target);
-      onSelect(pick(selected, key, event, rows.map(keyOf)));
-    } else if (row && event.key === 'Enter') onOpen(row);
-    else if (row && (event.key === 'ContextMenu' || (event.key === 'F10' && event.shiftKey))) {
+    if (target) select(target, event);
+    else if (row && event.key === 'Enter') onOpen(row);
+    else if (row && isMenuKey(event)) {
       const { left = 0, bottom = 0 } = document.getElementById(`${id}-${at}`)?.getBoundingClientRect() ?? {};
       onMenu?.(row, { clientX: left, clientY: bottom, preventDefault: () => undefined });
     } else return false;
     return true;
   }, hasKeys);
-
-  const heading = (column: TableColumn<Row>) => {
-    const isSorting = column.id === sort?.column;
-    return (
-      <div
-        key={column.id} role="columnheader" className={classes(column.isAtEnd && 'is-end')}
-        aria-sort={isSorting ? (sort.ascending ? 'ascending' : 'descending') : undefined}
-      >
-        {onSort ? (
-          <button type="button" tabIndex={column.id === (sort?.column ?? columns[0]?.id) ? 0 : -1} onClick={() => onSort({ column: column.id, ascending: !isSorting || !sort.ascending })}>
-            <span className="mv-cut">{column.heading}</span>
-            {isSorting && <EditorIcon name={sort.ascending ? 'caret-up' : 'caret-down'} size={10} />}
-          </button>
-        ) : column.heading}
-      </div>
-    );
-  };
 
   return (
     <VirtualList
@@ -157,23 +153,24 @@ export function DataTable<Row>({
       aria-colcount={columns.length} aria-multiselectable
       tabIndex={0} aria-activedescendant={at < 0 ? undefined : `${id}-${at}`}
       style={{ '--columns': columns.map(({ width }) => width).join(' ') } as CSSProperties}
-      head={<div ref={headings} role="row" aria-rowindex={1} className="data-table__head" onKeyDown={onSort && walkAlong}>{columns.map(heading)}</div>}
-      onPointerDown={press} onClick={click}
-      onDoubleClick={(event) => {
-        const row = rowUnder(event);
-        if (row !== undefined && !isOnControl(event)) onOpen(row);
-      }}
-      onContextMenu={(event) => {
-        const row = rowUnder(event);
-        if (row === undefined || !onMenu) return;
+      head={(
+        <div ref={headings} role="row" aria-rowindex={1} className="data-table__head" onKeyDown={onSort && walkAlong}>
+          {columns.map((column) => <Heading key={column.id} column={column} isStop={column.id === (sort?.column ?? columns[0]?.id)} sort={sort} onSort={onSort} />)}
+        </div>
+      )}
+      onPointerDown={onRow((row, event) => {
+        if (event.button === 0 && isWithMore(event)) select(row, event);
+        else if (!chosen.has(keyOf(row))) onSelect([keyOf(row)]);
+      })}
+      // A press on something selected may begin to drag it all. Only one that doesn't selects the row alone.
+      onClick={onRow((row, event) => { if (selected.length > 1 && !isWithMore(event) && !isOnControl(event)) onSelect([keyOf(row)]); })}
+      onDoubleClick={onRow((row, event) => { if (!isOnControl(event)) onOpen(row); })}
+      onContextMenu={onMenu && onRow((row, event) => {
         event.stopPropagation();
         onMenu(row, event);
-      }}
+      })}
       {...dropHandlers}
-      onDragStart={(event) => {
-        const row = rowUnder(event);
-        if (row !== undefined) onDrag?.(row, event);
-      }}
+      onDragStart={onDrag && onRow(onDrag)}
     >
       {(index) => {
         const row = rows[index];
