@@ -14,6 +14,10 @@ interface SetCaption {
   /** Pixels. */
   size: number;
   lineHeight: number;
+  /** Between the frame's edges and captions without a place of their own. */
+  margin: number;
+  /** The outline's width, or how far a shadow falls. */
+  edge: number;
 }
 
 /**
@@ -63,14 +67,16 @@ export function drawCaptions(
     const room = width - size / 2;
     const safe = Math.min(room, width * (1 - style.safeMarginPercent / 50));
     const lines = caption.text.split('\n').flatMap((line) => linesInFrame(context, line, room, safe));
-    const set = { caption, style, lines, size, lineHeight: 1.25 * size };
+    const set = {
+      caption, style, lines, size, lineHeight: 1.25 * size, margin: (style.safeMarginPercent / 100) * height, edge: style.edgeWidth * scale,
+    };
     const baseline = firstBaseline(set, height);
     if (caption.y !== undefined) {
-      rows.push(drawCaption(context, set, baseline, width, height, scale));
+      rows.push(drawCaption(context, set, baseline, width));
       continue;
     }
     const { verticalAlign } = style;
-    rows.push(drawCaption(context, set, baseline + (verticalAlign === 'top' ? 1 : -1) * stacked[verticalAlign], width, height, scale));
+    rows.push(drawCaption(context, set, baseline + (verticalAlign === 'top' ? 1 : -1) * stacked[verticalAlign], width));
     stacked[verticalAlign] += (set.lines.length + 0.5) * set.lineHeight;
   }
   return rowsWithin(joinedRows(rows), height);
@@ -116,8 +122,7 @@ function setLine(
   return { text: line, width, pieces: pieces.map(({ right, ...piece }) => (isLeftwards ? { ...piece, left: width - right } : piece)) };
 }
 
-function firstBaseline({ caption, style, lines, size, lineHeight }: SetCaption, height: number): number {
-  const margin = (style.safeMarginPercent / 100) * height;
+function firstBaseline({ caption, style, lines, size, lineHeight, margin }: SetCaption, height: number): number {
   // Files put captions at the very edge, as by "line:0%": its letters would stand above the frame.
   if (caption.y !== undefined) return Math.max(size, Math.min(height - size / 4 - (lines.length - 1) * lineHeight, caption.y * height));
   if (style.verticalAlign === 'top') return margin + lineHeight;
@@ -125,13 +130,42 @@ function firstBaseline({ caption, style, lines, size, lineHeight }: SetCaption, 
   return height - margin - (lines.length - 1) * lineHeight;
 }
 
-function drawCaption(
-  context: Context, set: SetCaption, baseline: number, width: number, height: number, scale: number,
-): Rows {
-  const { caption, style, lines, size, lineHeight } = set;
+/** Writes a line with what makes it stand out from the picture. `x`: its left edge. */
+function writeLine(context: Context, { pieces }: SetLine, { style, edge }: SetCaption, x: number, baseline: number): void {
+  const write = (how: 'fillText' | 'strokeText', ink?: string, aside = 0) => {
+    for (const piece of pieces) {
+      context.font = piece.font;
+      context.fillStyle = ink ?? style.color;
+      // A surface ignores what is no colour.
+      if (!ink && piece.color) context.fillStyle = piece.color;
+      context[how](piece.text, x + piece.left + aside, baseline + aside);
+    }
+  };
+  switch (style.edgeStyle) {
+    case 'raised': write('fillText', style.edgeColor, edge); break;
+    case 'depressed': write('fillText', style.edgeColor, -edge); break;
+    case 'uniform':
+      context.strokeStyle = style.edgeColor;
+      context.lineWidth = 2 * edge;
+      write('strokeText');
+      break;
+    case 'drop-shadow':
+      context.shadowColor = style.edgeColor;
+      context.shadowBlur = 2 * edge;
+      context.shadowOffsetX = edge;
+      context.shadowOffsetY = edge;
+      write('fillText');
+      context.shadowColor = 'transparent';
+      break;
+    default:
+  }
+  write('fillText');
+}
+
+/** Answers the rows on which it may stand. */
+function drawCaption(context: Context, set: SetCaption, baseline: number, width: number): Rows {
+  const { caption, style, lines, size, lineHeight, margin, edge } = set;
   const align = caption.align ?? style.align;
-  const margin = (style.safeMarginPercent / 100) * height;
-  const places = { left: margin, center: width / 2, right: width - margin };
   context.save();
   let read = 0;
   const setLines = lines.map((line) => {
@@ -139,54 +173,31 @@ function drawCaption(
     read = first + line.length;
     return setLine(context, set, line, first);
   });
+
+  /** The left edge of a box around letters that are aligned at a place. */
+  const boxLeft = (at: number, boxWidth: number) => ({ left: at - size / 4, center: at - boxWidth / 2, right: at - boxWidth + size / 4 })[align];
+  const wanted = caption.x === undefined ? { left: margin, center: width / 2, right: width - margin }[align] : caption.x * width;
   const widest = Math.max(...setLines.map((line) => line.width)) + size / 2;
-  const startOf = (at: number, boxWidth: number) => ({ left: at - size / 4, center: at - boxWidth / 2, right: at - boxWidth + size / 4 })[align];
-  const wanted = caption.x === undefined ? places[align] : caption.x * width;
-  const start = startOf(wanted, widest);
-  const x = wanted + Math.max(0, Math.min(width - widest, start)) - start;
-  context.textAlign = 'left';
-  context.lineJoin = 'round';
+  const left = boxLeft(wanted, widest);
+  const x = wanted + Math.max(0, Math.min(width - widest, left)) - left;
   // On whole pixels: the picture would show between the boxes of two lines.
   const boxTop = (line: number) => Math.round(baseline - size + line * lineHeight);
-  setLines.forEach((line, i) => {
-    const y = baseline + i * lineHeight;
+
+  context.textAlign = 'left';
+  context.lineJoin = 'round';
+  for (const [i, line] of setLines.entries()) {
     followText(context, line.text, caption.text);
     const boxWidth = line.width + size / 2;
-    const left = startOf(x, boxWidth) + size / 4;
-    const write = (how: 'fillText' | 'strokeText', ink?: string, aside = 0) => {
-      for (const piece of line.pieces) {
-        context.font = piece.font;
-        context.fillStyle = ink ?? style.color;
-        // A surface ignores what is no colour.
-        if (!ink && piece.color) context.fillStyle = piece.color;
-        context[how](piece.text, left + piece.left + aside, y + aside);
-      }
-    };
+    const start = boxLeft(x, boxWidth);
     if (style.backgroundOpacity > 0.01 && line.text) {
       context.fillStyle = rgbaColor(style.backgroundColor, style.backgroundOpacity);
-      context.fillRect(startOf(x, boxWidth), boxTop(i), boxWidth, boxTop(i + 1) - boxTop(i));
+      context.fillRect(start, boxTop(i), boxWidth, boxTop(i + 1) - boxTop(i));
     }
-    const edge = style.edgeWidth * scale;
-    const relief = { raised: edge, depressed: -edge }[style.edgeStyle as string];
-    if (relief !== undefined) write('fillText', style.edgeColor, relief);
-    if (style.edgeStyle === 'uniform') {
-      context.strokeStyle = style.edgeColor;
-      context.lineWidth = 2 * edge;
-      write('strokeText');
-    }
-    if (style.edgeStyle === 'drop-shadow') {
-      context.shadowColor = style.edgeColor;
-      context.shadowBlur = 2 * edge;
-      context.shadowOffsetX = edge;
-      context.shadowOffsetY = edge;
-      write('fillText');
-      context.shadowColor = 'transparent';
-    }
-    write('fillText');
-  });
+    writeLine(context, line, set, start + size / 4, baseline + i * lineHeight);
+  }
   context.restore();
   // Letters may reach out of their line by their own height, and shadows by four edges.
-  const reach = size + 4 * style.edgeWidth * scale + 1;
+  const reach = size + 4 * edge + 1;
   return [baseline - size - reach, baseline + (lines.length - 1) * lineHeight + reach];
 }
 
