@@ -115,9 +115,18 @@ function smoothed(
   return painter.drawn(copyPass(picture), reduced(shape, Math.min(16, Math.floor(distance))));
 }
 
+/** What was seen one and two steps earlier, for effects that look back. */
+function pastPictures({ painter, frame, fps }: Scene, instance: EffectInstance, { clipTime, past }: EffectSubject): (Picture | undefined)[] {
+  if (stepBack(instance, clipTime, fps) === undefined) return [];
+  return ([1, 2] as const).map((steps) => {
+    const pass = past?.(steps);
+    return pass && painter.filled(pass, frame);
+  });
+}
+
 /** Applies an effect to what a pass would draw. An effect without a picture of its own leaves it as it is. */
 export function effectPass(scene: Scene, input: Pass, instance: EffectInstance, subject: EffectSubject): Pass {
-  const { painter, frame, fps, space } = scene;
+  const { painter, fps, space } = scene;
   const { clipTime, matte, carried } = subject;
   const definition = effectDefinitionFor(instance);
   const spec = definition && buildEffectShader(definition, instance, clipTime, space, carried !== undefined);
@@ -126,11 +135,7 @@ export function effectPass(scene: Scene, input: Pass, instance: EffectInstance, 
   const extras = extrasOf(scene, instance, subject);
   const lengths = subject.shape.scale * (carried ? enlargement(carried) : 1);
   const before = spec.temporal ? painter.filled(input, subject.shape) : painter.picture(input, subject.shape);
-  const looksBack = spec.temporal && stepBack(instance, clipTime, fps) !== undefined;
-  const [last, earlier] = ([1, 2] as const).map((steps) => {
-    const pass = looksBack ? subject.past?.(steps) : undefined;
-    return pass && painter.filled(pass, frame);
-  });
+  const [last, earlier] = spec.temporal ? pastPictures(scene, instance, subject) : [];
   const shape = drawnShape(instance, clipTime, subject.shape, lengths);
   const mask = instance.masks?.length
     ? scene.masks.get(instance.masks, { ...subject.shape, scale: lengths, clipTime, sourceSeconds: subject.source.sourceSeconds ?? 0, carried })
@@ -141,25 +146,19 @@ export function effectPass(scene: Scene, input: Pass, instance: EffectInstance, 
 
   // Other effects read their own picture there.
   const isKeyed = instance.effectId === 'track-matte-key';
-  const stageB = isKeyed ? matte : smoothed(scene, before, instance, clipTime, subject.shape, lengths);
+  const everyPass = {
+    fragment: spec.fragment,
+    pointwise: spec.pointwise,
+    uniforms: [...gradeUniforms(scene, spec.uniforms, instance, clipTime), ...extras.uniforms ?? [], ...carried ? carriedUniforms(carried) : []],
+    stageB: isKeyed ? matte : smoothed(scene, before, instance, clipTime, subject.shape, lengths),
+    time: clipTime / fps,
+  };
   let pass = copyPass(before);
   for (let index = 0; index < spec.passes; index++) {
     const stage = index === 0 ? before : painter.drawn(pass, shape);
     if (isKeyed && matte?.target) painter.pool.share(matte.target);
-    pass = {
-      fragment: spec.fragment,
-      pointwise: spec.pointwise,
-      uniforms: [...gradeUniforms(scene, spec.uniforms, instance, clipTime), ...extras.uniforms ?? [], ...carried ? carriedUniforms(carried) : []],
-      stage,
-      stageB,
-      textures: {
-        u_history0: last?.texture ?? stage.texture,
-        u_history1: earlier?.texture ?? stage.texture,
-        ...extras.textures,
-      },
-      time: clipTime / fps,
-      index,
-    };
+    const textures = { u_history0: last?.texture ?? stage.texture, u_history1: earlier?.texture ?? stage.texture, ...extras.textures };
+    pass = { ...everyPass, stage, textures, index };
   }
   if (shape !== subject.shape) pass = copyPass(painter.drawn(pass, shape));
   if (isMixedLater) pass = readyPass(before, painter.picture(pass, shape));

@@ -86,6 +86,12 @@ function seenPart({ placement = FILLING, rows, height }: Picture): Placement {
   return rows ? { ...placement, window: intersection(placement.window, [0, rows[0] / height, 1, rows[1] / height]) } : placement;
 }
 
+/** How a pass reads one of its two inputs. */
+const inputUniforms = (input: '' | 'B', picture: Picture | undefined, frame: FrameShape): ShaderUniform[] => [
+  switchUniform(`u_samples${input}`, picture ? samplesASide(picture.placement ?? FILLING, picture, frame) : 1),
+  switchUniform(`u_multiplied${input}`, picture?.premultiplied ?? false),
+];
+
 /** Draws passes into targets or onto the canvas. */
 export class Painter {
   readonly programs: Programs;
@@ -156,10 +162,8 @@ export class Painter {
       && isFilling({ ...stage, premultiplied: false }, frame);
     const isPlaced = !passesThrough && [stage, stageB].some((picture) => picture && !isFilling(picture, frame));
     const uniforms = [
-      switchUniform('u_samples', stage ? samplesASide(stage.placement ?? FILLING, stage, frame) : 1),
-      switchUniform('u_samplesB', stageB ? samplesASide(stageB.placement ?? FILLING, stageB, frame) : 1),
-      switchUniform('u_multiplied', stage?.premultiplied ?? false),
-      switchUniform('u_multipliedB', stageB?.premultiplied ?? false),
+      ...inputUniforms('', stage, frame),
+      ...inputUniforms('B', stageB, frame),
       switchUniform('u_premultiply', compositing === 'over' ? (passesThrough ? 2 : 1) : 0),
       switchUniform('u_masked', pass.textures?.u_mask !== undefined),
       switchUniform('u_read', isRead && isPlaced),
