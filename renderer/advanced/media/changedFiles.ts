@@ -9,8 +9,8 @@ import { followingFiles } from '../../media/reading/replacedFiles';
 import { lutFile, registerLutFile } from '../../render/files/lutFiles';
 import { otherFilesOf } from '../../render/files/projectFiles';
 import { host } from '../core/host/hostAdapter';
-import { projectCheckpoint, touchProject } from '../core/store/edits';
-import { getState, subscribe } from '../core/store/store';
+import { onNextProject, projectCheckpoint, touchProject } from '../core/store/edits';
+import { getState } from '../core/store/store';
 import { forgetAllOutdated } from './export/previews/renderPreviews';
 import { clearMediaCaches } from './files';
 import { lookAtFilesAgain } from './playback/players';
@@ -75,15 +75,12 @@ async function followFiles(): Promise<void> {
  */
 export function followChangedFiles(): () => void {
   const look = () => void followFiles().catch(faultIn('Looking for changed files'));
-  let session: unknown;
-  const follow = () => {
-    if (projectCheckpoint().session === session) return;
-    ({ session } = projectCheckpoint());
+  const lookAtAll = () => {
     look();
     void readTimecodes().catch(faultIn('Reading timecodes'));
   };
-  follow();
-  const end = subscribe(follow);
+  lookAtAll();
+  const end = onNextProject(lookAtAll);
   const events = ['focus', 'blur'];
   for (const event of events) window.addEventListener(event, look);
   return () => {

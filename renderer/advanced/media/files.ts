@@ -7,8 +7,7 @@ import { soundReader } from '../../media/reading/soundService';
 import { forgetSoundLevels } from '../../media/strips/soundLevels';
 import { forgetThumbnails } from '../../media/strips/thumbnails';
 import { host } from '../core/host/hostAdapter';
-import { projectCheckpoint } from '../core/store/edits';
-import { subscribe } from '../core/store/store';
+import { onNextProject } from '../core/store/edits';
 import { forgetCameraCopies } from './playback/cameraCopies';
 
 /** The decoded pictures of the open project, for all monitors and scopes. Whoever shows one holds it. */
@@ -32,11 +31,7 @@ export async function clearMediaCaches(): Promise<void> {
 }
 
 // Pictures and sounds belong to the project and go with it, before the next one is drawn; never when a monitor closes.
-let { session } = projectCheckpoint();
-subscribe(() => {
-  const now = projectCheckpoint().session;
-  if (now === session) return;
-  session = now;
+onNextProject(() => {
   projectFrames.dispose();
   projectMixer.dispose();
 });

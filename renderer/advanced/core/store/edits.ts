@@ -15,7 +15,7 @@ import { followCameras } from '../../../model/timeline/multicamSound';
 import { fitNestedClips } from '../../../model/timeline/nestedLengths';
 import { emptySelection } from '../state/selection';
 import type { AppState } from './appState';
-import { getState, set } from './store';
+import { getState, set, subscribe } from './store';
 
 /** Changes the project and its active sequence in place. Returning false cancels the edit. */
 export type ProjectEdit = (project: Project, sequence: Sequence | null) => unknown;
@@ -33,6 +33,16 @@ let edits = 0;
 let isEditing = false;
 
 export const projectCheckpoint = (): ProjectCheckpoint => ({ session, edits });
+
+/** Calls the listener whenever another project was opened, until the answer is called. */
+export function onNextProject(listener: () => void): () => void {
+  let last = session;
+  return subscribe(() => {
+    if (session === last) return;
+    last = session;
+    listener();
+  });
+}
 
 export const activeOf = ({ sequences, activeSequenceId }: Project): Sequence | null => sequences[activeSequenceId ?? ''] ?? null;
 

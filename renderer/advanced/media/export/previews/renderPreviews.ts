@@ -12,9 +12,9 @@ import { sequenceDuration } from '../../../../model/timeline/lookup';
 import { onLutFileChange } from '../../../../render/files/lutFiles';
 import { otherFilesOf } from '../../../../render/files/projectFiles';
 import { host } from '../../../core/host/hostAdapter';
-import { activeSequence, currentProject, projectCheckpoint, touchProject } from '../../../core/store/edits';
+import { activeSequence, currentProject, onNextProject, projectCheckpoint, touchProject } from '../../../core/store/edits';
 import { setStatus, toast } from '../../../core/store/notices';
-import { getState, subscribe } from '../../../core/store/store';
+import { getState } from '../../../core/store/store';
 import { projectFrames } from '../../files';
 import { queueExport } from '../queueExport';
 import { currentRanges, isCurrent, unrenderedGaps } from './renderedRanges';
@@ -233,11 +233,7 @@ async function recallPreviews(): Promise<void> {
 }
 
 onLutFileChange(() => void forgetAllOutdated());
-let { session } = projectCheckpoint();
-subscribe(() => {
-  const now = projectCheckpoint().session;
-  if (now === session) return;
-  session = now;
+onNextProject(() => {
   prunePreviews();
   void recallPreviews();
 });
