@@ -83,6 +83,7 @@ function planLook(reference: string, trackId: string, clipId: string): Plan {
 /** Pictures go between the main clips, or on top of them; those and sounds to where they are dropped, one after the other. */
 function planItems(magnet: Magnet, ids: readonly string[], { lane, frame }: DropPlace): Plan {
   const snapped = snapPoint(magnet, frame);
+  const at = snapped ?? frame;
   const index = mainIndexAt(magnet.sequence, frame);
   const hasFrame = lane.kind === 'music' || lane.kind === 'voice' || lane.kind === 'overlay';
   const trackFor = (item: ProjectItem) => ((lane.track.kind === 'audio') === isSoundOnly(item) ? lane.track.id : undefined);
@@ -91,17 +92,18 @@ function planItems(magnet: Magnet, ids: readonly string[], { lane, frame }: Drop
   const tell = () => { if (isRefused) tellLocked(); };
   return {
     label: t('Add to timeline'),
-    key: `${lane.track.id} ${index} ${snapped ?? frame}`,
+    key: `${lane.track.id} ${index} ${at}`,
     snapped,
     edit: (project) => {
       const items = ids.flatMap((id) => project.items[id] ?? []);
       const main = mainTrack(seqOf(project));
       let next = index;
       // A song that comes with pictures begins with them.
-      let start = hasFrame || items.every(isSoundOnly) ? snapped ?? frame : main.clips[index]?.start ?? trackEnd(main);
+      let heardFrom = hasFrame || items.every(isSoundOnly) ? at : main.clips[index]?.start ?? trackEnd(main);
       const made = items.map((item) => {
+        const start = isSoundOnly(item) ? heardFrom : at;
         const clips = addItem(project, item, hasFrame || isSoundOnly(item) ? { frame: start, trackId: trackFor(item) } : { index: next++ });
-        if (isSoundOnly(item) && clips[0]) start = clipEnd(clips[0]);
+        if (isSoundOnly(item) && clips[0]) heardFrom = clipEnd(clips[0]);
         if (lane.kind === 'overlay' && isStill(item) && clips[0]) endOnVideo(project, clips[0]);
         return clips;
       });

@@ -153,6 +153,9 @@ test('a picture that is dropped on the lane for overlays lies over the film, and
   const lane = lanesOf(film()).find(({ kind }) => kind === 'overlay')!;
   await dropFiles(['/media/logo.mp4', '/media/song.mp4'], { lane, frame: 5 });
   expect([main(), layout(overlayTrack(film())), layout(musicTrack(film()))]).toEqual(['a 0-100', 'logo 5-35, b 40-100', 'song 5-45']);
+  simpleStore.undo();
+  await dropFiles(['/media/song.mp4', '/media/logo.mp4'], { lane, frame: 5 });
+  expect([layout(overlayTrack(film())), layout(musicTrack(film()))]).toEqual(['logo 5-35, b 40-100', 'song 5-45']);
 });
 
 test('a still that is dropped on the lane for overlays ends with the film', async () => {
