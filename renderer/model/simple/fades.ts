@@ -117,6 +117,12 @@ export function presentFades(sequence: Sequence, clip: Clip): ClipFades {
   return isLaid(seen, clip.duration) ? seen : { ...NONE };
 }
 
+/** Lets a clip have the fades that somebody gave it by hand. `now` is the clip as it reads, `clip` answers the one to change. */
+export function keepFades(sequence: Sequence, now: Clip, clip: () => Clip): void {
+  const fades = presentFades(sequence, now);
+  if (now.movriFades && !isSame(fades, now.movriFades)) clip().movriFades = fades;
+}
+
 /**
  * What a clip's faded parameter has to be at its present length. `before` are the fades that lie over it now. Nothing
  * when it is so already.

@@ -67,6 +67,17 @@ test('fades, slow moves and lowered music that were changed by hand in the advan
   expect([keysOf(a, 'opacity'), getFades(a), sound.effects, getFades(sound)]).toEqual(['0:0 45:100 90:100 120:0', { fadeIn: 0, fadeOut: 0 }, [], { fadeIn: 0, fadeOut: 0 }]);
 });
 
+test('fades that were made longer by hand stay at the ends of a clip that is trimmed, and a song stays as low under the same words', () => {
+  const { project, sequence, a, song } = handedFilm();
+  curveOf(a, 'opacity').keyframes![1]!.time = 45;
+  curveOf(song, 'level').keyframes![2]!.value = -20;
+  const levelAt = (frame: number) => evalParam(curveOf(song, 'level'), frame - song.start);
+  const heard = [95, 100, 130, 160].map(levelAt);
+  for (const [{ id: clipId }, delta] of [[a, 20], [a, -10], [song, 50]] as const) trimClip({ project, sequence }, { clipId, side: 'in', delta, kind: 'normal' });
+  expect([keysOf(a, 'opacity'), getFades(a)]).toEqual(['0:0 45:100 80:100 110:0', { fadeIn: 1.5, fadeOut: 1 }]);
+  expect([95, 100, 130, 160].map(levelAt)).toEqual(heard);
+});
+
 test('music that is lowered stays so on another track', () => {
   const { project, sequence, song } = handedFilm();
   const lowered = keysOf(song, 'level');

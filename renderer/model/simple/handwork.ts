@@ -1,12 +1,11 @@
 import type { Clip } from '../../../src/core/model/clip';
 import type { EffectInstance } from '../../../src/core/model/effects';
 import type { Project } from '../../../src/core/model/project';
-import type { Sequence } from '../../../src/core/model/sequence';
-import { effectDefinition, findEffect, isSame } from '../effects/effects';
+import { effectDefinition, findEffect } from '../effects/effects';
 import { forReading } from '../timeline/reading';
 import { isLowering, setDucking } from './ducking';
 import { NAMES } from './effects';
-import { presentFades } from './fades';
+import { keepFades } from './fades';
 import { placeOfMove, slowMoveOf } from './kenBurns';
 import { mainTrack, musicTrack, seqOf } from './lanes';
 import { advancedEdited } from './project';
@@ -15,11 +14,6 @@ import { advancedEdited } from './project';
 const makeOwn = (effect: EffectInstance): void => { effect.name = effectDefinition(effect.effectId).name; };
 
 const loweringOf = (clip: Clip) => findEffect(clip, 'volume', NAMES.ducking);
-
-function keepFades(sequence: Sequence, now: Clip, clip: () => Clip): void {
-  const fades = presentFades(sequence, now);
-  if (now.movriFades && !isSame(fades, now.movriFades)) clip().movriFades = fades;
-}
 
 /**
  * What somebody changed by hand in the advanced editor, of what is derived here (fades, slow moves, lowered music), is the clip's own

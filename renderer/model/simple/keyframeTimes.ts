@@ -30,11 +30,11 @@ function changeKeyframes(clip: Clip, change: Change, which: (effect: EffectInsta
 }
 
 /**
- * Whether a person animated it on the clip's picture. The rest belongs to the clip's start wherever that lies, follows from its
- * place, or was measured: `followPictures` and `followSource` see to that.
+ * Whether it was animated on the clip's picture or sound. The rest belongs to the clip's start wherever that lies, or was measured:
+ * `followPictures` and `followSource` see to that.
  */
 const isAnimatedOnPicture = (effect: EffectInstance, mask?: Mask): boolean =>
-  effect.name !== NAMES.pip && effect.name !== NAMES.kenBurns && effect.name !== NAMES.ducking && !isMeasured(effect, mask);
+  effect.name !== NAMES.pip && effect.name !== NAMES.kenBurns && !isMeasured(effect, mask);
 
 /** Keeps keyframes at their pictures when the clip begins `frames` later. `which`: those that a person set there, unless told. */
 export function shiftKeyframes(clip: Clip, frames: number, which: typeof isAnimatedOnPicture = isAnimatedOnPicture): void {

@@ -4,7 +4,7 @@ import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { followPictures } from '../effects/measured';
 import { splitClipAt, trimTo } from '../timeline/cutting';
 import { clipEnd } from '../timeline/lookup';
-import { fadeableOf, fadeFrames, getFades, regainFades, withFades, withoutFades } from './fades';
+import { fadeableOf, fadeFrames, getFades, isFaded, regainFades, withFades, withoutFades } from './fades';
 import { cutKeyframes, shiftKeyframes } from './keyframeTimes';
 import { seqOf } from './lanes';
 import { endEntrance, fitEntrance } from './pip';
@@ -24,13 +24,13 @@ export function underFades(sequence: Sequence, clip: Clip, change: () => void): 
 
 function takeOffFades(clip: Clip, fades: ClipFades): void {
   const fadeable = fadeableOf(clip);
-  const instance = clip.movriFades && fadeable.find(clip);
+  const instance = isFaded(clip) && fadeable.find(clip);
   if (instance) instance.params[fadeable.param] = withoutFades(instance.params[fadeable.param], fades, fadeable);
 }
 
 function layOnFades(sequence: Sequence, clip: Clip): void {
   const fadeable = fadeableOf(clip);
-  const instance = clip.movriFades && fadeable.find(clip);
+  const instance = isFaded(clip) && fadeable.find(clip);
   if (!instance) return;
   const own = withoutFades(instance.params[fadeable.param], { fadeIn: 0, fadeOut: 0 }, fadeable);
   instance.params[fadeable.param] = withFades(sequence, own, clip.duration, getFades(clip), fadeable);
@@ -44,7 +44,7 @@ export function resizeClip(sequence: Sequence, clip: Clip, start: number, end: n
   underFades(sequence, clip, () => {
     trimTo(clip, start, end);
     // A photo has no source that could begin.
-    clip.inPoint = Math.max(0, clip.inPoint);
+    if (clip.sourceDuration == null) clip.inPoint = Math.max(0, clip.inPoint);
     shiftKeyframes(clip, start - startBefore);
     followPictures(clip, start - startBefore);
   });

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { createMarker } from '../../../src/core/model/clip';
-import { evalParam } from '../../../src/core/model/keyframes';
-import { newEffect } from '../effects/effects';
+import { evalParam, keysOf } from '../../../src/core/model/keyframes';
+import { animated, newEffect } from '../effects/effects';
 import { setOwnFades, SILENCE } from '../simple/fades';
 import { addEdit, addEditAt } from './addEdit';
 import { clearRange } from './cutting';
@@ -506,6 +506,22 @@ test.each<[string, (context: EditContext) => unknown]>([
   };
   const [start] = track!.clips.map((each) => each.start);
   expect([start!, start! + 25, 149, 155, 160, 165, 225].map(levelAt)).toEqual([SILENCE, 0, 0, -30, -30, 0, 0]);
+});
+
+test('a picture that was cut within its fade has all of that when it is made longer again, and no black before it; one keyframe stays one', () => {
+  const context = testTimeline({ V1: [clip('a', 100, 250, { inPoint: 200, sourceDuration: 900, effects: [newEffect('opacity')] })] });
+  const [track] = context.sequence.videoTracks;
+  const opacity = () => keysOf(track!.clips[0]!.effects[0]!.params.opacity).map(({ time, value }) => [time, value]);
+  setOwnFades(context.sequence, track!.clips[0]!, { fadeIn: 1, fadeOut: 0 });
+  addEdit(context, 110);
+  deleteClips(context, ['a'], false);
+  trim(context, track!.clips[0]!.id, 'in', -30, 'normal');
+  expect(opacity()).toEqual([[0, 0], [25, 100]]);
+
+  setOwnFades(context.sequence, track!.clips[0]!, { fadeIn: 0, fadeOut: 0 });
+  track!.clips[0]!.effects[0]!.params.opacity = animated([40, 60]);
+  trim(context, track!.clips[0]!.id, 'in', 10, 'normal');
+  expect(opacity()).toEqual([[30, 60]]);
 });
 
 test('a steadied picture stays steady, and a tracked mask on its face, whichever way the clip begins elsewhere', () => {

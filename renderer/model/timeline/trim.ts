@@ -2,14 +2,11 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import { deepCopy } from '../../../src/core/model/copy';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
-import { isSame } from '../effects/effects';
-import { followPictures } from '../effects/measured';
-import { getFades, presentFades } from '../simple/fades';
-import { shiftKeyframes } from '../simple/keyframeTimes';
-import { underFades } from '../simple/pieces';
+import { keepFades } from '../simple/fades';
+import { resizeClip } from '../simple/pieces';
 import { filmMovesFrom, moveAlong } from './captionsInStep';
 import { carriedGroups } from './carried';
-import { shiftTrack, sortClips, trimTo } from './cutting';
+import { shiftTrack, sortClips } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
 import { closingWithShot } from './gaps';
@@ -81,15 +78,11 @@ export function trimLimit(track: Track, clip: Clip, side: TrimSide, delta: numbe
 
 /** Lets a clip begin or end elsewhere. What was animated or measured on its pictures stays with them; fades stay at its ends. */
 export function moveEdge(sequence: Sequence, clip: Clip, side: TrimSide, delta: number): void {
-  if (side === 'out') return trimTo(clip, clip.start, clipEnd(clip) + delta);
-  const move = () => {
-    trimTo(clip, clip.start + delta, clipEnd(clip));
-    shiftKeyframes(clip, delta);
-  };
+  const [start, end] = [clip.start, clipEnd(clip)];
+  keepFades(sequence, clip, () => clip);
   clip.effects = deepCopy(clip.effects);
-  if (isSame(presentFades(sequence, clip), getFades(clip))) underFades(sequence, clip, move);
-  else move();
-  followPictures(clip, delta);
+  if (side === 'in') resizeClip(sequence, clip, start + delta, end);
+  else resizeClip(sequence, clip, start, end + delta);
 }
 
 export interface Edge extends PlacedClip {
