@@ -8,6 +8,7 @@ import { getCrop } from '../../model/simple/crop';
 import type { FrameSettings } from '../../model/simple/frame';
 import { getFrame, setFrame, turnPicture } from '../../model/simple/frame';
 import { seqOf } from '../../model/simple/lanes';
+import { getPip } from '../../model/simple/pip';
 import { Group, IconButton, SliderRow } from '../../ui';
 import type { TabProps } from './clipEdits';
 import { editPicture, livePicture } from './clipEdits';
@@ -16,6 +17,7 @@ import { signedDegrees } from './values';
 
 /** The shape of the frame, if an upright picture fills it. */
 function filledShape({ settings }: Sequence, clip: Clip, size: PictureSize | null): number | undefined {
+  if (getPip(clip).corner !== 'full' || clip.frameScaling === 'none') return undefined;
   const shape = frameShape(settings);
   const { left, right, top, bottom } = getCrop(clip);
   const own = size ? (size.width * (100 - left - right)) / (size.height * (100 - top - bottom)) : 0;

@@ -15,6 +15,7 @@ import { getFrame } from '../../model/simple/frame';
 import { mainTrack, musicTrack, overlayTrack, seqOf, soundTrack, textTracks, voiceTrack } from '../../model/simple/lanes';
 import { getLook } from '../../model/simple/look';
 import { toOverlay } from '../../model/simple/move';
+import { setPip } from '../../model/simple/pip';
 import { newProject } from '../../model/simple/project';
 import { testItem } from '../../model/simple/testFilm';
 import { textDoc } from '../../model/simple/titles/simpleGraphic';
@@ -283,6 +284,21 @@ test('whoever puts a clip on top sees where to make it smaller', async () => {
     const [choice, body] = [edges(page.getByRole('combobox', { name: 'Where' }).query()), edges(document.querySelector('.inspector-body'))];
     return choice.top >= body.top && choice.bottom <= body.bottom;
   }).toBe(true);
+});
+
+test('a straightened picture fills its frame, but one in a corner keeps its size', async () => {
+  const straighten = async (clip: Clip) => {
+    pick(clip);
+    const slider = page.getByRole('slider', { name: 'Straighten' });
+    await expect.element(slider).toHaveValue('0');
+    await drag(pointOn(slider.element(), 0.5), pointOn(slider.element(), 0.7), pointOn(slider.element(), 1.2));
+    const { rotation, zoom } = getFrame(now(clip));
+    return [rotation, Math.round(zoom)];
+  };
+  expect(await straighten(main(0))).toEqual([10, 129]);
+  const [guest] = overlayTrack(sequence()).clips;
+  simpleStore.commit('Where', (project) => setPip(seqOf(project), clipById(seqOf(project), guest!.id)!, { corner: 'br' }));
+  expect(await straighten(guest!)).toEqual([10, 100]);
 });
 
 test('a crop shape is its own clip\'s', async () => {
