@@ -50,6 +50,7 @@ test.each<[targeted: string[], tracks: number, expected: string[][]]>([
 
 test.each<[from: string, over: string[], expected: string]>([
   ['V3', [], 'V1'], ['V3', ['V1'], 'V3'], ['V1', ['V1'], 'V2'], ['V3', ['V1', 'V3'], 'V2'], ['V2', ['V1', 'V2', 'V3'], 'V4'],
+  ['V3', ['V2'], 'V3'], ['V2', ['V2'], 'V3'],
 ])('a title copied from %s and pasted where pictures lie on %j leaves them whole, and goes to %s', (from, busy, expected) => {
   const context = testTimeline({ V1: [], V2: [], V3: [], [from]: [clip('name', 0, 50, { itemId: 'title' })] });
   const graphic = createGraphic('Name');

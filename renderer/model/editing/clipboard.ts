@@ -152,8 +152,8 @@ function destinations({ videoTracks, audioTracks }: Sequence, copies: readonly C
 }
 
 /**
- * Where titles go that would take the film's place on the targeted track, and leave a name on black: back where they were, if that is free
- * and above, else to the nearest free track above.
+ * Where titles go. On the targeted track they would take the film's place and leave a name on black, or lie hidden below a cutaway: where
+ * anything is seen, they go back where they were, if that is free and above, else to the nearest free track above.
  */
 function lanesForTitles({ videoTracks, settings }: Sequence, copied: ClipboardContent, at: number): Lanes {
   if (!copied.clips.every(({ clip }) => titleOf(copied.from, clip))) return 'targeted';
@@ -164,8 +164,9 @@ function lanesForTitles({ videoTracks, settings }: Sequence, copied: ClipboardCo
     const track = videoTracks[place + trackIndex - lowest];
     return !track || (!track.locked && isFree(track, clip.start + at - baseFrame, clipEnd(clip) + at - baseFrame));
   });
-  const above = Array.from(videoTracks, (_, place) => place).filter((place) => place >= targeted);
-  return [targeted, ...above.filter((place) => place === lowest), ...above].find(takesThem) ?? videoTracks.length;
+  const places = [...videoTracks.keys()].slice(targeted);
+  const wanted = places.every(takesThem) ? [targeted] : [...places.filter((place) => place === lowest), ...places.slice(1)];
+  return wanted.find(takesThem) ?? videoTracks.length;
 }
 
 /** Whether the project has what the clip shows. */
