@@ -529,6 +529,18 @@ function pretendMicrophone(): void {
   vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockResolvedValue(stream);
 }
 
+test('Enter leads from a cut to its transition, and from there to those that it can have', async () => {
+  open(testFilm(100, 100));
+  await userEvent.keyboard('{Tab}');
+  document.querySelector<HTMLElement>('[data-cut]')!.focus();
+  await userEvent.keyboard('{Enter}');
+  expect(document.activeElement?.textContent).toBe('Pick a transition');
+  await userEvent.keyboard('{Enter}');
+  expect(document.activeElement?.ariaLabel).toBe('Transitions');
+  await userEvent.keyboard('{Enter}');
+  expect(mainTrack(film()).transitions).toMatchObject([{ cutAt: 100 }]);
+});
+
 test('Enter leads from a clip to its settings, past the clips between them, and Escape back', async () => {
   open(testFilm(100, 100, 100));
   simpleStore.set({ selection: [clipId(2)] });

@@ -1,4 +1,5 @@
 import { useEffect, useRef } from 'react';
+import { flushSync } from 'react-dom';
 import type { ComponentType, ReactNode } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import { formatTime } from '../../bridge/formatTime';
@@ -47,11 +48,17 @@ export function Inspector() {
         ? <p className="mv-hint inspector-hint">{t('Select a clip, a title or a cut in the timeline to change it here.')}</p>
         : (
           <EmptyState icon="transition" title={t('No transition yet')} text={t('One clip follows the other in a straight cut.')}>
-            <Button onClick={() => simpleStore.set({ library: 'transitions' })}>{t('Pick a transition')}</Button>
+            <Button onClick={pickTransition}>{t('Pick a transition')}</Button>
           </EmptyState>
         )}
     </Panel>
   );
+}
+
+/** Shows the transitions, and leads somebody who works by keyboard to them. */
+function pickTransition(): void {
+  flushSync(() => simpleStore.set({ library: 'transitions' }));
+  if (isWalking()) walkTo(document.querySelector<HTMLElement>('.library [role="listbox"]'));
 }
 
 const FIRST_CONTROL = ':is(button, select, input, textarea):not(:disabled, [tabindex="-1"])';

@@ -1,4 +1,5 @@
 import type { FocusEvent, KeyboardEvent, MouseEvent, PointerEvent } from 'react';
+import { flushSync } from 'react-dom';
 import { clipById } from '../../model/simple/clips';
 import { mainTrack, seqOf } from '../../model/simple/lanes';
 import { textDoc } from '../../model/simple/titles/simpleGraphic';
@@ -104,7 +105,11 @@ export function useLaneEvents(showDrag: (view: DragView | null) => void, showMen
     },
     onKeyDown(event: KeyboardEvent) {
       if (isMenuKey(event)) openMenu(event);
-      if (event.key === 'Enter' && around(event, '[data-clip], [data-cut]')?.ariaPressed === 'true') {
+      if (event.key !== 'Enter') return;
+      const marker = around(event, '[data-cut]');
+      // The inspector shows the cut before it is entered.
+      if (marker) flushSync(() => selectCut(Number(marker.dataset.cut)));
+      if (marker || around(event, '[data-clip]')?.ariaPressed === 'true') {
         event.preventDefault();
         sendEditorEvent('vyk:inspect');
       }

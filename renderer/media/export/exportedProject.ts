@@ -2,10 +2,10 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import type { Project, ProjectItem } from '../../../src/core/model/project';
 import { baseName } from '../../bridge/files';
 import { hostErrorMessage } from '../../bridge/host';
-import { clipsOf } from '../../model/housekeeping/usedItems';
 import { isStill } from '../../model/media/media';
 import { lostBackgrounds } from '../../model/saving/lostBackgrounds';
 import { fileOf } from '../../model/time/shownClip';
+import { allClips } from '../../model/timeline/lookup';
 import { openProjectFiles } from '../../render/files/projectFiles';
 import { loadFonts } from '../../render/overlay/fonts';
 import type { SourceFrameCache } from '../frames/sourceFrameCache';
@@ -30,7 +30,7 @@ export async function prepareProject(project: Project, frames: SourceFrameCache)
   const [[missing]] = await Promise.all([openProjectFiles(project, frames.urlFor), loadFonts(), ...checks]);
   if (missing !== undefined) {
     // Nobody knows the files of removed backgrounds by their names.
-    const background = await lostBackgrounds(Object.values(project.sequences).flatMap(clipsOf));
+    const background = await lostBackgrounds(Object.values(project.sequences).flatMap(allClips));
     throw new Error(background ?? t("{file} can't be read. An effect of this film needs it.", { file: baseName(missing) }));
   }
   return originals;
