@@ -1,6 +1,4 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
-import { baseName } from '../../../bridge/files';
-import { sequenceDuration } from '../../../model/timeline/lookup';
 import { workOn } from '../../core/commands/laterWork';
 import { requireSequence } from '../../core/commands/subjects';
 import { host } from '../../core/host/hostAdapter';
@@ -9,7 +7,7 @@ import { toast } from '../../core/store/notices';
 import { getState, set } from '../../core/store/store';
 import { addCaptionTrack } from '../../interchange/captions/captionTrack';
 import { exportCaptionTrack } from '../../interchange/captions/exportCaptionTrack';
-import { LARGEST_CAPTION_FILE, readCaptionFile } from '../../interchange/captions/readCaptionFile';
+import { openCaptionFile } from '../../interchange/captions/openCaptionFile';
 import { shownCaptionTrack } from './captionEdits';
 
 /** Reads a caption file into the track that is shown, in place of its captions, or into a new one. */
@@ -21,8 +19,7 @@ export const importCaptionFile = (): Promise<void> => workOn('import-captions', 
     title: t('Import Captions'), filters: [{ name: t('Caption files'), extensions: ['srt', 'vtt', 'scc', 'mcc', 'stl', 'xml', 'ttml'] }],
   });
   if (path === undefined) return;
-  const { cues, format } = readCaptionFile(path, await host.media.readFile(path, LARGEST_CAPTION_FILE), film.settings.timebase, sequenceDuration(film));
-  const name = baseName(path) || t('Captions');
+  const { name, cues, format } = await openCaptionFile(path, film);
   let trackId = shownId;
   let replaced = { name: '', count: 0 };
   const isDone = place.mutate(t('Import Captions'), (project, sequence) => {
@@ -30,7 +27,6 @@ export const importCaptionFile = (): Promise<void> => workOn('import-captions', 
     const track = sequence.captionTracks.find(({ id }) => id === shownId);
     if (track) {
       replaced = { name: track.name, count: track.cues.length };
-      // The name tells which language, and which lesson of a course that goes on from a copy.
       Object.assign(track, { name, cues });
     } else trackId = addCaptionTrack(project, sequence, { name, cues }).id;
     return true;

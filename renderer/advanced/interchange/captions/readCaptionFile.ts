@@ -5,9 +5,6 @@ import { padDigits } from '../../../../src/core/time/timecode';
 import { byStart } from '../../../model/timeline/cutting';
 import { detectCaptionFormat, readCaptions } from './captionFormats';
 
-/** Bytes. A day of captions has fewer. */
-export const LARGEST_CAPTION_FILE = 32 * 2 ** 20;
-
 /**
  * What older programs write beside Western text, each with the characters that it is for. Many bytes are letters in several:
  * the ones with more faults in foreign text stand first.

@@ -5,10 +5,8 @@ import { isProjectFile } from '../../../../src/core/project/endings';
 import { baseName } from '../../../bridge/files';
 import { hostErrorMessage } from '../../../bridge/host';
 import { addItemToBin } from '../../../model/timeline/items';
-import { sequenceDuration } from '../../../model/timeline/lookup';
 import type { WorkPlace } from '../../core/commands/laterWork';
 import { workOn } from '../../core/commands/laterWork';
-import { host } from '../../core/host/hostAdapter';
 import { targetBin } from '../../core/project/targetBin';
 import type { ProjectEdit } from '../../core/store/edits';
 import { activeSequence, mutate } from '../../core/store/edits';
@@ -16,7 +14,7 @@ import { setStatus, toast } from '../../core/store/notices';
 import { getState, set } from '../../core/store/store';
 import { captionImportExtensions } from '../../interchange/captions/captionFormats';
 import { addCaptionTrack } from '../../interchange/captions/captionTrack';
-import { LARGEST_CAPTION_FILE, readCaptionFile } from '../../interchange/captions/readCaptionFile';
+import { openCaptionFile } from '../../interchange/captions/openCaptionFile';
 import { binForFolders, foldersOf } from './folderBins';
 import { ingest } from './ingest';
 import { createPreferredItem } from './preferredItem';
@@ -69,8 +67,7 @@ async function readMedia(path: string): Promise<Adding> {
 async function readCaptions(path: string): Promise<Adding> {
   const film = activeSequence();
   if (!film) throw new Error(t('Captions belong to a sequence. Open one, then import them again.'));
-  const { cues } = readCaptionFile(path, await host.media.readFile(path, LARGEST_CAPTION_FILE), film.settings.timebase, sequenceDuration(film));
-  const name = baseName(path) || t('Captions');
+  const { name, cues } = await openCaptionFile(path, film);
   // Their times are those of the sequence that was active.
   return (place, binIn) => {
     let captionTrackId = '';
