@@ -26,6 +26,13 @@ export const isTextEffect = ({ effectId }: EffectInstance): boolean => TEXT_EFFE
 /** The masks that have a shape. That of a removed background is a film of its own. */
 export const drawnMasks = ({ masks = [] }: EffectInstance): Mask[] => masks.filter(({ kind }) => kind !== 'matte');
 
+/** A mask with the effect that it limits. */
+export function findMask(clip: Clip, effectId: string, maskId: string): { effect: EffectInstance; mask: Mask } | undefined {
+  const effect = clip.effects.find(({ id }) => id === effectId);
+  const mask = effect?.masks?.find(({ id }) => id === maskId);
+  return effect && mask && { effect, mask };
+}
+
 const GRADES: ReadonlySet<string> = new Set(['ruzudod', 'node-grade']);
 
 /** Whether an effect grades the colours. */

@@ -39,12 +39,15 @@ export const TRACKING: Words = {
   begins: t('Tracking…'), progress: (share) => t('Tracking {value}%', { value: Math.round(share * 100) }), failed: t('Tracking stopped.'),
 };
 
+/** Puts a result into the film, as one step. Where it has no place any more, the person is told. */
+type Keep = WorkPlace['mutate'];
+
 /**
  * Follows a long analysis until it ends, is stopped or its project is closed. `work` answers the status bar's last words; without
  * any it is ready again.
  */
 export async function analyse(
-  subject: string, { begins, progress, failed }: Words, work: (place: WorkPlace, watch: Watch) => Promise<string | undefined>,
+  subject: string, { begins, progress, failed }: Words, work: (keep: Keep, watch: Watch) => Promise<string | undefined>,
 ): Promise<void> {
   if (analysis.get().running) return;
   const run = ++runs;
@@ -57,8 +60,13 @@ export async function analyse(
       analysis.set({ running: { subject, share } });
       if (progress(share) !== getState().statusText) setStatus(progress(share), true);
     };
+    const keep: Keep = (label, edit) => {
+      const isKept = place.mutate(label, edit);
+      if (!isKept && place.isOpen()) toast('warning', t('The clip was changed or removed meanwhile. Please try again.'));
+      return isKept;
+    };
     try {
-      ending = await work(place, { report, isStopped });
+      ending = await work(keep, { report, isStopped });
     } catch (error) {
       reportMistake(failed, error);
       toast('error', failed, hostErrorMessage(error));

@@ -1,4 +1,3 @@
-import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../../src/core/model/clip';
 import type { EffectInstance } from '../../../../src/core/model/effects';
 import { openMediaUrl } from '../../../bridge/files';
@@ -97,9 +96,6 @@ export const frameOf = (start: number, direction: Direction, i: number): number 
 
 /** Where a place of the film's picture is seen in the frame. */
 export const seenAt = (shown: ShownClip, time: number, place: Point, later?: readonly EffectInstance[]): Point => placeInFrame(lying(shown, time, later), place);
-
-/** What is told when a result has no place any more. */
-export const changedMeanwhile = (): string => t('The clip was changed or removed meanwhile. Please try again.');
 
 /** The effects that act from this one on. */
 export const effectsFrom = ({ effects }: Clip, id: string): EffectInstance[] => effects.slice(effects.findIndex((effect) => effect.id === id));

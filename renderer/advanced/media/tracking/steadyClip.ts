@@ -16,7 +16,7 @@ import { findClip } from '../../../model/timeline/lookup';
 import { activeOf, currentProject } from '../../core/store/edits';
 import { toast } from '../../core/store/notices';
 import { analyse } from './analysis';
-import { changedMeanwhile, filmOf } from './follow';
+import { filmOf } from './follow';
 
 const STABILISER = 'warp-stabilizer';
 const WIDTH = 240;
@@ -53,7 +53,7 @@ export async function analyseWarpStabilizer(clipId: string): Promise<void> {
     return;
   }
   const begins = t('Warp Stabilizer: analysing…');
-  await analyse(clipId, { begins, progress: () => begins, failed: t('Warp Stabilizer stopped.') }, async (place, watch) => {
+  await analyse(clipId, { begins, progress: () => begins, failed: t('Warp Stabilizer stopped.') }, async (keep, watch) => {
     const times = shownTimes(film);
     const found = times.length < 2 ? undefined : await measure('shake', {
       url: await openMediaUrl(film.path), times, ...smallSize(film.size, WIDTH), options: stabilizerSettings(effect),
@@ -62,18 +62,14 @@ export async function analyseWarpStabilizer(clipId: string): Promise<void> {
     if (!found || found.corrections.length < 2) return t('Warp Stabilizer: not enough frames to analyse');
     // Thousands of keyframes go into the film as they are.
     const params = freeze(steadyingParams(found), true);
-    const isDone = place.mutate(t('Warp Stabilizer'), (project, now) => {
+    const isKept = keep(t('Warp Stabilizer'), (project, now) => {
       const owner = now && findClip(now, clipId);
       const stabiliser = owner && findEffect(owner, STABILISER);
       if (!now || !stabiliser || !showsTheSame(owner, clip)) return false;
       return changeEffect(project, now, owner, stabiliser, () => Object.assign(stabiliser.params, params));
     });
-    if (!isDone) {
-      if (place.isOpen()) toast('warning', changedMeanwhile());
-      return undefined;
-    }
-    return t('Warp Stabilizer: {frames} frames, largest correction {maxShift} px, crop {value}%', {
+    return isKept ? t('Warp Stabilizer: {frames} frames, largest correction {maxShift} px, crop {value}%', {
       frames: found.corrections.length, maxShift: fixed(found.maxShift * film.size.width / WIDTH, 1), value: fixed((found.autoScale - 1) * 100, 1),
-    });
+    }) : undefined;
   });
 }

@@ -2,6 +2,7 @@ import { freeze } from 'immer';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Keyframe } from '../../../../src/core/model/animation';
 import type { Mask } from '../../../../src/core/model/effects';
+import { findMask } from '../../../model/effects/effects';
 import { showsTheSame } from '../../../model/effects/measured';
 import { findClip } from '../../../model/timeline/lookup';
 import { forReading } from '../../../model/timeline/reading';
@@ -13,7 +14,7 @@ import { toast } from '../../core/store/notices';
 import { getState } from '../../core/store/store';
 import { analyse, TRACKING } from './analysis';
 import type { Direction, Point } from './follow';
-import { changedMeanwhile, effectsFrom, filmOf, follow, frameOf, lying, seenAt } from './follow';
+import { effectsFrom, filmOf, follow, frameOf, lying, seenAt } from './follow';
 
 /** The mask's movement with a new part of it, in the order in which it was followed, and whatever lies outside that part. */
 function withPart(mask: Mask, part: readonly Keyframe<number[]>[]): Keyframe<number[]>[] {
@@ -27,9 +28,9 @@ export async function trackMask(clipId: string, effectId: string, maskId: string
   const project = currentProject();
   const sequence = activeOf(project);
   const clip = sequence && findClip(sequence, clipId);
-  const effect = clip?.effects.find(({ id }) => id === effectId);
-  const mask = effect?.masks?.find(({ id }) => id === maskId);
-  if (!sequence || !clip || !effect || !mask?.points.length) return;
+  const found = clip && findMask(clip, effectId, maskId);
+  if (!sequence || !clip || !found?.mask.points.length) return;
+  const { effect, mask } = found;
   const start = Math.max(0, Math.min(clip.duration - 1, getState().playhead - clip.start));
   const film = filmOf({ project, sequence, clip }, start);
   if (!film) {
@@ -37,7 +38,7 @@ export async function trackMask(clipId: string, effectId: string, maskId: string
     return;
   }
   const later = effectsFrom(clip, effectId);
-  await analyse(maskId, TRACKING, async (place, watch) => {
+  await analyse(maskId, TRACKING, async (keep, watch) => {
     const length = direction === 'forward' ? clip.duration - start : start + 1;
     // An effect on the source itself has its masks there, too.
     const isOnSource = actsOnSource(effect);
@@ -53,17 +54,16 @@ export async function trackMask(clipId: string, effectId: string, maskId: string
       return { time: frameOf(start, direction, i), value: [base[0] + x - origin[0], base[1] + y - origin[1]], interpolation: 'linear' };
     });
     const label = direction === 'forward' ? t('Track Mask Forward') : t('Track Mask Backward');
-    const isDone = place.mutate(label, (_, now) => {
+    const isKept = keep(label, (_, now) => {
       const owner = now && findClip(now, clipId);
-      const found = owner?.effects.find(({ id }) => id === effectId)?.masks?.find(({ id }) => id === maskId);
-      if (!owner || !found || !showsTheSame(owner, clip)) return false;
-      found.keyframes = { ...found.keyframes, offset: freeze(withPart(found, part), true) };
-      found.tracked = true;
+      const moved = owner && findMask(owner, effectId, maskId)?.mask;
+      if (!moved || !showsTheSame(owner, clip)) return false;
+      moved.keyframes = { ...moved.keyframes, offset: freeze(withPart(moved, part), true) };
+      moved.tracked = true;
       return true;
     });
-    if (!isDone) {
-      if (place.isOpen()) toast('warning', changedMeanwhile());
-    } else if (path.length < count) {
+    if (!isKept) return undefined;
+    if (path.length < count) {
       toast('warning', t('The tracker lost the target; the keyframes stop where it was last sure.'), t('{keep} of {path} frames tracked', { keep: path.length, path: count }));
     } else toast('success', t('Tracked {path} frames.', { path: count }));
     return undefined;

@@ -21,7 +21,7 @@ import { toast } from '../../core/store/notices';
 import { getState } from '../../core/store/store';
 import { analyse, TRACKING } from './analysis';
 import type { Direction, Point } from './follow';
-import { changedMeanwhile, filmOf, follow, frameOf, lying, seenAt } from './follow';
+import { filmOf, follow, frameOf, lying, seenAt } from './follow';
 
 /**
  * The picture that is seen below a clip at a frame, in that place of the frame; elsewhere, the nearest one below. It is seen through other
@@ -72,7 +72,7 @@ export async function trackTitle(clipId: string, direction: Direction = 'forward
   const inFilm = (x: number, y: number) => placeInPicture(lying(film, start), inFrame(x, y));
   const corners = [inFilm(0, 0), inFilm(1, 0), inFilm(0, 1), inFilm(1, 1)];
   const length = direction === 'forward' ? Math.min(clipEnd(clip), clipEnd(below)) - frame : frame - Math.max(clip.start, below.start) + 1;
-  await analyse(clipId, TRACKING, async (place, watch) => {
+  await analyse(clipId, TRACKING, async (keep, watch) => {
     const followed = await follow(film, { corners, start, direction, length, margin: [1.2, 1.4], smallest: 16 }, watch);
     if (!followed) return undefined;
     const { path, count } = followed;
@@ -80,7 +80,7 @@ export async function trackTitle(clipId: string, direction: Direction = 'forward
       placeInPicture(lying(title, frameOf(time, direction, i)), seenAt(film, frameOf(start, direction, i), point));
     const origin = inTitle(path[0]!, 0);
     const way = path.map((point, i) => inTitle(point, i).map((value, axis) => value - origin[axis]!));
-    const isDone = place.mutate(t('Track Title'), ({ graphics }, open) => {
+    const isKept = keep(t('Track Title'), ({ graphics }, open) => {
       const [owner, under] = [clipId, below.id].map((id) => open && findClip(open, id));
       const layers = graphics[graphic.id]?.layers;
       const isInStep = owner && under && owner.start - under.start === clip.start - below.start;
@@ -95,9 +95,8 @@ export async function trackTitle(clipId: string, direction: Direction = 'forward
       }
       return true;
     });
-    if (!isDone) {
-      if (place.isOpen()) toast('warning', changedMeanwhile());
-    } else if (path.length < count) toast('warning', t('The tracker lost the target; the title stops following where it was last sure.'));
+    if (!isKept) return undefined;
+    if (path.length < count) toast('warning', t('The tracker lost the target; the title stops following where it was last sure.'));
     else toast('success', t('The title follows {path} frames.', { path: count }));
     return undefined;
   });

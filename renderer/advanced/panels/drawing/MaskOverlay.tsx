@@ -1,7 +1,7 @@
 import type { MouseEvent, PointerEvent } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Mask } from '../../../../src/core/model/effects';
-import { drawnMasks } from '../../../model/effects/effects';
+import { drawnMasks, findMask } from '../../../model/effects/effects';
 import { clipEnd, findClip, placedClip } from '../../../model/timeline/lookup';
 import { maskOffsetAt, maskPointsAt } from '../../../render/masks/mask';
 import { classes, useDrag } from '../../../ui';
@@ -21,9 +21,9 @@ const HANDLE = 10;
 /** Gives a mask other points, or takes it away without any. It is found by its ids: it may be gone. */
 const pointsEdit = (clipId: string, effectId: string, maskId: string, points?: Point[]): ProjectEdit => (_, sequence) => {
   const clip = sequence && findClip(sequence, clipId);
-  const effect = clip?.effects.find(({ id }) => id === effectId);
-  const mask = effect?.masks?.find(({ id }) => id === maskId);
-  if (!effect || !mask) return false;
+  const found = clip && findMask(clip, effectId, maskId);
+  if (!found) return false;
+  const { effect, mask } = found;
   if (points) mask.points = points;
   else effect.masks = effect.masks?.filter(({ id }) => id !== maskId);
   return true;
