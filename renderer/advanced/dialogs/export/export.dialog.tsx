@@ -1,13 +1,11 @@
 import { useEffect, useState } from 'react';
 import { markMessage, t, translateValue } from '../../../../packages/app-core/i18n/translator';
-import { formatById } from '../../../../src/core/export/exportFormats';
 import type { ExportSettings } from '../../../../src/core/export/exportSettings';
 import type { Sequence } from '../../../../src/core/model/sequence';
 import { Button, SegmentedControl } from '../../../ui';
 import { EditorDialog, Form } from '../../controls';
 import type { DialogView, DialogViews } from '../../core/registry/dialogs';
 import { currentProject } from '../../core/store/edits';
-import { getState } from '../../core/store/store';
 import { useSequence } from '../../core/store/useApp';
 import { captionFormat } from '../../interchange/captions/captionFormats';
 import { exportedCaptions } from '../../media/export/captionFile';
@@ -18,34 +16,14 @@ import { EffectsTab } from './EffectsTab';
 import './export.css';
 import { exportSourceRange, rangeFacts } from './exportRange';
 import { ExportSummary } from './ExportSummary';
+import { firstSettings } from './firstSettings';
 import { mediaRows } from './mediaRows';
 import { MetadataTab } from './MetadataTab';
-import { besideLast } from './outputPath';
 import { sendExport } from './sendExport';
 import { LOUDNESS_ROWS, shownSound, soundRows } from './soundRows';
 import { videoRows } from './videoRows';
 
 export const exportTabs = [markMessage('Video'), markMessage('Audio'), markMessage('Effects'), markMessage('Captions'), markMessage('Metadata')] as const;
-
-/** What the dialog begins with: the last export's choices, in the shape of the sequence. */
-function firstSettings({ id, name, settings }: Sequence): ExportSettings {
-  const { lastExportSettings, lastExported } = getState();
-  const { customStartFrame: _start, customEndFrame: _end, setStartTimecode: _timecode, metadata, ...others } = lastExportSettings;
-  const { title: _title, comment: _comment, description: _description, ...makers } = metadata;
-  const { nameOverlay } = others.effects;
-  const effects = nameOverlay && nameOverlay.text === lastExported?.name ? { ...others.effects, nameOverlay: { ...nameOverlay, text: name } } : others.effects;
-  const { path } = currentProject();
-  // A project that is saved for the first time stays the same one.
-  const isSame = id === lastExported?.id && name === lastExported.name && path === (lastExported.projectPath ?? path);
-  // What was chosen of another film's frames and written about it says nothing of this one, and under its name this one would replace it.
-  // A silent loop, too, leaves the next film its sound.
-  const { kind, supportsAudio: exportAudio } = formatById(others.format);
-  const last = isSame
-    ? lastExportSettings
-    : { ...others, exportVideo: kind !== 'audio', exportAudio, effects, metadata: makers, outputPath: besideLast(lastExportSettings, name) };
-  const { frameWidth: width, frameHeight: height, timebase: frameRate, pixelAspect, fieldOrder, audioSampleRate, workingColorSpace: colorSpace } = settings;
-  return { ...last, width, height, frameRate, pixelAspect, fieldOrder, audioSampleRate, colorSpace };
-}
 
 function ExportMediaForm({ sequence, onClose }: { sequence: Sequence; onClose: () => void }) {
   const [settings, setSettings] = useState(() => firstSettings(sequence));
