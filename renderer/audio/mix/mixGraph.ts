@@ -18,8 +18,10 @@ import { REFERENCE_TONE } from './referenceTone';
 import { sourcePath, sourceSpeed } from './sourcePath';
 import { speakersOf } from './surround';
 
-/** Frames, and how they are counted in samples. */
+/** Frames of a film, and how they are counted in samples. */
 interface MixRange {
+  project: Project;
+  sequence: Sequence;
   start: number;
   end: number;
   sampleRate: number;
@@ -40,6 +42,8 @@ export function buildMixGraph(
 ): MixGraph {
   const { timebase } = sequence.settings;
   const range: MixRange = {
+    project,
+    sequence,
     start: startFrame,
     end: startFrame + frameCount,
     sampleRate,
@@ -57,9 +61,9 @@ export function buildMixGraph(
       const first = firstOf(track);
       const isNeeded = ({ start, end }: CameraPart) => end > first && start < range.end;
       return track.clips.flatMap((clip, at) => (clip.enabled && !isSilenced(clip) && isNeeded({ start: clip.start, end: clipEnd(clip) })
-        ? heardParts(clip).filter(isNeeded).map((part) => mixSource(project, sequence, track, at, part, range, first)) : []));
+        ? heardParts(clip).filter(isNeeded).map((part) => mixSource(range, track, at, part, first)) : []));
     }),
-    strips: mixStrips(sequence, range),
+    strips: mixStrips(range),
     submixes: sequence.submixes.map(({ id, volumeDb, pan, muted, outputId, inserts }) =>
       ({ id, volumeDb, pan, muted, outputId, inserts: effectChain(inserts) })),
     master: {
@@ -77,19 +81,19 @@ interface HeardPart extends CameraPart {
 const heardParts = (clip: Clip): HeardPart[] => cameraParts(clip).map((part) =>
   (part.end < clipEnd(clip) ? { ...part, end: part.end + 1, switchedAt: part.end } : part));
 
-function mixSource(project: Project, sequence: Sequence, track: HeardTrack, at: number, part: HeardPart, range: MixRange, neededFrom: number): MixSource {
-  const clip = track.clips[at]!;
-  const run = runAround(track.clips, at);
-  const [first, last] = [run[0]!, run.at(-1)!];
+/** A part of the clip at a place of its track, from the frame on from which it is needed. */
+function mixSource(range: MixRange, track: HeardTrack, place: number, part: HeardPart, neededFrom: number): MixSource {
+  const { project, sequence, sampleRate } = range;
+  const clip = track.clips[place]!;
   const item = itemOf(project, clip.itemId);
   const start = Math.max(part.start, neededFrom);
   const end = Math.min(part.end, range.end);
-  const [from, until, runStart] = [start, end, first.start].map(range.sampleAt) as [number, number, number];
-  const gone = part.switchedAt === undefined ? Infinity : range.sampleAt(part.switchedAt) + edgeLength(range.sampleRate);
-  const to = Math.min(until, gone);
-  const offsetSamples = from - runStart;
-  const lengthSamples = range.sampleAt(clipEnd(last)) - runStart;
-  const { timebase } = sequence.settings;
+  const from = range.sampleAt(start);
+  const goneAt = part.switchedAt === undefined ? Infinity : range.sampleAt(part.switchedAt) + edgeLength(sampleRate);
+
+  const run = runAround(track.clips, place);
+  const [first, last] = [run[0]!, run.at(-1)!];
+  const runStart = range.sampleAt(first.start);
   const effects = chainLater(clipEffects(clip), clip.start - first.start);
   const { path, channels } = soundSource(clip, item, effects);
   return {
@@ -100,7 +104,7 @@ function mixSource(project: Project, sequence: Sequence, track: HeardTrack, at: 
     nestedSequenceId: nestedSequenceOf(project, clip),
     ...part.camera !== undefined && { camera: part.camera },
     offsetSamples: from - range.sampleAt(range.start),
-    durationSamples: to - from,
+    durationSamples: Math.min(range.sampleAt(end), goneAt) - from,
     speed: sourceSpeed(clip, item),
     reverse: clip.speed.reverse,
     maintainPitch: clip.speed.maintainAudioPitch,
@@ -109,13 +113,17 @@ function mixSource(project: Project, sequence: Sequence, track: HeardTrack, at: 
     levelEnvelope: levelEnvelope(clip, start, end),
     transitionEnvelope: transitionEnvelope(clip, start, end),
     edges: [
-      ...clipEdges(track, at, sequence).map(({ frame, ...edge }) => ({ ...edge, at: range.sampleAt(frame) - from })),
+      ...clipEdges(track, place, sequence).map(({ frame, ...edge }) => ({ ...edge, at: range.sampleAt(frame) - from })),
       ...part.start > clip.start ? [{ side: 'start', at: range.sampleAt(part.start) - from, gain: 0, isInside: true } as const] : [],
-      ...gone < Infinity ? [{ side: 'end', at: gone - from, gain: 0, isInside: true } as const] : [],
+      ...goneAt < Infinity ? [{ side: 'end', at: goneAt - from, gain: 0, isInside: true } as const] : [],
     ],
     effects: channels.isField ? leavingField(effects) : effects,
     channels,
-    clip: { offsetSamples, lengthSamples, ...sourcePath(run, item, timebase, range.sampleRate) },
+    clip: {
+      offsetSamples: from - runStart,
+      lengthSamples: range.sampleAt(clipEnd(last)) - runStart,
+      ...sourcePath(run, item, sequence.settings.timebase, sampleRate),
+    },
   };
 }
 
@@ -157,7 +165,7 @@ function sourceChannels(
   return { wanted: [0, 1] };
 }
 
-function mixStrips(sequence: Sequence, { start, end }: MixRange): MixStrip[] {
+function mixStrips({ sequence, start, end }: MixRange): MixStrip[] {
   const heard = new Set(heardTracks(sequence));
   return sequence.audioTracks.map((track) => {
     const automationMode = track.automationMode ?? 'read';
