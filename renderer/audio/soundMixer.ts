@@ -16,7 +16,7 @@ import type { Port } from './mix/portCalls';
 import { PortCalls } from './mix/portCalls';
 import { REFERENCE_TONE, referenceTone } from './mix/referenceTone';
 import { cutFromStretches } from './mix/stretches';
-import type { ChannelBuffer, ReadSound, SoundRequest } from './types';
+import type { ChannelBuffer, MixGraph, ReadSound, SoundRequest } from './types';
 
 /** A sequence as one version of its project has it. Versions are told apart by identity: never change one in place. */
 export interface Film {
@@ -144,7 +144,7 @@ export class SoundMixer {
   }
 
   private async mix(heard: Listening, from: number, to: number, reach: Reach): Promise<Float32Array[]> {
-    const { project, sequence, sampleRate, strict, hardEdges, looks } = heard;
+    const { project, sequence, sampleRate, hardEdges, looks } = heard;
     const { timebase } = sequence.settings;
     const frame = samplesPerFrame(sampleRate, timebase);
     const frameBefore = (seconds: number) => Math.max(0, Math.floor((from - seconds * sampleRate) / frame));
@@ -164,18 +164,22 @@ export class SoundMixer {
     }
     const joined = frameBefore(buses.before);
     const leadIn = sampleAt(joined, sampleRate, timebase) - graph.startSample;
-    // Tracks are shared out by their place, so that each worker knows the clips of its own.
     const workers = this.workers();
-    const fed = await Promise.all(workers.map((worker, i) => {
-      const strips = graph.strips.filter((_, track) => track % workers.length === i);
-      const ids = new Set(strips.map((strip) => strip.trackId));
-      const sources = graph.sources.filter((source) => ids.has(source.trackId));
-      return sources.length ? worker.ask({ graph: { ...graph, strips, sources }, from: leadIn, strict, clipBytes: this.clipBytes, looks }) : [];
-    }));
+    const fed = await this.mixTracks(workers, graph, leadIn, heard);
     if (fed.flat().every((samples) => samples.length === 0)) return [];
     const startSample = graph.startSample + leadIn;
     const rest = { ...graph, startFrame: joined, startSample, lengthSamples: graph.lengthSamples - leadIn, strips: [], sources: [] };
     return workers[0]!.ask({ graph: rest, fed, from: from - startSample, length: to - from, looks }, fed.flat());
+  }
+
+  /** What the tracks feed into the buses from a sample on. They are shared out by their place, so that each worker knows the clips of its own. */
+  private mixTracks(workers: Team['calls'], graph: MixGraph, from: number, { strict, looks }: Listening): Promise<Float32Array[][]> {
+    return Promise.all(workers.map((worker, i) => {
+      const strips = graph.strips.filter((_, track) => track % workers.length === i);
+      const ids = new Set(strips.map((strip) => strip.trackId));
+      const sources = graph.sources.filter((source) => ids.has(source.trackId));
+      return sources.length ? worker.ask({ graph: { ...graph, strips, sources }, from, strict, clipBytes: this.clipBytes, looks }) : [];
+    }));
   }
 
   /** The worker asks for a nested sequence as if it were a file. One that plays itself is silent. */
