@@ -61,20 +61,22 @@ const outlastsRamp = (clip: Clip): boolean => hasSpeedRamp(clip) && clip.duratio
 export function EffectSection({ clip, effectId, effect, isFixed = false }: EffectSectionProps) {
   const definition = definitionOf(effect ?? { effectId, params: {} });
   if (!definition) return null;
-  const name = effect && !isFixed ? effectName(effect) : definition.name;
-  const place: EffectPlace = { clipId: clip.id, effectId, instanceId: isFixed ? undefined : effect?.id };
+  /** One that somebody put on the clip, which has a name and masks of its own and can be taken away. */
+  const added = isFixed ? undefined : effect;
+  const name = added ? effectName(added) : definition.name;
+  const place: EffectPlace = { clipId: clip.id, effectId, instanceId: added?.id };
   const openMenu = (event: MouseEvent) => {
     // After undo the clip is shown without being selected. The menu's commands are for selected clips.
     if (getState().selection.clipIds.length === 0) selectClips([clip.id]);
     openContextMenu('effect-controls', event, { clipId: clip.id, effectInstanceId: effect?.id, effectId });
   };
   return (
-    <div data-effect={effect && !isFixed ? effect.id : effectId} onContextMenu={openMenu}>
+    <div data-effect={added?.id ?? effectId} onContextMenu={openMenu}>
       <Section
         title={name} defaultOpen={isFixed || effectId === 'ruzudod'} enabled={effect?.enabled ?? true}
         onEnable={(enabled) => mutate(enabled ? t('Enable {name}', { name }) : t('Disable {name}', { name }), effectEdit(place, (now) => { now.enabled = enabled; }))}
         onReset={() => mutate(t('Reset {name}', { name }), effectEdit(place, (now, owner) => resetEffect(owner, now), true))}
-        actions={effect && !isFixed && <IconButton icon="close" iconSize={12} size="sm" className="fx-delete" label={t('Delete {name}', { name })} tip={t('Delete effect')} onClick={() => removeEffect(clip.id, effect)} />}
+        actions={added && <IconButton icon="close" iconSize={12} size="sm" className="fx-delete" label={t('Delete {name}', { name })} tip={t('Delete effect')} onClick={() => removeEffect(clip.id, added)} />}
       >
         {effectId === 'warp-stabilizer' && <StabilizerNotice clip={clip} />}
         {definition.note && <p className="fx-note">{definition.note}</p>}
@@ -83,7 +85,7 @@ export function EffectSection({ clip, effectId, effect, isFixed = false }: Effec
           <p className="fx-note is-warning">{t('The clip stands still at its end. “Apply Time Remapping” in the Clip menu (Video Options) shortens it.')}</p>
         )}
         <Parameters definition={definition} place={place} clip={clip} effect={effect} />
-        {effect && !isFixed && definition.kind === 'video' && effectId !== 'motion' && <MaskList clipId={clip.id} effect={effect} />}
+        {added && definition.kind === 'video' && effectId !== 'motion' && <MaskList clipId={clip.id} effect={added} />}
       </Section>
     </div>
   );
