@@ -1,15 +1,16 @@
-import type { DecodedFrame, FrameGraph, FrameProvider, FrameSource } from '../../../src/core/model/frameGraph';
+import type { FrameProvider, FrameSource } from '../../../src/core/model/frameGraph';
 import { withSources } from '../../model/frameGraph/sides';
 import type { Course } from '../../model/time/course';
 import { courseLength, frameAfter, isBackwards, straightFrames } from '../../model/time/course';
 import { entrances } from '../../model/time/entrances';
-import type { GpuCompositor, RenderOptions } from '../../render/compositor';
 import type { ComingFrame } from './frameFeed';
 import { FrameFeed } from './frameFeed';
-import { FramePictures } from './framePictures';
+import type { PictureState, Screen } from './screenDrawer';
+import { ScreenDrawer } from './screenDrawer';
 import type { Shot } from './shot';
-import { plainLook } from './plainLook';
 import { SourceFrameCache } from './sourceFrameCache';
+
+export type { PictureState, Screen };
 
 export interface PlayedFrames {
   shown: number;
@@ -23,30 +24,6 @@ export interface PlayOptions {
   clock: () => number;
   /** Called with every frame that is due, drawn or not. */
   onFrame?: (frame: number) => void;
-}
-
-/** What a player draws on: a canvas of the graphics card, or whatever else shows frame graphs. */
-export interface Screen extends Pick<GpuCompositor, 'prepare' | 'compile' | 'dispose' | 'onRestored'> {
-  /** False while nobody looks: then nothing is fetched or drawn. Absent: somebody always does. */
-  readonly isSeen?: boolean;
-  /** An answer resolves when the picture can be seen; without one it is there at once. */
-  render(graph: FrameGraph, options: RenderOptions): Promise<void> | void;
-}
-
-/** What became of the pictures that a frame needs. */
-export interface PictureState {
-  graph: FrameGraph;
-  /** How many are on their way. */
-  pending: number;
-  /** Those that can't be had: their layers are left out. */
-  missing: readonly FrameSource[];
-}
-
-/** A picture made of nothing but those of files. */
-interface PlainPicture {
-  shot: Shot;
-  look: string;
-  pictures: (DecodedFrame | undefined)[];
 }
 
 /** Frames that are fetched at once on the way backwards: decoders run forwards, and pass them anyway. */
@@ -74,12 +51,8 @@ export const nextPaint = (): Promise<number> => new Promise((resolve) => { reque
 
 /** Shows a sequence on one screen: single frames when asked, and ranges in real time. */
 export class FramePlayer {
-  /** Pictures drawn so far. */
-  pictures = 0;
-  /** Called whenever a picture is drawn or waited for. */
-  onState: ((state: PictureState) => void) | undefined;
   private readonly feed: FrameFeed;
-  private drawn = new FramePictures();
+  private readonly drawer: ScreenDrawer;
   private shot: Shot | undefined;
   /** Comes into force with the next picture: edits that follow a hand would drop every decoding before it ends. */
   private nextShot: Shot | undefined;
@@ -88,17 +61,25 @@ export class FramePlayer {
   private lastWish = 0;
   private showing: Promise<void> | undefined;
   private lastShown = 0;
-  private onScreen: PlainPicture | undefined;
   /** The frame that the picture on the screen is nearest to. */
   private shownNear = -Infinity;
   /** While the last picture isn't on the display yet. */
   private painting: Promise<void> | undefined;
-  /** Pictures that are being drawn. */
-  private drawing = 0;
 
   /** `lookahead`: frames fetched before they are due. */
   constructor(private readonly frames: SourceFrameCache, readonly screen: Screen, private readonly lookahead = 6) {
     this.feed = new FrameFeed(frames, { prepare: (graph) => screen.prepare(graph, frames), keepPassed: true });
+    this.drawer = new ScreenDrawer(screen, frames.frameFor);
+  }
+
+  /** Pictures drawn so far. */
+  get pictures(): number {
+    return this.drawer.pictures;
+  }
+
+  /** Called whenever a picture is drawn or waited for. */
+  set onState(listener: ((state: PictureState) => void) | undefined) {
+    this.drawer.onState = listener;
   }
 
   get isPlaying(): boolean {
@@ -114,7 +95,7 @@ export class FramePlayer {
   /** Decodes and draws all pictures anew: a lost graphics card took them along. Draws nothing by itself. */
   forgetPictures(): void {
     this.frames.dispose();
-    this.drawn = new FramePictures();
+    this.drawer.forgetPictures();
   }
 
   /** Asks again for pictures that couldn't be had. Draws nothing by itself. */
@@ -211,10 +192,10 @@ export class FramePlayer {
     for (const frame of needed) feed.want(frame);
     feed.expect(isBackwards(course) ? [] : this.entrancesAfter(course, last, due + PREROLL * step));
 
-    for (let position = due; position >= first && this.drawing < MOST_DRAWING; position -= step) {
+    for (let position = due; position >= first && this.drawer.underway < MOST_DRAWING; position -= step) {
       const coming = feed.get(frameAt(position));
       if (!coming?.isReady) continue;
-      this.draw(coming, this.frames.frameFor);
+      void this.drawer.draw(this.shot!, coming);
       return position;
     }
     return undefined;
@@ -269,7 +250,7 @@ export class FramePlayer {
     const begun = performance.now();
     let hasDrawn = false;
     while (!coming.isReady) {
-      this.onState?.({ graph: coming.graph, pending: coming.pending(), missing: [] });
+      this.drawer.onState?.({ graph: coming.graph, pending: coming.pending(), missing: [] });
       hasDrawn = await this.drawNear(frame, coming) || hasDrawn;
       await Promise.race([coming.arrival, wait(NEAR_MS)]);
       // Left too early, no decoder would ever get anywhere.
@@ -282,28 +263,10 @@ export class FramePlayer {
         return;
       }
     }
-    const plain = this.plainPictureOf(coming);
-    const isThere = plain !== undefined && this.isOnScreen(plain);
-    const seen = isThere ? undefined : this.draw(coming, this.frames.frameFor);
-    if (isThere) this.onState?.({ graph: coming.graph, pending: 0, missing: [] });
-    // Who answers later may have missed it.
-    this.onScreen = seen ? undefined : plain;
+    const seen = this.shot && this.drawer.drawChanged(this.shot, coming);
     this.lastShown = this.shownNear = frame;
     this.painting = (seen ?? Promise.race([nextPaint(), wait(PAINT_MS)])).then(() => { this.painting = undefined; });
     await seen;
-  }
-
-  private plainPictureOf({ graph, sources }: ComingFrame): PlainPicture | undefined {
-    const look = plainLook(graph);
-    const pictures = sources.map(this.frames.frameFor);
-    return this.shot && look !== undefined && !pictures.includes(undefined) ? { shot: this.shot, look, pictures } : undefined;
-  }
-
-  /** Whether an edit left the picture as it is. The same version is asked for again only where the picture was lost. */
-  private isOnScreen({ shot, look, pictures }: PlainPicture): boolean {
-    const there = this.onScreen;
-    return there !== undefined && there.shot !== shot && there.look === look && there.pictures.every((picture, i) => picture === pictures[i])
-      && there.shot.look === shot.look && there.shot.sequence.settings === shot.sequence.settings;
   }
 
   /** Whether there was something nearer to draw. */
@@ -315,7 +278,7 @@ export class FramePlayer {
     const graph = withSources(coming.graph, (source) => this.nearSource(source));
     await this.screen.prepare(graph, { frameFor: near });
     if (this.isPlaying || coming.isReady) return false;
-    await this.draw({ graph, sources: coming.sources, isReady: false }, near);
+    if (this.shot) await this.drawer.draw(this.shot, { graph, sources: coming.sources, isReady: false }, near);
     this.shownNear = frame - farthest;
     return true;
   }
@@ -326,28 +289,6 @@ export class FramePlayer {
     if (!near) return source;
     const there = { ...source, sourceFrame: near.frame };
     return { ...there, sourceSeconds: SourceFrameCache.seconds(this.shot!.project, there) };
-  }
-
-  private draw({ graph, sources, isReady }: Pick<ComingFrame, 'graph' | 'sources' | 'isReady'>, decoded: FrameProvider): Promise<void> | undefined {
-    if (!this.shot) return undefined;
-    this.onScreen = undefined;
-    this.pictures += 1;
-    const { project, sequence: { settings }, look } = this.shot;
-    const { displayMode = 'composite', background = 'black', safeMargins = false, maskViews } = look ?? {};
-    const seen = this.screen.render(graph, {
-      ...this.drawn.of(project, graph, decoded, safeMargins),
-      project,
-      fps: settings.timebase.num / settings.timebase.den,
-      workingColorSpace: settings.workingColorSpace,
-      maxBitDepth: settings.maxBitDepth,
-      displayMode,
-      background,
-      maskViews,
-    });
-    if (isReady) this.onState?.({ graph, pending: 0, missing: sources.filter((source) => !decoded(source)) });
-    if (!seen) return undefined;
-    this.drawing += 1;
-    return seen.finally(() => { this.drawing -= 1; });
   }
 }
 
