@@ -1,10 +1,10 @@
 import type { Ref } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip, PipSettings } from '../../../src/core/model/clip';
+import { placePicture } from '../../model/simple/fit';
 import type { GreenScreenSettings } from '../../model/simple/greenScreen';
 import { getGreenScreen, setGreenScreen } from '../../model/simple/greenScreen';
-import { seqOf } from '../../model/simple/lanes';
-import { getPip, PIP_SIZE, setPip } from '../../model/simple/pip';
+import { getPip, PIP_SIZE } from '../../model/simple/pip';
 import { Button, FieldRow, Group, SegmentedControl, SelectField, SliderRow, ToggleRow } from '../../ui';
 import { putIntoMain } from '../editing/commands';
 import { editPicture, livePicture } from './clipEdits';
@@ -37,7 +37,7 @@ interface OverlayProps {
 function PictureInPicture({ clip, ref }: OverlayProps) {
   const { corner, size, entrance } = getPip(clip);
   const set = (action: string, part: Partial<PipSettings>) =>
-    editPicture(clip, action, (draft, project) => setPip(seqOf(project), draft, part));
+    editPicture(clip, action, (draft, project) => placePicture(project, draft, part));
   return (
     <Group ref={ref} title={t('Picture in picture')}>
       <SelectField
@@ -47,8 +47,7 @@ function PictureInPicture({ clip, ref }: OverlayProps) {
       {corner !== 'full' && (
         <SliderRow
           label={t('Size')} min={15} max={80} reset={PIP_SIZE} format={percent} value={size}
-          {...livePicture<number>(clip, t('Picture size'), (draft, value, project) =>
-            setPip(seqOf(project), draft, { size: value }))}
+          {...livePicture<number>(clip, t('Picture size'), (draft, value, project) => placePicture(project, draft, { size: value }))}
         />
       )}
       <FieldRow label={t('Comes in')}>

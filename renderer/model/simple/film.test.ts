@@ -11,13 +11,13 @@ import { addItem } from './addItem';
 import { youtubeChapters } from './chapters';
 import { frames } from './clips';
 import { split } from './cut';
-import { fitChoiceOf, misfits, setFitChoice, setShape } from './fit';
+import { fitChoiceOf, misfits, placePicture, setFitChoice, setShape } from './fit';
 import { setFrame, turnPicture } from './frame';
 import { kenBurns, setKenBurns } from './kenBurns';
 import { mainTrack, musicTrack, overlayTrack, seqOf, voiceTrack } from './lanes';
 import { setSpeed, trim } from './length';
 import { beatMontage, slideshow } from './montage';
-import { reorder, toOverlay } from './move';
+import { reorder, toMain, toOverlay } from './move';
 import { normalise } from './normalise';
 import { setPip } from './pip';
 import { newProject, shapeOf } from './project';
@@ -288,6 +288,21 @@ test('a logo or a speaker in a corner stays whole when the film\'s pictures fill
   logos[0]!.frameScaling = 'fill-frame';
   setFitChoice(project, 'fit');
   expect(logos.map(({ frameScaling }) => frameScaling)).toEqual([undefined, undefined, undefined, undefined]);
+});
+
+test('a picture that is put in a corner is whole there, in a film that others fill, and fills it again at its full size', () => {
+  const project = testFilm(100, 100);
+  setFitChoice(project, 'fill');
+  const { id } = clipsOf(project)[0]!;
+  toOverlay(project, id);
+  const [speaker] = overlayTrack(seqOf(project)).clips;
+  const scalings = ([{ corner: 'bl' }, { size: 50 }, { corner: 'full' }, { corner: 'tr' }] as const).map((part) => {
+    placePicture(project, speaker!, part);
+    return speaker!.frameScaling;
+  });
+  expect(scalings).toEqual([undefined, undefined, 'fill-frame', undefined]);
+  toMain(project, id);
+  expect(clipsOf(project).map(({ frameScaling }) => frameScaling)).toEqual(['fill-frame', 'fill-frame']);
 });
 
 test('a title that is trimmed comes and goes in the time that it has', () => {

@@ -1,4 +1,4 @@
-import type { Clip, FrameScaling } from '../../../src/core/model/clip';
+import type { Clip, FrameScaling, PipSettings } from '../../../src/core/model/clip';
 import type { Project, ProjectModeInfo } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
 import { rational } from '../../../src/core/time/rational';
@@ -12,7 +12,7 @@ import { ownMotion } from './effects';
 import { mainTrack, overlayTrack, seqOf } from './lanes';
 import { bringMasks, underAllMasks, underMasks } from './masks';
 import { endPan, isFollowingAction, panRoom, reshapePan } from './pan';
-import { getPip } from './pip';
+import { getPip, setPip } from './pip';
 import { isTurned, sideScale, underTurn } from './quarterTurn';
 import { reshapeGraphic } from './titles/reshapeGraphic';
 import { underZoom } from './zoom';
@@ -66,6 +66,16 @@ export function bringPicture(project: Project, clip: Clip, frame: FrameSize, cho
 /** Whether a picture stands small over the film, as a logo or a speaker in a corner: it has no bars there. */
 const isInset = (sequence: Sequence, clip: Clip): boolean =>
   getPip(clip).corner !== 'full' || paramNumber(ownMotion(clip), 'scale', 100) / sideScale(sequence, clip) < 99.999;
+
+/** Places a picture over the film. Where pictures fill the frame, it is whole for as long as it is small, as {@link setFitChoice} leaves it. */
+export function placePicture(project: Project, clip: Clip, part: Partial<PipSettings>): void {
+  const sequence = seqOf(project);
+  const wasSmall = isInset(sequence, clip);
+  setPip(sequence, clip, part);
+  const isSmall = isInset(sequence, clip);
+  if (fitChoiceOf(project) !== 'fill' || isSmall === wasSmall || clip.frameScaling === 'none' || isFollowingAction(clip)) return;
+  setClipFit(clip, isSmall ? 'fit' : 'fill');
+}
 
 /** Sets how all pictures sit in the frame, but for those that keep their own size, and small ones on top: they would be cut off. */
 export function setFitChoice(project: Project, choice: FitChoice): void {

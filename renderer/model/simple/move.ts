@@ -7,10 +7,11 @@ import { forReading } from '../timeline/reading';
 import { movable } from './alone';
 import { arrange } from './arrange';
 import { linked, roleOnTrack } from './clips';
+import { placePicture } from './fit';
 import { setGreenScreen } from './greenScreen';
 import { addInOrder, freeStart, LANES, mainIndexAt, mainTrack, overlayTrack, seqOf, soundTrack, voiceTrack } from './lanes';
 import { underMasks } from './masks';
-import { setPip } from './pip';
+import { underTurn } from './quarterTurn';
 import { addSound, landing, laneAfter } from './soundRoom';
 
 /** Drops what joins clips to their neighbours. */
@@ -132,7 +133,7 @@ export function toMain(project: Project, id: string): boolean {
     if (!placed || roleOnTrack(project, placed.track, placed.clip) !== 'overlay') return false;
     const clip = [mainTrack(sequence), placed.track].some(isLocked) ? undefined : takeClip(placed.track, id);
     if (!clip) return false;
-    underMasks(project, [clip], () => setPip(sequence, clip, { corner: 'full', entrance: 'none' }));
+    underMasks(project, [clip], () => underTurn(sequence, [clip], () => placePicture(project, clip, { corner: 'full', entrance: 'none' })));
     delete clip.movriPip;
     setGreenScreen(clip, { on: false });
     moveSounds(sequence, clip, () => voiceTrack(sequence));
