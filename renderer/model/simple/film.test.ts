@@ -12,7 +12,7 @@ import { youtubeChapters } from './chapters';
 import { frames } from './clips';
 import { split } from './cut';
 import { fitChoiceOf, misfits, placePicture, setFitChoice, setShape } from './fit';
-import { setFrame, turnPicture } from './frame';
+import { getFrame, setFrame, turnPicture } from './frame';
 import { kenBurns, setKenBurns } from './kenBurns';
 import { mainTrack, musicTrack, overlayTrack, seqOf, voiceTrack } from './lanes';
 import { setSpeed, trim } from './length';
@@ -296,11 +296,14 @@ test('a picture that is put in a corner is whole there, in a film that others fi
   const { id } = clipsOf(project)[0]!;
   toOverlay(project, id);
   const [speaker] = overlayTrack(seqOf(project)).clips;
+  setShape(project, 1080, 1920, '9:16');
+  setFrame(speaker!, { zoom: 200, x: 0.9 });
   const scalings = ([{ corner: 'bl' }, { size: 50 }, { corner: 'full' }, { corner: 'tr' }] as const).map((part) => {
     placePicture(project, speaker!, part);
-    return speaker!.frameScaling;
+    return [speaker!.frameScaling, Number(getFrame(speaker!).x.toFixed(2))];
   });
-  expect(scalings).toEqual([undefined, undefined, 'fill-frame', undefined]);
+  // The face that it was zoomed in on stays in its middle.
+  expect(scalings).toEqual([[undefined, 0.63], [undefined, 0.63], ['fill-frame', 0.9], [undefined, 0.63]]);
   toMain(project, id);
   expect(clipsOf(project).map(({ frameScaling }) => frameScaling)).toEqual(['fill-frame', 'fill-frame']);
 });

@@ -74,7 +74,7 @@ export function placePicture(project: Project, clip: Clip, part: Partial<PipSett
   setPip(sequence, clip, part);
   const isSmall = isInset(sequence, clip);
   if (fitChoiceOf(project) !== 'fill' || isSmall === wasSmall || clip.frameScaling === 'none' || isFollowingAction(clip)) return;
-  setClipFit(clip, isSmall ? 'fit' : 'fill');
+  underZoom(project, [clip], () => setClipFit(clip, isSmall ? 'fit' : 'fill'));
 }
 
 /** Sets how all pictures sit in the frame, but for those that keep their own size, and small ones on top: they would be cut off. */
