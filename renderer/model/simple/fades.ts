@@ -119,8 +119,8 @@ export function presentFades(sequence: Sequence, clip: Clip): ClipFades {
 
 /** Lets a clip have the fades that somebody gave it by hand. `now` is the clip as it reads, `clip` answers the one to change. */
 export function keepFades(sequence: Sequence, now: Clip, clip: () => Clip): void {
-  const fades = presentFades(sequence, now);
-  if (now.movriFades && !isSame(fades, now.movriFades)) clip().movriFades = fades;
+  const fades = now.movriFades && presentFades(sequence, now);
+  if (fades && !isSame(fades, now.movriFades)) clip().movriFades = fades;
 }
 
 /**
@@ -179,16 +179,18 @@ function dropCutFades(clip: Clip, set: Partial<ClipFades>): void {
 export function regainFades(sequence: Sequence, clip: Clip, start: number, end: number): void {
   const { isIn, isOut } = cutFades(clip);
   if (!clip.movriFades || (!isIn && !isOut)) return;
-  const keys = fadeKeyframes(clip).map(({ time }) => time);
+  const keys = fadeKeyframes(clip);
   const { num, den } = sequence.settings.timebase;
-  const isDue = (dark: number, bright: number, edge: number) => {
-    const isWhole = [dark, bright].every((time) => time >= 0 && time <= clip.duration);
-    const frame = clip.start + dark;
+  const isDue = (dark: Keyframe, bright: Keyframe, edge: number) => {
+    // One that somebody eased would become even.
+    if ([dark, bright].some(({ interpolation }) => interpolation !== 'linear')) return false;
+    const isWhole = [dark, bright].every(({ time }) => time >= 0 && time <= clip.duration);
+    const frame = clip.start + dark.time;
     return (frame > start && frame < end) || (isWhole && frame !== edge);
   };
   const regained = {
-    ...isIn && isDue(keys[0]!, keys[1]!, start) && { fadeIn: (keys[1]! - keys[0]!) * den / num },
-    ...isOut && isDue(keys.at(-1)!, keys.at(-2)!, end) && { fadeOut: (keys.at(-1)! - keys.at(-2)!) * den / num },
+    ...isIn && isDue(keys[0]!, keys[1]!, start) && { fadeIn: (keys[1]!.time - keys[0]!.time) * den / num },
+    ...isOut && isDue(keys.at(-1)!, keys.at(-2)!, end) && { fadeOut: (keys.at(-1)!.time - keys.at(-2)!.time) * den / num },
   };
   if (Object.keys(regained).length === 0) return;
   dropCutFades(clip, regained);

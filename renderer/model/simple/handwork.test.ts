@@ -22,6 +22,7 @@ import { getFades, setFades } from './fades';
 import { keepHandwork } from './handwork';
 import { hasKenBurns, setKenBurns } from './kenBurns';
 import { mainTrack, musicTrack, seqOf, soundTrack } from './lanes';
+import { trim } from './length';
 import { normalise } from './normalise';
 import { refitClips } from './refit';
 import { testFilm, testItem } from './testFilm';
@@ -76,6 +77,18 @@ test('fades that were made longer by hand stay at the ends of a clip that is tri
   for (const [{ id: clipId }, delta] of [[a, 20], [a, -10], [song, 50]] as const) trimClip({ project, sequence }, { clipId, side: 'in', delta, kind: 'normal' });
   expect([keysOf(a, 'opacity'), getFades(a)]).toEqual(['0:0 45:100 80:100 110:0', { fadeIn: 1.5, fadeOut: 1 }]);
   expect([95, 100, 130, 160].map(levelAt)).toEqual(heard);
+});
+
+test.each(['in', 'out'] as const)('a fade that was eased by hand stays so, whichever editor trims its clip at its %s point', (side) => {
+  const { project, sequence, a } = handedFilm();
+  const keys = () => curveOf(a, 'opacity').keyframes!;
+  keys().at(side === 'in' ? 0 : -1)!.interpolation = 'bezier';
+  const eased = () => keys().filter(({ interpolation }) => interpolation === 'bezier').length;
+  trimClip({ project, sequence }, { clipId: a.id, side, delta: side === 'in' ? 10 : -10, kind: 'normal' });
+  expect(eased()).toBe(1);
+  open(project);
+  trim(project, a.id, side === 'in' ? 'start' : 'end', side === 'in' ? -5 : 5);
+  expect(eased()).toBe(1);
 });
 
 test('music that is lowered stays so on another track', () => {
