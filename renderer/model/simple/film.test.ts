@@ -11,7 +11,7 @@ import { addItem } from './addItem';
 import { youtubeChapters } from './chapters';
 import { frames } from './clips';
 import { split } from './cut';
-import { fitChoiceOf, misfits, placePicture, setFitChoice, setShape } from './fit';
+import { fitChoiceOf, misfits, placePicture, setClipFit, setFitChoice, setShape } from './fit';
 import { getFrame, setFrame, turnPicture } from './frame';
 import { kenBurns, setKenBurns } from './kenBurns';
 import { mainTrack, musicTrack, overlayTrack, seqOf, voiceTrack } from './lanes';
@@ -306,6 +306,10 @@ test('a picture that is put in a corner is whole there, in a film that others fi
   expect(scalings).toEqual([[undefined, 0.63], [undefined, 0.63], ['fill-frame', 0.9], [undefined, 0.63]]);
   toMain(project, id);
   expect(clipsOf(project).map(({ frameScaling }) => frameScaling)).toEqual(['fill-frame', 'fill-frame']);
+  // What somebody chose for one picture stays.
+  setClipFit(clipsOf(project)[1]!, 'blur');
+  for (const corner of ['tr', 'full'] as const) placePicture(project, clipsOf(project)[1]!, { corner });
+  expect(clipsOf(project)[1]!.frameScaling).toBe('fit-blur');
 });
 
 test('a title that is trimmed comes and goes in the time that it has', () => {

@@ -73,8 +73,9 @@ export function placePicture(project: Project, clip: Clip, part: Partial<PipSett
   const wasSmall = isInset(sequence, clip);
   setPip(sequence, clip, part);
   const isSmall = isInset(sequence, clip);
-  if (fitChoiceOf(project) !== 'fill' || isSmall === wasSmall || clip.frameScaling === 'none' || isFollowingAction(clip)) return;
-  underZoom(project, [clip], () => setClipFit(clip, isSmall ? 'fit' : 'fill'));
+  if (fitChoiceOf(project) !== 'fill' || isSmall === wasSmall || isFollowingAction(clip)) return;
+  const [from, to] = isSmall ? ['fill', 'fit'] as const : ['fit', 'fill'] as const;
+  if (clip.frameScaling === SCALINGS[from]) underZoom(project, [clip], () => setClipFit(clip, to));
 }
 
 /** Sets how all pictures sit in the frame, but for those that keep their own size, and small ones on top: they would be cut off. */
