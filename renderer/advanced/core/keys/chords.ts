@@ -1,5 +1,5 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
-import { nameOfKey } from './keyNames';
+import { nameOfKey, printedOn } from './keyNames';
 
 /** A key with its modifiers, as "Ctrl+Shift+S": modifiers in this order, letters in capitals. */
 const MODIFIERS = ['Ctrl', 'Meta', 'Alt', 'Shift'] as const;
@@ -48,8 +48,8 @@ const KEY_NAMES: Readonly<Record<string, string>> = {
   PageUp: t('PageUp'), PageDown: t('PageDown'), ArrowLeft: t('ArrowLeft'), ArrowRight: t('ArrowRight'), ArrowUp: t('ArrowUp'), ArrowDown: t('ArrowDown'),
 };
 
-/** A part of a chord as it is called in the person's language. */
-export const keyName = (part: string): string => KEY_NAMES[part] ?? part;
+/** A part of a chord as it is called in the person's language, or as their keyboard has it. */
+export const keyName = (part: string): string => KEY_NAMES[part] ?? printedOn(part);
 
 /** A chord as menus show it. */
 export const shortcutLabel = (chord = ''): string => normalizeKeys(chord).split('+').map((part) => SIGNS[part] ?? keyName(part)).join('+');

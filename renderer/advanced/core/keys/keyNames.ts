@@ -27,13 +27,34 @@ export function nameKeys(typed: ReadonlyMap<string, string>): ReadonlyMap<string
   return names;
 }
 
+/** What the keys print whose names are signs, by these names: "Ö" for ";" on a German keyboard. */
+export function printedSigns(typed: ReadonlyMap<string, string>): ReadonlyMap<string, string> {
+  const keys = [...nameKeys(typed)].filter(([code, name]) => typed.has(code) && /[^A-Z\d]/.test(name));
+  // "ß" has no capital of one letter.
+  return new Map(keys.map(([code, name]) => [name, typed.get(code)!.replace(/[^ß]/, (letter) => letter.toUpperCase())]));
+}
+
 interface Keyboard {
   getLayoutMap(): Promise<ReadonlyMap<string, string>>;
 }
 
 let names = nameKeys(new Map());
+let signs: ReadonlyMap<string, string> = new Map();
 /** What they were made of. */
 let layout = '';
+const watchers = new Set<() => void>();
+
+/** For whoever shows the names of keys all the time. */
+export const KEYBOARD = {
+  get: (): string => layout,
+  subscribe(watcher: () => void): () => void {
+    watchers.add(watcher);
+    return () => { watchers.delete(watcher); };
+  },
+};
+
+/** What a person finds printed on the key of that name. */
+export const printedOn = (name: string): string => signs.get(name) ?? name;
 
 /** The person may change keyboards at any time. Asked for before each chord, the answer is there when its last key is pressed. */
 async function askForNames(): Promise<void> {
@@ -41,8 +62,8 @@ async function askForNames(): Promise<void> {
   const typed = await keyboard?.getLayoutMap().catch(() => undefined);
   const now = typed && [...typed].join();
   if (!now || now === layout) return;
-  names = nameKeys(typed);
-  layout = now;
+  [names, signs, layout] = [nameKeys(typed), printedSigns(typed), now];
+  for (const watcher of watchers) watcher();
 }
 
 /** Keeps up with the keyboard for as long as the editor is shown; the answer ends that. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { normalizeKeys, shortcutLabel } from './chords';
-import { nameKeys } from './keyNames';
+import { nameKeys, printedSigns } from './keyNames';
 import {
   commandForKeys, DEFAULT_KEYBOARD_LAYOUT, defaultBindings, findShortcutConflicts, parseKeyboardLayout, rebindCommand, serializeKeyboardLayout,
   unbindCommand,
@@ -37,6 +37,11 @@ test.each(Object.entries(KEYBOARDS))('on a keyboard %s, each key of a chord is o
   expect(printed).toEqual([]);
   if (typed.includes('+')) expect(names.get(CODES[typed.indexOf('+')]!)).toBe('=');
   if (name === 'us' || name === 'ru') expect(CODES.map((code) => names.get(code)).join('')).toBe(US);
+});
+
+test.each([['us', ';[]\\=-/`'], ['de', 'ÖÜß#+-´^'], ['fr', ';^$*=)!²'], ['ru', 'ЖХЪ\\=-.Ё']] as const)('on a keyboard %s, the keys of ;[]\\=-/` are shown as %s', (name, shown) => {
+  const signs = printedSigns(new Map(CODES.map((code, index) => [code, KEYBOARDS[name][index]!])));
+  expect(Array.from(';[]\\=-/`', (sign) => signs.get(sign)).join('')).toBe(shown);
 });
 
 test('every default chord stands for one command in its scope', () => {

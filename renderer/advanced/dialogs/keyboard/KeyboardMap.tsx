@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { classes, SegmentedControl } from '../../../ui';
 import { commandById } from '../../core/commands/catalogue/catalogue';
+import { keyName } from '../../core/keys/chords';
 import type { KeyboardLayout } from '../../core/keys/keyboardLayout';
 import { bindingsAfterModifiers, commandPath, formatKeys } from './shortcutGroups';
 
@@ -20,7 +21,7 @@ const CAP_NAMES: Readonly<Record<string, string>> = {
   space: t('space'), left: t('left'), down: t('down'), up: t('up'), right: t('right'), home: t('home'), end: t('end'), pageup: t('pageup'),
   pagedown: t('pagedown'), delete: t('delete'),
 };
-const nameOf = (cap: string): string => CAP_NAMES[cap] ?? cap;
+const nameOf = (cap: string): string => CAP_NAMES[cap] ?? keyName(cap.toUpperCase());
 
 const ARROWS: Readonly<Record<string, string>> = { left: 'arrowleft', down: 'arrowdown', up: 'arrowup', right: 'arrowright' };
 
@@ -44,7 +45,7 @@ export function KeyboardMap({ layout }: { layout: KeyboardLayout }) {
                   key={cap} type="button" className={classes(first && 'is-assigned', cap.length > 2 && 'is-wide')} aria-pressed={cap === chosen}
                   data-tip={commandsOf(cap).map(commandPath).join('\n') || undefined} onClick={() => setChosen(cap)}
                 >
-                  <b className="mv-cut">{cap.length === 1 ? cap.toUpperCase() : nameOf(cap)}</b>
+                  <b className="mv-cut">{nameOf(cap)}</b>
                   {first && <span>{commandById(first)?.label ?? first}{others.length > 0 && ` +${others.length}`}</span>}
                 </button>
               );
