@@ -385,6 +385,9 @@ test('an adjustment layer lies over the picture by its opacity and its blend mod
   const at = (opacity: number, blendMode: string) =>
     draw([layer('halves', { adjustments: [{ clipId: 'adj', clipTime: 0, effects: [effect('solarize', { threshold: 0 })], blending: { opacity, blendMode } }] })])(5, 5)[0] ?? 0;
   expect([at(0, 'normal'), at(0.5, 'normal'), at(1, 'normal'), at(1, 'multiply')].map(Math.round)).toEqual([40, 128, 215, 34]);
+  // Where it brings the picture to a bare part of the frame, there is nothing to blend with.
+  const moved = { clipId: 'adj', clipTime: 0, effects: [effect('transform', { position: [1, 0.5] })], blending: { opacity: 1, blendMode: 'multiply' } };
+  expect(draw([layer('red', { adjustments: [moved] })])(30, 9)).toEqual(RED);
 });
 
 test('sequences inside a sequence are drawn with their own layers', () => {

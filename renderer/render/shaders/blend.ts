@@ -63,6 +63,9 @@ vec3 blend(vec3 b, vec3 s, int mode) {
     default: return vec3(blendChannel(b.r, s.r, mode), blendChannel(b.g, s.g, mode), blendChannel(b.b, s.b, mode));
   }
 }
+
+// Where the base is transparent there is nothing to blend with: the source shows as it is.
+vec3 blendOver(vec4 b, vec3 s, int mode) { return mix(s, blend(b.rgb, s, mode), b.a); }
 `;
 
 const LAID = `
@@ -76,8 +79,7 @@ void main() {
     ${grainAt('v_uv * RES / PIXELS(1.0)', 'TIME')}
     a = grain.x < a ? 1.0 : 0.0;
   }
-  // Where the base is transparent there is nothing to blend with: the source shows as it is.
-  vec3 mixed = mix(source.rgb, blend(base.rgb, source.rgb, mode), base.a);
+  vec3 mixed = blendOver(base, source.rgb, mode);
   fragColor = vec4(mixed * a + base.rgb * base.a * (1.0 - a), a + base.a * (1.0 - a));
 }
 `;
@@ -86,7 +88,7 @@ const ADJUSTED = `
 uniform float u_share;
 void main() {
   vec4 plain = stageInput(), adjusted = stageBInput();
-  adjusted.rgb = blend(plain.rgb, adjusted.rgb, int(clamp(u_blendMode, 0.0, 26.0) + 0.5));
+  adjusted.rgb = blendOver(plain, adjusted.rgb, int(clamp(u_blendMode, 0.0, 26.0) + 0.5));
   fragColor = finished(${faded('plain', 'adjusted', 'u_share')});
 }
 `;

@@ -73,7 +73,15 @@ export function blendPixel(base: Rgb, layer: Rgb, mode: string, luma: Luma): Rgb
   }
 }
 
-export const colorAt = (data: Float32Array, at: number): Rgb => [data[at]!, data[at + 1]!, data[at + 2]!];
+const colorAt = (data: Float32Array, at: number): Rgb => [data[at]!, data[at + 1]!, data[at + 2]!];
+
+/** The layer's colour over the base at one place. Where the base is transparent there is nothing to blend with: the layer shows as it is. */
+export function blendOver(base: Float32Array, layer: Float32Array, at: number, mode: string, luma: Luma): Rgb {
+  const own = colorAt(layer, at);
+  const blended = blendPixel(colorAt(base, at), own, mode, luma);
+  const covered = base[at + 3]!;
+  return [mix(own[0], blended[0], covered), mix(own[1], blended[1], covered), mix(own[2], blended[2], covered)];
+}
 
 /** Draws a layer over what is in `base`, which changes. */
 export function compositeRaster(base: Raster, layer: Raster, opacity: number, mode: string, luma: Luma): void {
@@ -82,17 +90,11 @@ export function compositeRaster(base: Raster, layer: Raster, opacity: number, mo
   for (let at = 0; at < below.length; at += 4) {
     const covered = above[at + 3]! * opacity;
     if (covered <= 0) continue;
-    const before = below[at + 3]!;
-    const alpha = covered + before * (1 - covered);
+    const alpha = covered + below[at + 3]! * (1 - covered);
     const share = covered / alpha;
+    const blended = isPlain ? undefined : blendOver(below, above, at, mode, luma);
+    for (let k = 0; k < 3; k++) below[at + k] = mix(below[at + k]!, blended ? blended[k]! : above[at + k]!, share);
     below[at + 3] = alpha;
-    if (isPlain) {
-      for (let k = at; k < at + 3; k++) below[k] = mix(below[k]!, above[k]!, share);
-      continue;
-    }
-    const blended = blendPixel(colorAt(below, at), colorAt(above, at), mode, luma);
-    // Where the base is transparent there is nothing to blend with: the layer shows as it is.
-    for (let k = 0; k < 3; k++) below[at + k] = mix(below[at + k]!, mix(above[at + k]!, blended[k]!, before), share);
   }
 }
 

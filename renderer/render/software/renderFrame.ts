@@ -5,7 +5,7 @@ import { layoutOf } from '../../model/frameGraph/layout';
 import type { Placement } from '../../model/frameGraph/placement';
 import { enlargement, FILLING, insideFrame, uprightSize } from '../../model/frameGraph/placement';
 import { onBackdrop } from './backdrop';
-import { blendPixel, colorAt, compositeRaster, fillBehind } from './blending';
+import { blendOver, compositeRaster, fillBehind } from './blending';
 import { applySoftwareEffect } from './effects';
 import { generatorRaster } from './generators';
 import type { Pixels } from './laid';
@@ -115,7 +115,7 @@ function adjusted(scene: Scene, below: Raster, { effects, clipTime, blending }: 
   if (!plain) return after;
   const { opacity, blendMode } = blending;
   const result = mapPixels(plain, (r, g, b, a, _u, _v, at) => {
-    const color = blendPixel([r, g, b], colorAt(after.data, at), blendMode, scene.luma);
+    const color = blendOver(plain.data, after.data, at, blendMode, scene.luma);
     return faded([r, g, b, a], [...color, after.data[at + 3]!], opacity);
   });
   for (const used of [plain, after]) giveBack(used);

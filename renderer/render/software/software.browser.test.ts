@@ -150,7 +150,11 @@ test.each<[name: string, frame: FrameGraph]>([
     adjustments: [{ clipId: 'above', clipTime: 5, effects: [effect('brightness-contrast', { brightness: fadeTo(100, 10) })] }],
   })],
   ...['normal', 'soft-light', 'luminosity'].map((blendMode): [string, FrameGraph] => [`an adjustment that lies over the picture by "${blendMode}"`, scene({
-    adjustments: [{ clipId: 'above', clipTime: 0, effects: [effect('brightness-contrast', { brightness: 60 }), effect('alpha-adjust', { opacity: 70 })], blending: { opacity: 0.4, blendMode } }],
+    effects: [effect('crop', { right: 50 })],
+    adjustments: [{
+      clipId: 'above', clipTime: 0, blending: { opacity: 0.4, blendMode },
+      effects: [effect('brightness-contrast', { brightness: 60 }), effect('alpha-adjust', { opacity: 70 }), effect('transform', { position: [0.75, 0.5] })],
+    }],
   })]),
   ['a missing picture', graph(WIDTH, HEIGHT, [layer('dawn'), layer('lost')])],
 ])('%s looks as the compositor draws it', async (_name, frame) => {
