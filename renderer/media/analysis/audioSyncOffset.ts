@@ -135,8 +135,8 @@ export function longOffset(a: Onsets, b: Onsets, sampleRate: number, seconds: nu
       && Math.min(found.clearness, before.clearness) >= CLEAR_TWICE;
     isClear = found.clearness >= CLEAR || isToldAgain;
     before = found;
-    // What only shares a steady beat is as alike at the next one.
-    if (found.clearness > best.clearness) best = found;
+    // What only shares a steady beat is as alike at the next one. But a bang earlier on may have met another one more clearly.
+    if (isToldAgain || found.clearness > best.clearness) best = found;
   }
   return { offsetSeconds: best.offsetSeconds, confidence: best.confidence, isClear };
 }

@@ -103,6 +103,11 @@ test('two stretches of a concert with a steady beat tell where it lies, one alon
   const whole = onsetsOf(concert, 1000);
   const found = [100, 200].map((seconds) => longOffset(whole, onsetsOf(concert.slice(40_000, (40 + seconds) * 1000), 1000), 1000, 100));
   expect(found).toMatchObject([{ offsetSeconds: 40, isClear: false }, { offsetSeconds: 40, isClear: true }]);
+  // A door that shut in the empty hall is most like the loudest bang of the concert, but that tells nothing.
+  const early = new Float32Array(300_000);
+  early.fill(1, 50_000, 50_060).set(concert.subarray(40_000, 240_000), 100_000);
+  concert.fill(6, 500_000, 500_060);
+  expect(longOffset(onsetsOf(concert, 1000), onsetsOf(early, 1000), 1000, 100)).toMatchObject({ offsetSeconds: -60, isClear: true });
 });
 
 test('a take is found in a song of equal bars, though the phone heard none of its loud bass drum', () => {
