@@ -9,7 +9,7 @@ import { setOwnFades } from '../../../model/simple/fades';
 import { addTestItem, testClip, testTimeline } from '../../../model/timeline/testTimeline';
 import { addTracks } from '../../../model/timeline/tracks';
 import { clearPage, drag } from '../../../ui/testing';
-import { activeSequence, adjustProject, setPlayhead, undo } from '../../core/store/edits';
+import { activeSequence, adjustProject, redo, setPlayhead, undo } from '../../core/store/edits';
 import { getState, set } from '../../core/store/store';
 import { openForTest } from '../../core/testing';
 import { audioEngine } from '../../media/playback/audioEngine';
@@ -123,6 +123,22 @@ test.each([
   expect(getState().tried).toBeNull();
   undo();
   expect(track().keyframes!.volume!.map(({ time }) => time)).toEqual([0, 11, 13, 40]);
+});
+
+test('each recorded movement is undone by itself, with the level that is heard without it', async () => {
+  open(({ audioTracks: [first] }) => Object.assign(first!, { automationMode: 'write', volumeDb: -3 }));
+  await showPanel('audio-track-mixer', 800, 500);
+  const seen = () => [track().volumeDb!, ...track().keyframes?.volume?.map(({ time }) => time) ?? []].map(Math.round);
+  const states = [seen()];
+  for (const frame of [30, 60]) {
+    setPlayhead(frame);
+    await ride('A1 volume', 0, -frame / 5);
+    getState().history.endMerging();
+    states.push(seen());
+  }
+  expect(states).toEqual([[-3], [-6, 30], [-12, 30, 60]]);
+  const after = (step: () => unknown) => { step(); return seen(); };
+  expect([undo, undo, redo, redo].map(after)).toEqual([states[1], states[0], states[1], states[2]]);
 });
 
 test('a clip’s fader sets its level in one step, beneath its fades, and its keyframes only when that is wanted', async () => {

@@ -1,6 +1,5 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { audioEffectById } from '../../../../src/core/catalogue/effectRegistry';
-import type { Keyframe } from '../../../../src/core/model/animation';
 import { createEffectInstance } from '../../../../src/core/model/effects';
 import { newId } from '../../../../src/core/model/ids';
 import { interpolateKeyframes } from '../../../../src/core/model/keyframes';
@@ -92,23 +91,25 @@ export function setTrackLevel(trackId: string, level: number, since?: number): n
   return playhead;
 }
 
-/** What a hand on a fader has recorded: between which frames, and the points from before. */
+/** What a hand on a fader has recorded: between which frames, and the track from before. */
 export interface TrackRide {
   from: number;
   to: number;
-  before: readonly Keyframe[] | undefined;
+  before: Pick<Track, 'volumeDb' | 'keyframes'>;
 }
 
 /**
  * Makes one step of a movement that was recorded, so that undo brings back what it was recorded over. Leaves out of it what lies
  * on a straight line, unless somebody wants every point.
  */
-export function endTrackLevel(trackId: string, { from, to, before = [] }: TrackRide): void {
+export function endTrackLevel(trackId: string, { from, to, before }: TrackRide): void {
   const { prefs } = getState();
   const track = activeSequence()?.audioTracks.find(({ id }) => id === trackId);
   const points = track?.keyframes?.volume;
   if (!points || !isAutomationWriteMode(track.automationMode ?? 'read')) return;
-  const withPoints = (volume: readonly Keyframe[]) => onTrack(trackId, (draft) => { draft.keyframes = { ...draft.keyframes, volume: [...volume] }; });
-  adjustProject(withPoints(before));
-  mutate(t('Track Automation'), withPoints(prefs.audio.linearKeyframeThinning ? thinnedPoints(points, from, to) : points));
+  const edit = ({ volumeDb, keyframes }: TrackRide['before']) => onTrack(trackId, (draft) => { Object.assign(draft, { volumeDb, keyframes }); });
+  // The very same records as before, or undo would take them for later changes and leave them.
+  adjustProject(edit(before));
+  const volume = prefs.audio.linearKeyframeThinning ? thinnedPoints(points, from, to) : points;
+  mutate(t('Track Automation'), edit({ ...track, keyframes: { ...track.keyframes, volume } }));
 }

@@ -50,7 +50,7 @@ const TrackStrip = memo(({ track, submixes, isLive }: TrackStripProps) => {
         label={t('{name} volume', { name })} value={volumeDb}
         onChange={(level) => {
           const last = setTrackLevel(id, level, ridden.current?.last);
-          const { from, to, before } = ridden.current ?? { from: last, to: last, before: track.keyframes?.volume };
+          const { from, to, before } = ridden.current ?? { from: last, to: last, before: track };
           ridden.current = { from: Math.min(from, last), to: Math.max(to, last), before, last };
         }}
         onRelease={() => {
