@@ -1,9 +1,9 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
-import type { Track } from '../../../src/core/model/sequence';
+import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { outgrewMask } from '../../model/effects/measured';
 import { alone } from '../../model/simple/alone';
-import { clipById } from '../../model/simple/clips';
+import { allClips, clipById, isMain } from '../../model/simple/clips';
 import { mainIndexAt, mainTrack, seqOf } from '../../model/simple/lanes';
 import { trim } from '../../model/simple/length';
 import { closeUp, moveFree, reorder } from '../../model/simple/move';
@@ -23,10 +23,18 @@ function tellOutgrownMask(before: Clip): void {
   }
 }
 
+/** What the edge of a clip takes along: its place is another one by then, so nothing can be lined up with it. */
+function takenAlong(sequence: Sequence, clip: Clip): string[] {
+  if (clip.kind === 'audio') return [clip.id];
+  const lane = isMain(sequence, clip) ? mainTrack(sequence).clips.filter(({ start }) => start >= clip.start) : [clip];
+  const links = new Set(lane.flatMap(({ linkId }) => linkId ?? []));
+  return [...lane, ...allClips(sequence).filter(({ linkId }) => linkId && links.has(linkId))].map(({ id }) => id);
+}
+
 /** Moves an edge of a clip by a distance in frames, or to what draws it there. */
 export function planTrim(magnet: Magnet, clip: Clip, side: Side, distance: number): Plan {
   const edge = side === 'start' ? clip.start : clipEnd(clip);
-  const snapped = snapPoint(magnet, edge + distance, [clip.id]);
+  const snapped = snapPoint(magnet, edge + distance, takenAlong(magnet.sequence, clip));
   const delta = (snapped ?? edge + distance) - edge;
   return {
     label: t('Trim'), key: String(delta), snapped, after: () => tellOutgrownMask(clip),

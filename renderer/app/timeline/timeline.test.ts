@@ -4,6 +4,7 @@ import { barsPath } from '../../media/strips/Waveform';
 import { newEffect } from '../../model/effects/effects';
 import { mainTrack, newTextLane, seqOf } from '../../model/simple/lanes';
 import { toOverlay } from '../../model/simple/move';
+import { addText } from '../../model/simple/titles/simpleText';
 import { testFilm } from '../../model/simple/testFilm';
 import { testClip, testTimeline } from '../../model/timeline/testTimeline';
 import { createMask } from '../../render/masks/mask';
@@ -36,6 +37,18 @@ test('an edge is drawn to what is nearest within reach', () => {
   expect([near(97), near(103), near(96), near(60), near(147)]).toEqual([100, 100, undefined, undefined, 150]);
   // At the same distance the playhead comes before clips.
   expect([near(98, 96), near(98, 97), near(3), near(97, 0, 0)]).toEqual([96, 97, 0, undefined]);
+});
+
+test('the edge of a main clip is drawn to the playhead and to what stays, not to where the clips that it moves were', () => {
+  const project = testFilm(100, 50, 50);
+  addText(project, 'title-clean', 130, 40, 'Stays');
+  simpleStore.open(project, null);
+  const trimmed = (distance: number) => {
+    const sequence = seqOf(simpleStore.get().project!);
+    return planTrim({ sequence, playhead: 197, reach: 8 }, mainTrack(sequence).clips[0]!, 'end', distance).key;
+  };
+  expect([trimmed(-5), trimmed(33), trimmed(52), trimmed(99)]).toEqual(['-5', '30', '52', '97']);
+  simpleStore.close();
 });
 
 test('it is told when a clip grows out of the mask that followed it, and only then', () => {
