@@ -3,12 +3,16 @@ import { frames, seconds } from '../../model/simple/clips';
 import { hasKenBurns, setKenBurns } from '../../model/simple/kenBurns';
 import { seqOf } from '../../model/simple/lanes';
 import { setPhotoLengths } from '../../model/simple/length';
-import { Button, Group, SegmentedControl, SliderRow, ToggleRow } from '../../ui';
+import { Button, Group, SegmentedControl, SliderRow, ToggleRow, typedNumber } from '../../ui';
 import type { TabProps } from './clipEdits';
 import { editClip, editPicture, liveEdit, setLength } from './clipEdits';
 import { tenths } from './values';
 
 const LENGTHS = [2, 3, 5, 8, 10].map((value) => ({ value, label: t('{s} s', { s: value }) }));
+
+/** Seconds that can be typed: slides of a talk stand longer than the slider reaches. */
+const LONGEST = 3600;
+const readSeconds = (text: string): number | null => typedNumber(text, 2, 's');
 
 /** How long a photo is shown. */
 export function DurationTab({ project, clip }: TabProps) {
@@ -26,6 +30,7 @@ export function DurationTab({ project, clip }: TabProps) {
       />
       <SliderRow
         label={t('Exact')} min={0.5} max={30} step={0.5} reset={5} format={tenths} value={length}
+        field={{ format: tenths, read: readSeconds, max: LONGEST }}
         {...liveEdit(clip, t('Duration'), setLength)}
       />
       <ToggleRow

@@ -434,6 +434,18 @@ test('the length that was chosen for a photo is marked, also where a second has 
   }
 });
 
+test('a photo stands as long as typed, also longer than the slider reaches', async () => {
+  pick(main(2));
+  await radio('Duration').click();
+  const lengths: number[] = [];
+  for (const text of ['19,1', '95 s', '0']) {
+    await page.getByRole('spinbutton', { name: 'Exact' }).fill(text);
+    await userEvent.keyboard('{Enter}');
+    lengths.push(now(main(2)).duration);
+  }
+  expect(lengths).toEqual([573, 2850, 15]);
+});
+
 test('a transition takes another kind, another length, and goes', async () => {
   simpleStore.set({ selection: [], cut: 90 });
   const made = () => transitionAtCut(sequence(), 90);
