@@ -7,7 +7,7 @@ import { NO_LIMIT } from '../timeline/gaps';
 import { headHandle } from '../timeline/handles';
 import { clipEnd, findClip } from '../timeline/lookup';
 import type { TrimEdge, TrimKind } from '../timeline/trim';
-import { asymmetricalTrim, findEdges, linkedEdges, trimLimit } from '../timeline/trim';
+import { asymmetricalTrim, commonTrim, findEdges, linkedEdges } from '../timeline/trim';
 import { matchedFrame } from './sourceMarks';
 
 /** A trim of the clips that meet at a cut. */
@@ -37,8 +37,8 @@ function edgeOf({ side, outgoingId, incomingId }: CutTrim): TrimEdge | undefined
 /** How far the edge can go, together with those of linked clips. What nothing limits, such as a photo, can't be lengthened here. */
 export function trimRange(sequence: Sequence, trim: CutTrim): { min: number; max: number } {
   const edge = edgeOf(trim);
-  const edges = edge ? findEdges(sequence, linkedEdges(sequence, edge)) : [];
-  const limit = (delta: number) => edges.reduce((allowed, { track, clip, side }) => trimLimit(track, clip, side, allowed, trim.kind), delta);
+  const edges = edge ? findEdges(sequence, linkedEdges(sequence, edge, trim.kind)) : [];
+  const limit = (delta: number) => commonTrim(edges, delta, trim.kind);
   let [min, max] = edges.length ? [limit(-NO_LIMIT), limit(NO_LIMIT)] : [0, 0];
   const incoming = trim.side === 'both' ? findClip(sequence, trim.incomingId ?? '') : undefined;
   if (incoming) [min, max] = [Math.max(min, -headHandle(incoming)), Math.min(max, incoming.duration - 1)];
@@ -58,7 +58,7 @@ export function trimCut(context: EditContext, trim: CutTrim): number {
   const edge = edgeOf(trim);
   const before = edge && findClip(sequence, edge.clipId)?.duration;
   if (!edge || before === undefined) return 0;
-  asymmetricalTrim(context, linkedEdges(sequence, edge), clampTrimDelta(sequence, trim), trim.kind);
+  asymmetricalTrim(context, linkedEdges(sequence, edge, trim.kind), clampTrimDelta(sequence, trim), trim.kind);
   const longer = findClip(sequence, edge.clipId)!.duration - before;
   return edge.side === 'out' ? longer : -longer;
 }

@@ -43,6 +43,18 @@ test('a rolling trim keeps the cut closed and takes its transition along', () =>
   expect(track!.transitions).toMatchObject([{ cutAt: 35, start: 25, duration: 20 }]);
 });
 
+test.each<[string, TrimSide]>([['a', 'out'], ['b', 'in']])('a cut whose sounds lie on tracks of their own rolls with them, taken by clip %s', (clipId, side) => {
+  const source = { inPoint: 100, sourceDuration: 400 };
+  const [a, b] = [{ ...source, linkId: 'l' }, { ...source, linkId: 'm' }];
+  const context = testTimeline({
+    V1: [clip('a', 0, 50, a), clip('b', 50, 100, b)], A1: [clip('sound a', 0, 50, a)], A2: [clip('sound b', 50, 100, b)],
+  });
+  expect(trimLinkedClips(context, { clipId, side, delta: 10, kind: 'rolling' }).label).toBe('Rolling Trim');
+  expect(['V1', 'A1', 'A2'].map((name) => layout(context, name))).toEqual([['0-60@100', '60-100@110'], ['0-60@100'], ['60-100@110']]);
+  trimLinkedClips(context, { clipId, side, delta: -200, kind: 'rolling' });
+  expect(['V1', 'A1', 'A2'].map((name) => layout(context, name))).toEqual([['0-1@100', '1-100@51'], ['0-1@100'], ['1-100@51']]);
+});
+
 test('trimmed reversed clips take their source from the other end', () => {
   const context = testTimeline({ V1: [clip('a', 0, 50, { inPoint: 100, rate: 2, reverse: true })] });
   trim(context, 'a', 'in', 5, 'normal');

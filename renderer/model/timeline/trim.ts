@@ -76,6 +76,24 @@ export function trimLimit(track: Track, clip: Clip, side: TrimSide, delta: numbe
   return within(delta, ways);
 }
 
+export interface Edge extends PlacedClip {
+  side: TrimSide;
+}
+
+const rolledWith = ({ track, clip, side }: Edge): Clip | undefined => touchingNeighbour(track, clip, side);
+
+/** How each of the edges moves: sounds that touch no other on their track begin and end with the cut that rolls. */
+function kindsOf(edges: readonly Edge[], kind: TrimKind): (edge: Edge) => TrimKind {
+  const isRoll = kind === 'rolling' && edges.some(rolledWith);
+  return (edge) => (isRoll && !rolledWith(edge) ? 'normal' : kind);
+}
+
+/** The part of `delta` by which edges can move as one. */
+export function commonTrim(edges: readonly Edge[], delta: number, kind: TrimKind): number {
+  const kindOf = kindsOf(edges, kind);
+  return edges.reduce((allowed, edge) => trimLimit(edge.track, edge.clip, edge.side, allowed, kindOf(edge)), delta);
+}
+
 /** Lets a clip begin or end elsewhere. What was animated or measured on its pictures stays with them; fades stay at its ends. */
 export function moveEdge(sequence: Sequence, clip: Clip, side: TrimSide, delta: number): void {
   const [start, end] = [clip.start, clipEnd(clip)];
@@ -83,10 +101,6 @@ export function moveEdge(sequence: Sequence, clip: Clip, side: TrimSide, delta: 
   clip.effects = deepCopy(clip.effects);
   if (side === 'in') resizeClip(sequence, clip, start + delta, end);
   else resizeClip(sequence, clip, start, end + delta);
-}
-
-export interface Edge extends PlacedClip {
-  side: TrimSide;
 }
 
 export const frameOf = ({ clip, side }: Edge): number => (side === 'in' ? clip.start : clipEnd(clip));
@@ -157,11 +171,13 @@ export const findEdges = (sequence: Sequence, edges: readonly TrimEdge[]): Edge[
 export function edgeGroups(edges: readonly Edge[], kind: TrimKind): Edge[][] {
   const groups: Edge[][] = [];
   const isRipple = kind === 'ripple';
+  // A cut that rolls belongs to both clips that meet there.
+  const linksOf = (edge: Edge) => [edge.clip.linkId, kind === 'rolling' ? rolledWith(edge)?.linkId : undefined].filter(Boolean);
   for (const edge of isRipple ? [...edges].sort((a, b) => frameOf(b) - frameOf(a)) : edges) {
-    const { linkId } = edge.clip;
+    const links = linksOf(edge);
     const group = groups.find((others) =>
       others.every((other) => other.track.id !== edge.track.id)
-      && others.some((other) => (isRipple && frameOf(other) === frameOf(edge)) || (linkId && other.clip.linkId === linkId)));
+      && others.some((other) => (isRipple && frameOf(other) === frameOf(edge)) || linksOf(other).some((link) => links.includes(link))));
     if (group) group.push(edge);
     else groups.push([edge]);
   }
@@ -177,15 +193,22 @@ function trimTogether(
   followers: readonly Track[] = syncLockedTracks(sequence),
 ): number {
   if (kind === 'ripple') return trimWithRipple(sequence, edges, delta, followers);
-  const common = edges.reduce((allowed, { clip, track, side }) => trimLimit(track, clip, side, allowed, kind), delta);
-  for (const edge of edges) trimInPlace(sequence, edge, common, kind);
+  const common = commonTrim(edges, delta, kind);
+  const kindOf = kindsOf(edges, kind);
+  for (const edge of edges) trimInPlace(sequence, edge, common, kindOf(edge));
   return common;
 }
 
-/** The clip's edge and the same edge of the clips linked to it. */
-export function linkedEdges(sequence: Sequence, { clipId, side }: TrimEdge): TrimEdge[] {
+/** The clip's edge and the same edge of the clips linked to it; of a cut that rolls also those of the clips linked to the neighbour. */
+export function linkedEdges(sequence: Sequence, { clipId, side }: TrimEdge, kind?: TrimKind): TrimEdge[] {
   const placed = placedClip(sequence, clipId);
-  return placed ? linkedClipsOf(sequence, placed.clip).map((clip) => ({ clipId: clip.id, side })) : [];
+  if (!placed) return [];
+  const edgesOf = (clip: Clip, which: TrimSide) => linkedClipsOf(sequence, clip).map(({ id }): TrimEdge => ({ clipId: id, side: which }));
+  const own = edgesOf(placed.clip, side);
+  const neighbour = kind === 'rolling' ? rolledWith({ ...placed, side }) : undefined;
+  if (!neighbour) return own;
+  const rolled = new Set(findEdges(sequence, own).map((edge) => rolledWith(edge)?.id));
+  return [...own, ...edgesOf(neighbour, otherSide(side)).filter((edge) => !rolled.has(edge.clipId))];
 }
 
 /** Trims edges, those that belong together by one common amount. Answers whether any moved. */
@@ -211,7 +234,7 @@ export const trimClip = trackEdit(({ sequence }: EditContext, request: TrimReque
 
 /** Trims an edge, and by the same amount those of the clips linked to it. */
 export const trimLinkedClips = trackEdit(({ sequence }: EditContext, request: TrimRequest): EditResult =>
-  trimAsTool(sequence, linkedEdges(sequence, request), request));
+  trimAsTool(sequence, linkedEdges(sequence, request, request.kind), request));
 
 /** Trims several edges, those of linked clips by one common amount. What follows them moves once in a ripple. */
 export const asymmetricalTrim = trackEdit((
