@@ -217,7 +217,7 @@ export async function playSnippet(
   film: Film,
   frame: number,
   context: AudioContext,
-  output: AudioNode = context.destination,
+  output: AudioNode,
 ): Promise<void> {
   const { num, den } = film.sequence.settings.timebase;
   const sound = await mixer.render(film, frame, Math.max(1, Math.round(SNIPPET * num / den)));

@@ -146,7 +146,7 @@ function blendOnto(scene: Scene, target: RenderTarget, layer: FrameLayer, pass: 
 export function accumulated(scene: Scene): RenderTarget {
   const { painter, pictures, frame, isInner } = scene;
   let target = painter.pool.take(frame.width, frame.height, painter.deep);
-  painter.clear(target, 0, 0, 0, 0);
+  painter.clear(target, false);
   for (const layer of shownLayers(scene).layers) {
     const pass = passOf(scene, layer);
     if (pass) target = blendOnto(scene, target, layer, pass);

@@ -36,7 +36,7 @@ function showDirectly(scene: Scene, options: ScreenOptions, screen?: RenderTarge
     .map((pass, index) => painter.prepare(pass, frame, isCovered && index === 0 ? 'replace' : 'over'));
   const checker = painter.prepare({ fragment: BACKGROUND_SHADER, pointwise: true }, frame, 'replace');
   passes.push(...overlayPasses(scene, options.overlay));
-  if (!isCovered && options.background === 'black') painter.clear(screen, 0, 0, 0, 1);
+  if (!isCovered && options.background === 'black') painter.clear(screen, true);
   else if (!isCovered) painter.draw(checker, screen);
   for (const pass of passes) painter.draw(pass, screen);
 }

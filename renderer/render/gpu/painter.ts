@@ -193,11 +193,11 @@ export class Painter {
     }
   }
 
-  /** Fills a target, or without one the canvas, with one colour. */
-  clear(target: RenderTarget | undefined, red: number, green: number, blue: number, alpha: number): void {
+  /** Fills a target, or without one the canvas, with black, or leaves nothing in it. */
+  clear(target: RenderTarget | undefined, isBlack: boolean): void {
     const { gl } = this;
     gl.bindFramebuffer(gl.FRAMEBUFFER, target?.framebuffer ?? null);
-    gl.clearColor(red, green, blue, alpha);
+    gl.clearColor(0, 0, 0, Number(isBlack));
     gl.clear(gl.COLOR_BUFFER_BIT);
   }
 

@@ -43,6 +43,9 @@ export function layTitle(
   return { items, moving: `${pixelAspect} ${letters.get().changes} ${movingParts(items)}` };
 }
 
+/** Of surfaces that no running draw needs. */
+const SPARE_BYTES = 128 * 1024 * 1024;
+
 /**
  * Titles and stickers as pictures of the whole frame, for the compositor. A picture is drawn once for as long as
  * nothing in it changes; a changed one is a new record, on the surface that the old one no longer needs.
@@ -52,14 +55,11 @@ export class TitlePictures {
   private entries: Entry[] = [];
   private draw = 0;
 
-  /** `byteBudget` bounds the surfaces that no running draw needs. */
-  constructor(private readonly byteBudget = 128 * 1024 * 1024) {}
-
   /** Call before each frame is drawn: pictures of the frame before may then be drawn over. */
   beginFrame(): void {
     this.draw++;
     let bytes = this.entries.reduce((sum, { surface }) => sum + surface.width * surface.height * 4, 0);
-    while (bytes > this.byteBudget && this.entries.length > 0) {
+    while (bytes > SPARE_BYTES && this.entries.length > 0) {
       const { surface } = this.entries.shift()!;
       bytes -= surface.width * surface.height * 4;
     }

@@ -42,9 +42,10 @@ export class OmfFile {
   private readonly wavHeaders: BentoPart[] = [];
   private readonly soundKind: number;
   private readonly rationalKind: number;
+  private readonly now = new Date();
   private lastMob = 0;
 
-  constructor(private readonly sampleRate: number, private readonly now = new Date()) {
+  constructor(private readonly sampleRate: number) {
     this.soundKind = this.dataKind(SOUND);
     this.rationalKind = this.dataKind(RATIONAL);
   }

@@ -14,7 +14,7 @@ interface FurtherLosses {
 }
 
 /** What a timeline file can't carry of a sequence, for the person; nothing when all of it travels. */
-export function leftBehind(sequence: Sequence, { transitions = 0, isRetimed = () => false, isLost = () => false }: FurtherLosses = {}): string | undefined {
+export function leftBehind(sequence: Sequence, { transitions = 0, isRetimed = () => false, isLost = () => false }: FurtherLosses): string | undefined {
   const clips = allTracks(sequence).flatMap((track) => track.clips);
   // A picture and its sound count as one.
   const count = (has: (clip: Clip) => unknown) => new Set(clips.filter(has).map(({ id, linkId }) => linkId ?? id)).size;

@@ -38,16 +38,16 @@ const isFraction = (value: unknown): value is { Numerator: number; Denominator: 
   typeof value === 'object' && value !== null && 'Numerator' in value && 'Denominator' in value;
 
 /** A rate above 0. */
-export function rateOf(object: AafObject, name = 'EditRate'): Rational | undefined {
-  const value = valueOf(object, name);
+export function rateOf(object: AafObject): Rational | undefined {
+  const value = valueOf(object, 'EditRate');
   return isFraction(value) && value.Numerator / value.Denominator > 0 && value.Denominator !== 0
     ? rational(value.Numerator, value.Denominator)
     : undefined;
 }
 
 /** What a value that says its own type holds, fractions as numbers. */
-export function indirectOf(object: AafObject, name = 'Value'): number | string | undefined {
-  const indirect = valueOf(object, name);
+export function indirectOf(object: AafObject): number | string | undefined {
+  const indirect = valueOf(object, 'Value');
   const value = typeof indirect === 'object' && 'value' in indirect ? indirect.value as unknown : undefined;
   if (isFraction(value)) return value.Denominator === 0 ? undefined : value.Numerator / value.Denominator;
   return typeof value === 'number' || typeof value === 'string' ? value : undefined;
