@@ -1,8 +1,13 @@
 import { t } from '../../../packages/app-core/i18n/translator';
+import { usePictureSize } from '../../media/strips/pictureSize';
+import { isStill } from '../../model/media/media';
 import type { FitChoice } from '../../model/simple/fit';
 import { setClipFit } from '../../model/simple/fit';
+import type { FrameSettings } from '../../model/simple/frame';
 import { getFrame, setFrame } from '../../model/simple/frame';
-import { underZoom } from '../../model/simple/zoom';
+import { seqOf } from '../../model/simple/lanes';
+import { notePhotoShape, underZoom } from '../../model/simple/zoom';
+import { itemOf } from '../../model/time/shownClip';
 import { Group, SegmentedControl, SliderRow } from '../../ui';
 import { canFollowAction } from '../tools/followAction';
 import { FollowActionBox } from '../tools/FollowActionBox';
@@ -21,6 +26,12 @@ const toSlider = (place: number): number => Math.round((place - 0.5) * 200);
 const fromSlider = (value: number): number => 0.5 + value / 200;
 
 export function PlaceGroup({ project, clip }: TabProps) {
+  const size = usePictureSize(project, seqOf(project), clip);
+  const isPhoto = isStill(itemOf(project, clip.itemId));
+  const place = (action: string, partOf: (value: number) => Partial<FrameSettings>) => livePicture<number>(clip, action, (draft, value) => {
+    setFrame(draft, partOf(value));
+    if (isPhoto && size) notePhotoShape(draft, size);
+  });
   const { zoom, x, y } = getFrame(clip);
   const { frameScaling } = clip;
   const fit: FitChoice = frameScaling === 'fill-frame' ? 'fill' : frameScaling === 'fit-blur' ? 'blur' : 'fit';
@@ -33,15 +44,15 @@ export function PlaceGroup({ project, clip }: TabProps) {
       {canFollowAction(project, clip) && <FollowActionBox clip={clip} />}
       <SliderRow
         label={t('Zoom')} min={50} max={300} reset={100} format={percent} value={zoom}
-        {...livePicture<number>(clip, t('Zoom'), (draft, value) => setFrame(draft, { zoom: value }))}
+        {...place(t('Zoom'), (value) => ({ zoom: value }))}
       />
       <SliderRow
         label={t('Left, right')} min={-100} max={100} reset={0} center value={toSlider(x)}
-        {...livePicture<number>(clip, t('Position'), (draft, value) => setFrame(draft, { x: fromSlider(value) }))}
+        {...place(t('Position'), (value) => ({ x: fromSlider(value) }))}
       />
       <SliderRow
         label={t('Up, down')} min={-100} max={100} reset={0} center value={toSlider(y)}
-        {...livePicture<number>(clip, t('Position'), (draft, value) => setFrame(draft, { y: fromSlider(value) }))}
+        {...place(t('Position'), (value) => ({ y: fromSlider(value) }))}
       />
     </Group>
   );

@@ -5,12 +5,29 @@ import type { Sequence } from '../../../src/core/model/sequence';
 import { changedParam, setParams, valuesOf } from '../effects/effects';
 import { fullFrame } from '../frameGraph/frameShape';
 import { clipFrameSource } from '../frameGraph/frameSource';
+import type { Size } from '../frameGraph/placement';
 import { placed } from '../frameGraph/placement';
 import { getCrop } from './crop';
 import { ownMotion } from './effects';
 import { seqOf } from './lanes';
 import { isFollowingAction } from './pan';
 import { isTurned } from './quarterTurn';
+
+/** Noted with the motion that zooms a photo: its width for its height. Projects don't know the size of photos. */
+const SHAPE = 'movriShape';
+
+export function notePhotoShape(clip: Clip, { width, height }: Size): void {
+  const motion = ownMotion(clip);
+  if (motion) setParams(motion, { [SHAPE]: width / height });
+}
+
+/** The size of a clip's picture, of a photo its shape alone. Nothing when neither is known. */
+function pictureSize(project: Project, sequence: Sequence, clip: Clip): Size | undefined {
+  const { generator, width, height } = clipFrameSource(project, sequence, clip, clip.start) ?? {};
+  if (width && height) return generator ? undefined : { width, height };
+  const shape = ownMotion(clip)?.params[SHAPE];
+  return typeof shape === 'number' && clip.frameScaling !== 'none' ? { width: shape, height: 1 } : undefined;
+}
 
 /** Whether a picture is nowhere smaller than its frame: its place then says what shows of it, not where it stands. */
 function isZoomed(clip: Clip): boolean {
@@ -21,11 +38,11 @@ function isZoomed(clip: Clip): boolean {
 
 /** How wide and high a clip's picture lies in a sequence before anything moves it, in frames. Nothing when its size isn't known. */
 function sizeIn(project: Project, sequence: Sequence, clip: Clip): [width: number, height: number] | undefined {
-  const { generator, width, height } = clipFrameSource(project, sequence, clip, clip.start) ?? {};
-  if (generator || !width || !height) return undefined;
+  const size = pictureSize(project, sequence, clip);
+  if (!size) return undefined;
   const { left, right, top, bottom } = getCrop(clip);
-  const seen = { width: width * (100 - left - right), height: height * (100 - top - bottom) };
-  const { x, y } = placed(clip.frameScaling === 'none' ? { width, height } : seen, fullFrame(sequence.settings), clip.frameScaling, 1);
+  const seen = { width: size.width * (100 - left - right), height: size.height * (100 - top - bottom) };
+  const { x, y } = placed(clip.frameScaling === 'none' ? size : seen, fullFrame(sequence.settings), clip.frameScaling, 1);
   return [1 / x[0], 1 / y[1]];
 }
 
