@@ -54,7 +54,7 @@ export function SaveBeforeBackDialog() {
       )}
     >
       {t('Your changes to {name} are kept in a recovery copy until you decide.', { name })}
-      {!isInFile && <p>{t('This film was never saved. If you don’t save it now, it is gone for good.')}</p>}
+      {!isInFile && <> {t('Without saving, the whole film is gone for good.')}</>}
     </Dialog>
   );
 }
