@@ -107,7 +107,9 @@ test('of the second camera of a long evening, only the beginning is read', async
   expect(read).toEqual({ '/first.mov': [0, 600], '/second.mov': [0] });
 });
 
-test('the quiet one of a recorder\'s separate tracks lies beside the others, and is told of', async () => {
+test.each([
+  [['take', 'spare', 'band']], [['spare', 'take', 'band']],
+])('the quiet one of a recorder\'s separate tracks lies beside the others, and is told of: %s', async (itemIds) => {
   const song = new Float32Array(20 * 16_000);
   for (let at = 0; at < song.length; at += Math.round(16_000 * (0.2 + Math.random()))) song.set(noise(0.1), Math.min(at, song.length - 1600));
   const heard: Record<string, Float32Array> = { '/camera.mov': song, '/band.wav': song.slice(4 * 16_000, 14 * 16_000), '/spare.wav': noise(10) };
@@ -118,7 +120,7 @@ test('the quiet one of a recorder\'s separate tracks lies beside the others, and
     }
   }, { 'sx:media.decodeAudio': ([path]: [string]) => [heard[path]!.slice()] });
   await userEvent.keyboard('{Escape}');
-  setSelection({ itemIds: ['take', 'spare', 'band'] });
+  setSelection({ itemIds });
   openDialog('multicam-source');
   await page.getByLabelText('Synchronize point').selectOptions('Audio');
   await confirm();

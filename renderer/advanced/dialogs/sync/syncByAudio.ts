@@ -109,9 +109,9 @@ async function* onsetsIn(recording: Recording, project: Project): AsyncGenerator
   if (stretches.length > 2) yield joinOnsets(stretches, SYNC_DECODE_SECONDS);
 }
 
-/** How each of the others lies to a recording. Holds the onsets of two at a time. */
+/** How each of the others lies to a recording, and that to itself. Holds the onsets of two at a time. */
 async function offsetsTo(reference: Recording, others: readonly Recording[], project: Project): Promise<Map<Recording, SyncOffset>> {
-  const found = new Map<Recording, SyncOffset>();
+  const found = new Map<Recording, SyncOffset>([[reference, { offsetSeconds: 0, confidence: Infinity, isClear: true }]]);
   let first: Onsets | undefined;
   for (const recording of counted(others, (n, count) => t('Comparing sound {n} of {count}', { n, count }))) {
     // Within the count, so that a person sees that a long recording is being read.
@@ -136,32 +136,33 @@ function longestOf(recordings: readonly [Recording, ...Recording[]], project: Pr
   return recordings.reduce((longest, other) => (isHeardWhole(other) && seconds(other) > seconds(longest) ? other : longest));
 }
 
-/** Separate tracks of one recorder begin together and last equally long. */
+/** Separate tracks of one recorder begin together and last equally long. The parts of a long recording do that, too, but at other times. */
 const isTrackBeside = ({ item, from, speed }: Recording, other: Recording): boolean =>
-  [item, other.item].every((each) => each?.media && !each.media.video && each.media.durationSeconds === item?.media?.durationSeconds)
+  [item, other.item].every((each) => each?.media && !each.media.video && each.media.durationSeconds === item?.media?.durationSeconds
+    && each.media.startTimecode === item.media.startTimecode)
   && from === other.from && speed === other.speed;
 
 /** By how many frames each recording began later than the first. */
-async function compare(project: Project, [first, ...others]: readonly Recording[], { settings }: Sequence): Promise<AudioSyncResult> {
+async function compare(project: Project, recordings: readonly Recording[], { settings }: Sequence): Promise<AudioSyncResult> {
   const result: AudioSyncResult = { offsets: {}, weak: [] };
+  const [first, ...others] = recordings;
   if (!first) return result;
   // Nobody waits for the others to be compared, only to hear that one has no sound.
-  for (const recording of [first, ...others]) soundSource(recording, project);
-  result.offsets[first.id] = 0;
-  const isClear = (found: SyncOffset | undefined) => found !== undefined && found.confidence >= WEAK;
+  for (const recording of recordings) soundSource(recording, project);
+  const isClear = (found: SyncOffset | undefined): found is SyncOffset => found !== undefined && found.confidence >= WEAK;
+  /** How a recording clearly lies. A microphone into which hardly anybody spoke lies where those beside it do. */
+  const clearIn = (found: ReadonlyMap<Recording, SyncOffset>, recording: Recording) =>
+    [recording, ...recordings.filter((other) => isTrackBeside(recording, other))].map((each) => found.get(each)).find(isClear);
+
   const longest = longestOf([first, ...others], project);
-  const joined = longest === first ? undefined : await offsetsTo(longest, [first, ...others].filter((recording) => recording !== longest), project);
-  const lead = joined?.get(first);
-  const apart = others.filter((recording) => !isClear(lead) || (recording !== longest && !isClear(joined?.get(recording))));
-  const direct = await offsetsTo(first, apart, project);
-  const isWeak = (recording: Recording) => direct.has(recording) && !isClear(direct.get(recording));
-  const offsetOf = (recording: Recording): number => (recording === first
-    ? 0 : direct.get(recording)?.offsetSeconds ?? (joined?.get(recording)?.offsetSeconds ?? 0) - lead!.offsetSeconds);
-  for (const recording of others) {
-    // A microphone into which hardly anybody spoke lies where the band's do.
-    const beside = isWeak(recording) ? [first, ...others].find((other) => !isWeak(other) && isTrackBeside(recording, other)) : undefined;
-    result.offsets[recording.id] = secondsToFrames(offsetOf(beside ?? recording), settings.timebase) + 0;
-    if (isWeak(recording)) result.weak.push(recording.name);
+  const joined = await offsetsTo(longest, recordings.filter((recording) => recording !== longest), project);
+  const lead = clearIn(joined, first);
+  const direct = longest === first ? joined : await offsetsTo(first, others.filter((recording) => !lead || !clearIn(joined, recording)), project);
+  for (const recording of recordings) {
+    const near = lead && clearIn(joined, recording);
+    const { offsetSeconds } = near ?? clearIn(direct, recording) ?? direct.get(recording)!;
+    result.offsets[recording.id] = secondsToFrames(offsetSeconds - (near ? lead.offsetSeconds : 0), settings.timebase) + 0;
+    if (!isClear((near ? joined : direct).get(recording))) result.weak.push(recording.name);
   }
   return result;
 }
