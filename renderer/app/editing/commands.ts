@@ -125,8 +125,16 @@ export function editWords(): void {
   document.getElementById(TEXT_FIELD_ID)?.focus();
 }
 
+/** Films as they were right after a title was added, with the frame at which that begins. */
+const withNewTitle = new WeakMap<Project, number>();
+
+/** Adds a title in a style. Whoever tries one style after another sees each in place of the last, as long as that has no words of their own. */
 export function addTitleAtPlayhead(styleId = 'title-clean'): void {
+  simpleStore.applyPendingEdits();
+  const start = frameToAddAt();
+  if (withNewTitle.get(simpleStore.get().project!) === start) simpleStore.undo();
   addGraphicAtPlayhead(t('Add text'), (project, frame) => addTitle(project, styleId, frame));
+  withNewTitle.set(simpleStore.get().project!, start);
   editWords();
 }
 

@@ -12,6 +12,7 @@ import { mainTrack, seqOf, textTracks, voiceTrack } from '../../model/simple/lan
 import { getLook } from '../../model/simple/look';
 import { newProject } from '../../model/simple/project';
 import { lanesOf, testFilm, testItem } from '../../model/simple/testFilm';
+import { setText } from '../../model/simple/titles/simpleText';
 import { setTransition, transitionIdOf } from '../../model/simple/transitions';
 import { createMask } from '../../render/masks/mask';
 import { clearPage, show } from '../../ui/testing';
@@ -250,6 +251,19 @@ test('a double press adds one title, which is selected and in sight', async () =
   expect(titles).toHaveLength(1);
   // It comes in over half a second.
   expect(simpleStore.get()).toMatchObject({ selection: titles, playhead: 15 });
+});
+
+test('whoever tries several styles has one title, until that is written or stands elsewhere', async () => {
+  open('text', testFilm(300));
+  const titles = () => textTracks(seqOf(film())).flatMap(({ clips }) => clips.map(({ name, start }) => `${name} ${start}`));
+  const styles = () => Object.values(film().graphics).map(({ name }) => name);
+  for (const style of ['Poster', 'Clean title', 'Bold title']) await option(style).click();
+  expect([titles(), styles(), simpleStore.get().selection.length]).toEqual([['Your title 0'], ['Bold title'], 1]);
+  simpleStore.commit('Edit text', (project) => setText(project, textTracks(seqOf(project))[0]!.clips[0]!, { text: 'Sun' }));
+  await option('Poster').click();
+  seek(200);
+  await option('Poster').click();
+  expect(titles().sort()).toEqual(['Sun 0', 'Your title 0', 'Your title 200']);
 });
 
 test('an answer, its sticker and its bell begin together, though the playhead goes on to show them', async () => {
