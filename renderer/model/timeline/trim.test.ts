@@ -55,6 +55,22 @@ test.each<[string, TrimSide]>([['a', 'out'], ['b', 'in']])('a cut whose sounds l
   expect(['V1', 'A1', 'A2'].map((name) => layout(context, name))).toEqual([['0-1@100', '1-100@51'], ['0-1@100'], ['1-100@51']]);
 });
 
+test.each<[end: number, start: number]>([[45, 50], [45, 55], [50, 55]])('a gap between the sounds of two shots, from %d to %d, goes with their cut', (end, start) => {
+  const source = { inPoint: 100, sourceDuration: 400 };
+  for (const [clipId, side] of [['a', 'out'], ['b', 'in']] as const) {
+    for (const delta of [10, -10]) {
+      const context = testTimeline({
+        V1: [clip('a', 0, 50, { ...source, linkId: 'l' }), clip('b', 50, 100, { ...source, linkId: 'm' })],
+        A1: [clip('sound a', 0, end, { ...source, linkId: 'l' }), clip('sound b', start, 100, { ...source, inPoint: 50 + start, linkId: 'm' })],
+      });
+      trimLinkedClips(context, { clipId, side, delta, kind: 'rolling' });
+      expect(['V1', 'A1'].map((name) => layout(context, name))).toEqual([
+        [`0-${50 + delta}@100`, `${50 + delta}-100@${100 + delta}`], [`0-${end + delta}@100`, `${start + delta}-100@${50 + start + delta}`],
+      ]);
+    }
+  }
+});
+
 test('trimmed reversed clips take their source from the other end', () => {
   const context = testTimeline({ V1: [clip('a', 0, 50, { inPoint: 100, rate: 2, reverse: true })] });
   trim(context, 'a', 'in', 5, 'normal');

@@ -82,10 +82,20 @@ export interface Edge extends PlacedClip {
 
 const rolledWith = ({ track, clip, side }: Edge): Clip | undefined => touchingNeighbour(track, clip, side);
 
-/** How each of the edges moves: sounds that touch no other on their track begin and end with the cut that rolls. */
+/** Whether two edges lie on both sides of one gap. */
+function areAtGap(edge: Edge, other: Edge): boolean {
+  const { prev, next } = clipNeighbours(edge.track, edge.clip);
+  return edge.side !== other.side && (edge.side === 'in' ? prev : next)?.id === other.clip.id && !rolledWith(edge);
+}
+
+/**
+ * How each of the edges moves: sounds that touch no other on their track begin and end with the cut that rolls. A gap between them goes
+ * along, so they don't hold each other back.
+ */
 function kindsOf(edges: readonly Edge[], kind: TrimKind): (edge: Edge) => TrimKind {
   const isRoll = kind === 'rolling' && edges.some(rolledWith);
-  return (edge) => (isRoll && !rolledWith(edge) ? 'normal' : kind);
+  const kindAlone = (edge: Edge) => (edges.some((other) => areAtGap(edge, other)) ? 'ripple' : 'normal');
+  return (edge) => (isRoll && !rolledWith(edge) ? kindAlone(edge) : kind);
 }
 
 /** The part of `delta` by which edges can move as one. */
@@ -166,7 +176,7 @@ export const findEdges = (sequence: Sequence, edges: readonly TrimEdge[]): Edge[
 
 /**
  * Edges that are trimmed as one, one to a track: those of linked clips and, as a ripple, those at the same frame. A ripple
- * begins with the latest.
+ * begins with the latest. Where a cut rolls, both sides of a gap go with it.
  */
 export function edgeGroups(edges: readonly Edge[], kind: TrimKind): Edge[][] {
   const groups: Edge[][] = [];
@@ -176,7 +186,7 @@ export function edgeGroups(edges: readonly Edge[], kind: TrimKind): Edge[][] {
   for (const edge of isRipple ? [...edges].sort((a, b) => frameOf(b) - frameOf(a)) : edges) {
     const links = linksOf(edge);
     const group = groups.find((others) =>
-      others.every((other) => other.track.id !== edge.track.id)
+      others.every((other) => other.track.id !== edge.track.id || (kind === 'rolling' && areAtGap(edge, other)))
       && others.some((other) => (isRipple && frameOf(other) === frameOf(edge)) || linksOf(other).some((link) => links.includes(link))));
     if (group) group.push(edge);
     else groups.push([edge]);
@@ -195,7 +205,9 @@ function trimTogether(
   if (kind === 'ripple') return trimWithRipple(sequence, edges, delta, followers);
   const common = commonTrim(edges, delta, kind);
   const kindOf = kindsOf(edges, kind);
-  for (const edge of edges) trimInPlace(sequence, edge, common, kindOf(edge));
+  // Of two edges at a gap, the one in front goes first.
+  const first = common > 0 ? 'in' : 'out';
+  for (const edge of edges.toSorted((a, b) => Number(b.side === first) - Number(a.side === first))) trimInPlace(sequence, edge, common, kindOf(edge));
   return common;
 }
 
