@@ -47,6 +47,13 @@ const knownEffects = (stored: readonly EffectInstance[]): EffectInstance[] => st
   return definition ? createEffectInstance(definition, { ...effect, params: { ...defaultParamValues(definition), ...effect.params } }) : [];
 });
 
+/** What our own files say of a clip, and no others. */
+const ownFields = ({ linkId, effects, gainDb, channelMap, blendMode, frameScaling, rampPart, whole }: OurMetadata): Partial<Clip> => ({
+  effects: knownEffects(effects ?? []),
+  ...linkId && { linkId }, ...gainDb && { gainDb }, ...channelMap && { channelMap }, ...blendMode && { blendMode }, ...frameScaling && { frameScaling },
+  ...rampPart && { rampPart }, ...whole && { whole },
+});
+
 /** What a transition of our own files shows, if this version knows it. */
 function knownTransition(kind: Track['kind'], { effectId, params }: OurMetadata): Pick<Transition, 'effectId' | 'params'> | undefined {
   const definition = getTransition(effectId ?? '');
@@ -160,17 +167,7 @@ class TimelineReader {
       this.skipped.add(t('A clip whose media could not be found was left out'));
       return undefined;
     }
-    const available = referenceOf(source)?.available_range;
-    const { linkId, effects, gainDb, channelMap, blendMode, frameScaling, rampPart, whole } = source.metadata?.movri ?? {};
-    // The item may be interpreted at another rate than that of its file.
-    const pace = fileSpeed(item);
     const speed = timeScalar(source);
-    const begin = this.frames(clipRange(source)!.start_time);
-    // Those that don't tell what there is of the media may count from its first frame, or by its timecode and so beyond its end.
-    const countsFrames = item.media !== undefined && begin < itemSequenceFrames(asRecorded(item), this.timebase);
-    const first = available ? this.frames(available.start_time) : countsFrames ? 0 : startTimecode(asRecorded(item), this.timebase);
-    const inPoint = (begin - first) / pace;
-    if (Math.round(inPoint) < 0) throw new OtioFormatError(t('The clip “{name}” begins before its media.', { name: source.name || item.name }));
     const clip = createClip({
       itemId: item.id,
       kind,
@@ -178,12 +175,10 @@ class TimelineReader {
       duration,
       name: source.name || item.name,
       enabled: source.enabled !== false,
-      speed: { ...defaultClipSpeed(), rate: Math.abs(speed) / pace, reverse: speed < 0 },
-      effects: knownEffects(effects ?? []),
-      ...linkId && { linkId }, ...gainDb && { gainDb }, ...channelMap && { channelMap }, ...blendMode && { blendMode }, ...frameScaling && { frameScaling },
-      ...rampPart && { rampPart }, ...whole && { whole },
+      speed: { ...defaultClipSpeed(), rate: Math.abs(speed) / fileSpeed(item), reverse: speed < 0 },
+      ...ownFields(source.metadata?.movri ?? {}),
     });
-    setSourceStart(clip, Math.max(0, inPoint));
+    setSourceStart(clip, this.inPointOf(source, item));
     if (item.media?.durationSeconds) clip.sourceDuration = sourceFrames(item, this.timebase);
     if (item.sequenceId) {
       clip.nestedSequenceId = item.sequenceId;
@@ -191,6 +186,18 @@ class TimelineReader {
     }
     if (source.markers?.length) clip.markers = this.clipMarkersOf(source);
     return clip;
+  }
+
+  /** Where in its item a clip begins: frames with fractions, counted as the item is interpreted. */
+  private inPointOf(source: OtioItem, item: ProjectItem): number {
+    const begin = this.frames(clipRange(source)!.start_time);
+    const available = referenceOf(source)?.available_range;
+    // Those that don't tell what there is of the media may count from its first frame, or by its timecode and so beyond its end.
+    const countsFrames = item.media !== undefined && begin < itemSequenceFrames(asRecorded(item), this.timebase);
+    const first = available ? this.frames(available.start_time) : countsFrames ? 0 : startTimecode(asRecorded(item), this.timebase);
+    const inPoint = (begin - first) / fileSpeed(item);
+    if (Math.round(inPoint) < 0) throw new OtioFormatError(t('The clip “{name}” begins before its media.', { name: source.name || item.name }));
+    return Math.max(0, inPoint);
   }
 
   private markersOf(markers: readonly OtioMarker[] | null | undefined): Marker[] {
