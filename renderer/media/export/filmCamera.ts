@@ -1,6 +1,7 @@
 import type { FrameGraph, FrameProvider } from '../../../src/core/model/frameGraph';
 import { GpuCompositor } from '../../render/compositor';
 import type { Shot } from '../frames/shot';
+import { drawnAs } from '../frames/shot';
 import type { FramePicturesOfGraph } from '../frames/framePictures';
 import { FramePictures } from '../frames/framePictures';
 import type { SourceFrameCache } from '../frames/sourceFrameCache';
@@ -60,16 +61,7 @@ export class FilmCamera {
     this.compositor.dispose();
   }
 
-
   private draw(graph: FrameGraph, shown: FramePicturesOfGraph, timing: FrameTiming): Promise<VideoFrame> {
-    const { project, sequence: { settings } } = this.shot;
-    return this.compositor.film(graph, {
-      ...shown,
-      project,
-      fps: settings.timebase.num / settings.timebase.den,
-      workingColorSpace: settings.workingColorSpace,
-      maxBitDepth: settings.maxBitDepth,
-      background: 'black',
-    }, timing);
+    return this.compositor.film(graph, { ...shown, ...drawnAs(this.shot), background: 'black' }, timing);
   }
 }

@@ -1,6 +1,7 @@
 import type { FrameGraph } from '../../../src/core/model/frameGraph';
 import type { Drawer } from '../frames/canvasScreen';
 import type { Shot } from '../frames/shot';
+import { drawnAs } from '../frames/shot';
 import { FramePictures } from '../frames/framePictures';
 import type { SourceFrameCache } from '../frames/sourceFrameCache';
 import type { Camera } from './filmedFrames';
@@ -26,13 +27,10 @@ export class PixelCamera implements Camera<ImageData> {
   }
 
   film(graph: FrameGraph): Promise<ImageData> {
-    const { project, sequence: { settings: { timebase, workingColorSpace, maxBitDepth } } } = this.shot;
-    const shown = this.pictures.of(project, graph, this.frames.frameFor);
+    const shown = this.pictures.of(this.shot.project, graph, this.frames.frameFor);
     const parts = standingParts(graph, shown);
     if (this.last && isSameFrame(parts, this.last.parts)) return this.last.picture;
-    const picture = this.drawer.image(graph, {
-      ...shown, project, fps: timebase.num / timebase.den, workingColorSpace, maxBitDepth, background: this.background,
-    });
+    const picture = this.drawer.image(graph, { ...shown, ...drawnAs(this.shot), background: this.background });
     this.last = parts && { parts, picture };
     return picture;
   }

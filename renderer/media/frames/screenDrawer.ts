@@ -4,6 +4,7 @@ import type { ComingFrame } from './frameFeed';
 import { FramePictures } from './framePictures';
 import { plainLook } from './plainLook';
 import type { Shot } from './shot';
+import { drawnAs } from './shot';
 
 /** What a player draws on: a canvas of the graphics card, or whatever else shows frame graphs. */
 export interface Screen extends Pick<GpuCompositor, 'prepare' | 'compile' | 'dispose' | 'onRestored'> {
@@ -49,19 +50,12 @@ export class ScreenDrawer {
   }
 
   /** `decoded` has the pictures of files. An answer resolves when the frame can be seen. */
-  draw({ project, sequence: { settings }, look }: Shot, { graph, sources, isReady }: DrawnFrame, decoded = this.decoded): Promise<void> | undefined {
+  draw(shot: Shot, { graph, sources, isReady }: DrawnFrame, decoded = this.decoded): Promise<void> | undefined {
     this.onScreen = undefined;
     this.pictures += 1;
-    const { displayMode = 'composite', background = 'black', safeMargins = false, maskViews } = look ?? {};
+    const { displayMode = 'composite', background = 'black', safeMargins = false, maskViews } = shot.look ?? {};
     const seen = this.screen.render(graph, {
-      ...this.drawn.of(project, graph, decoded, safeMargins),
-      project,
-      fps: settings.timebase.num / settings.timebase.den,
-      workingColorSpace: settings.workingColorSpace,
-      maxBitDepth: settings.maxBitDepth,
-      displayMode,
-      background,
-      maskViews,
+      ...this.drawn.of(shot.project, graph, decoded, safeMargins), ...drawnAs(shot), displayMode, background, maskViews,
     });
     if (isReady) this.onState?.({ graph, pending: 0, missing: sources.filter((source) => !decoded(source)) });
     if (!seen) return undefined;

@@ -23,6 +23,12 @@ export interface Shot {
   look?: Look;
 }
 
+/** What renderers want to know of a film beside a frame's graph and its pictures. */
+export const drawnAs = ({ project, sequence: { settings } }: Shot): Pick<RenderOptions, 'project' | 'fps' | 'workingColorSpace' | 'maxBitDepth'> => {
+  const { timebase, workingColorSpace, maxBitDepth } = settings;
+  return { project, fps: timebase.num / timebase.den, workingColorSpace, maxBitDepth };
+};
+
 export interface PreviewFrame {
   file: string;
   frameInFile: number;
