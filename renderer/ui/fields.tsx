@@ -32,9 +32,13 @@ function Frame({ id, label, hideLabel, hint, error, className, children }: Frame
   );
 }
 
-/** What ties a control to its frame. */
-function tie(id: string, { hint, error }: Labelled) {
-  return { id, 'aria-invalid': error ? true : undefined, 'aria-describedby': error || hint ? `${id}-h` : undefined };
+/** The frame's part of a field's properties, and what ties its control to it. */
+function useFrame({ id, ...labelled }: Labelled & { id?: string }) {
+  const own = useId();
+  const frame = { id: id ?? own, ...labelled };
+  const { hint, error } = labelled;
+  const tie = { id: frame.id, 'aria-invalid': error ? true : undefined, 'aria-describedby': error || hint ? `${frame.id}-h` : undefined };
+  return [frame, tie] as const;
 }
 
 export interface TextFieldProps extends ComponentProps<'input'>, Labelled {
@@ -43,13 +47,12 @@ export interface TextFieldProps extends ComponentProps<'input'>, Labelled {
 }
 
 export function TextField({ label, hint, error, hideLabel, leading, id, className, ...input }: TextFieldProps) {
-  const own = useId();
-  const field = { id: id ?? own, label, hint, error, hideLabel };
+  const [frame, tie] = useFrame({ id, label, hint, error, hideLabel });
   return (
-    <Frame {...field} className={className}>
+    <Frame {...frame} className={className}>
       <div className={classes('mv-field__box', input.disabled && 'mv-off')}>
         {leading && <Icon name={leading} />}
-        <input {...tie(field.id, field)} {...input} />
+        <input {...tie} {...input} />
       </div>
     </Frame>
   );
@@ -62,12 +65,11 @@ export function SearchField({ className, ...field }: TextFieldProps) {
 export interface TextAreaProps extends ComponentProps<'textarea'>, Labelled {}
 
 export function TextArea({ label, hint, error, hideLabel, id, className, ...input }: TextAreaProps) {
-  const own = useId();
-  const field = { id: id ?? own, label, hint, error, hideLabel };
+  const [frame, tie] = useFrame({ id, label, hint, error, hideLabel });
   return (
-    <Frame {...field} className={className}>
+    <Frame {...frame} className={className}>
       <div className={classes('mv-field__box', input.disabled && 'mv-off')}>
-        <textarea rows={3} {...tie(field.id, field)} {...input} />
+        <textarea rows={3} {...tie} {...input} />
       </div>
     </Frame>
   );
@@ -93,16 +95,15 @@ export interface SelectFieldProps extends Omit<ComponentProps<'select'>, 'size' 
 export function SelectField({
   label, hint, error, hideLabel, options, quiet, size, id, className, ...select
 }: SelectFieldProps) {
-  const own = useId();
-  const field = { id: id ?? own, label, hint, error, hideLabel };
+  const [frame, tie] = useFrame({ id, label, hint, error, hideLabel });
   const look = classes(
     'mv-select', quiet && 'mv-select--quiet', size === 'sm' && 'mv-select--sm', select.disabled && 'mv-off',
   );
   const chosen = options.find(({ value }) => value === String(select.value));
   return (
-    <Frame {...field} className={className}>
+    <Frame {...frame} className={className}>
       <div className={look}>
-        <select {...tie(field.id, field)} {...select}>
+        <select {...tie} {...select}>
           {/* The browser's own words for the choice would be cut off without an ellipsis. */}
           {chosen && <button type="button" tabIndex={-1} aria-hidden><span className="mv-cut" style={chosen.style}>{chosen.label}</span></button>}
           {grouped(options)}
