@@ -42,6 +42,8 @@ export interface PopupMenuProps {
    * window it scrolls, and leaves the bar in sight.
    */
   onSide?(step: 1 | -1): void;
+  /** An item was chosen: the menu has closed, and the item runs next. */
+  onChoose?(): void;
 }
 
 /** A menu at a point of the window. It holds the keys, and gives the focus back when it closes. */
@@ -52,7 +54,7 @@ export function PopupMenu(props: PopupMenuProps) {
 /** How long the pointer may rest on a neighbouring row on its way into an open submenu, in ms. */
 const CROSSING = 150;
 
-function OpenMenu({ x, y, items, onClose, label, opener, onSide }: PopupMenuProps) {
+function OpenMenu({ x, y, items, onClose, label, opener, onSide, onChoose }: PopupMenuProps) {
   const root = useRef<HTMLDivElement>(null);
   /** The row that is open in each list, from the menu itself inwards. */
   const [path, setPath] = useState<readonly number[]>([]);
@@ -84,6 +86,7 @@ function OpenMenu({ x, y, items, onClose, label, opener, onSide }: PopupMenuProp
     path,
     run: (item) => {
       flushSync(onClose);
+      onChoose?.();
       item.run?.();
     },
     open: (depth, index) => setPath([...path.slice(0, depth), index]),

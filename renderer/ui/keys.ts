@@ -71,6 +71,11 @@ export function walkTo(control: HTMLElement | null | undefined): void {
   control?.focus();
 }
 
+/** While the focus is given back: whoever selects what gets it leaves what is selected by now. */
+let isReturning = false;
+
+export const isFocusReturning = (): boolean => isReturning;
+
 /**
  * Remembers who has the focus, and answers what gives it back. Whoever was pressed with the mouse before is then still
  * without keys, though Tab was used meanwhile.
@@ -82,8 +87,10 @@ export function keepFocus(): () => void {
   const wasWalked = walked;
   return () => {
     walked &&= wasWalked;
+    isReturning = true;
     // A ring would promise keys.
     if (before instanceof HTMLElement) before.focus({ preventScroll: true, focusVisible: walked });
+    isReturning = false;
   };
 }
 

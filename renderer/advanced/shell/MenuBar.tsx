@@ -3,8 +3,8 @@ import type { KeyboardEvent, PointerEvent } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import { belowStart, PopupMenu, sideStep } from '../../ui';
 import { useWorkspaces } from '../core/workspace/useWorkspaces';
-import { walkToFrame } from '../core/workspace/walkToFrame';
 import { builtMenus, menuBarItems } from './menuBarItems';
+import { leaveMenus } from './walkToMenus';
 
 /** The menus of the window, and the name of its workspace. */
 export function MenuBar() {
@@ -28,7 +28,7 @@ export function MenuBar() {
     const step = sideStep(event.key, event.currentTarget);
     if (step) buttonAt((index + step + menus.length) % menus.length)?.focus();
     else if (event.key === 'ArrowDown') openAt(index);
-    else if (event.key === 'Escape') walkToFrame(0);
+    else if (event.key === 'Escape') leaveMenus();
     else return;
     event.preventDefault();
   };
@@ -53,7 +53,7 @@ export function MenuBar() {
       {open && opened && (
         <PopupMenu
           key={open.index} x={open.x} y={open.y} label={opened.label} items={menuBarItems(opened.children ?? [])} opener={bar}
-          onClose={() => setOpen(null)} onSide={(step) => openAt(open.index + step)}
+          onClose={() => setOpen(null)} onSide={(step) => openAt(open.index + step)} onChoose={leaveMenus}
         />
       )}
     </div>

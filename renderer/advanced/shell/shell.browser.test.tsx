@@ -177,6 +177,18 @@ test('Delete closes a tab, and the next one another tab', async () => {
   expect(document.activeElement).toBe(tab('project').element());
 });
 
+test('a command of the menus leads back to the clip that one came from, and leaves alone what it selected', async () => {
+  const clip = () => document.querySelector<HTMLElement>('[data-kind="clip"]');
+  await expect.poll(clip).toBeTruthy();
+  await userEvent.keyboard('{Tab}');
+  walkTo(clip());
+  expect(getState().selection.clipIds).toHaveLength(1);
+  await userEvent.keyboard('{F10}{ArrowRight}{ArrowDown}');
+  (item(t('Deselect All')).element() as HTMLElement).focus();
+  await userEvent.keyboard('{Enter}');
+  expect([document.activeElement, getState().selection.clipIds]).toEqual([clip(), []]);
+});
+
 test('F10 leads to the menus, and with Shift to that of what has the focus', async () => {
   await userEvent.keyboard('{F10}{ArrowDown}');
   expect(document.querySelector('[role="menubar"] [aria-expanded="true"]')?.textContent).toBe(t('File'));

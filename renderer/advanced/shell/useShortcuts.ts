@@ -1,6 +1,6 @@
 import { useEffect } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
-import { useKeys, walkTo } from '../../ui';
+import { useKeys } from '../../ui';
 import { commandById } from '../core/commands/catalogue/catalogue';
 import { keysFromEvent } from '../core/keys/chords';
 import { commandForKeys } from '../core/keys/keyboardLayout';
@@ -9,6 +9,7 @@ import { commandChecked, commandEnabled, commandExists, dispatch } from '../core
 import { setStatus } from '../core/store/notices';
 import { getState } from '../core/store/store';
 import { walkToFrame } from '../core/workspace/walkToFrame';
+import { walkToMenus } from './walkToMenus';
 
 /** The browser does it by the menu key alone, which many keyboards lack. */
 function openMenuOf(element: Element): void {
@@ -20,7 +21,7 @@ function openMenuOf(element: Element): void {
 function walkAbout({ key, shiftKey }: KeyboardEvent): boolean {
   if (key === 'F6') walkToFrame(shiftKey ? -1 : 1);
   else if (key === 'F10' && shiftKey) openMenuOf(document.activeElement ?? document.body);
-  else if (key === 'F10') walkTo(document.querySelector<HTMLElement>('.advanced-menus button'));
+  else if (key === 'F10') walkToMenus();
   else return false;
   return true;
 }

@@ -4,7 +4,7 @@ import { clipById } from '../../model/simple/clips';
 import { mainTrack, seqOf } from '../../model/simple/lanes';
 import { textDoc } from '../../model/simple/titles/simpleGraphic';
 import { clipEnd, placedClip } from '../../model/timeline/lookup';
-import { around, isMenuKey } from '../../ui';
+import { around, isFocusReturning, isMenuKey } from '../../ui';
 import { editWords } from '../editing/commands';
 import { sendEditorEvent } from '../editing/events';
 import { showClip } from '../editing/showInPlayer';
@@ -101,7 +101,7 @@ export function useLaneEvents(showDrag: (view: DragView | null) => void, showMen
     },
     onFocus(event: FocusEvent) {
       const id = clipIdAt(event);
-      if (id && event.target.matches(':focus-visible')) selectIfNeeded(id);
+      if (id && event.target.matches(':focus-visible') && !isFocusReturning()) selectIfNeeded(id);
     },
     onKeyDown(event: KeyboardEvent) {
       if (isMenuKey(event)) openMenu(event);

@@ -1,6 +1,6 @@
 import { useRef } from 'react';
 import type { FocusEvent, MouseEvent, PointerEvent } from 'react';
-import { around } from '../../../ui';
+import { around, isFocusReturning } from '../../../ui';
 import { useTaken } from '../../controls';
 import { dispatch } from '../../core/registry/commands';
 import type { Selection } from '../../core/state/selection';
@@ -109,7 +109,8 @@ export function useLaneEvents() {
     onFocus(event: FocusEvent<HTMLElement>) {
       const { thing, kind } = around(event, '[data-thing]')?.dataset ?? {};
       // Whoever gathers clips by Shift and Enter keeps them on the way to the next.
-      if (thing !== undefined && event.target.matches(':focus-visible') && getState().selection !== gathered.current) choose(thing, kind);
+      if (thing === undefined || !event.target.matches(':focus-visible') || isFocusReturning()) return;
+      if (getState().selection !== gathered.current) choose(thing, kind);
     },
   };
 }
