@@ -9,6 +9,7 @@ import type { Selection } from '../../core/state/selection';
 import type { TimelineViewState } from '../../core/state/timeline';
 import { useApp, useSelection } from '../../core/store/useApp';
 import { NARROWEST, spanOf, TRANSITION_HEIGHT } from './geometry';
+import type { Row } from './rows';
 import { rowsOf } from './rows';
 import { stage } from './stage';
 
@@ -38,10 +39,11 @@ interface ButtonFacts {
   height: number;
 }
 
+/** Of the tracks in sight, and of the next ones above and below with anything on them: whoever walks there by Tab brings them into sight. */
 function buttonsAt({ sequence, view, top, width, height, focused }: Resting): ButtonFacts[] {
   const { timebase, displayFormat } = sequence.settings;
   const time = (frame: number) => formatFramesAs(frame, timebase, displayFormat);
-  return rowsOf(sequence).filter((row) => row.top < top + height && row.top + row.height > top).flatMap((row) => {
+  const buttonsOf = (row: Row): ButtonFacts[] => {
     const place = { top: row.top - top, height: row.height };
     const inSight = <Item extends { id: string; start: number; duration: number }>(
       items: readonly Item[], least: number, facts: (item: Item) => Pick<ButtonFacts, 'kind' | 'name' | 'tip'>,
@@ -63,7 +65,12 @@ function buttonsAt({ sequence, view, top, width, height, focused }: Resting): Bu
         return { kind: 'transition', name: value, tip: t('{value} — {duration} frames', { value, duration }) };
       }).map((facts) => ({ ...facts, height: TRANSITION_HEIGHT })),
     ];
-  });
+  };
+  const rows = rowsOf(sequence);
+  const isAbove = (row: Row) => row.top + row.height <= top;
+  const isBelow = (row: Row) => row.top >= top + height;
+  const next = [rows.findLast((row) => isAbove(row) && buttonsOf(row).length > 0), rows.find((row) => isBelow(row) && buttonsOf(row).length > 0)];
+  return rows.filter((row) => next.includes(row) || !(isAbove(row) || isBelow(row))).flatMap(buttonsOf);
 }
 
 const Buttons = memo((resting: Resting) => {

@@ -143,6 +143,24 @@ test('a clip that is chosen elsewhere comes into sight', async () => {
   await expect.poll(() => rows.scrollTop + rows.clientHeight).toBe(rows.scrollHeight);
 });
 
+test('Tab leads to tracks that are out of sight, past empty ones', async () => {
+  const film = testCut(100);
+  const highest = film.sequence.videoTracks.at(-1)!;
+  placeTitle(film, createGraphic('Opening'), { at: 0, trackId: highest.id });
+  openTimeline(film, 200);
+  const rows = document.querySelector('.tracks-rows')!;
+  rows.scrollTop = 1000;
+  await expect.poll(() => document.querySelectorAll('[data-kind="clip"]').length).toBeGreaterThan(0);
+  await userEvent.keyboard('{Tab}');
+  walkTo(document.querySelector<HTMLElement>('[data-thing="a audio"]'));
+  for (let step = 0; step < 2; step++) {
+    await new Promise((wait) => { setTimeout(wait, 300); });
+    await userEvent.keyboard('{Shift>}{Tab}{/Shift}');
+  }
+  expect(document.activeElement?.ariaLabel).toContain('Opening');
+  await expect.poll(() => rows.scrollTop).toBe(0);
+});
+
 test('captions are named by their words, without the marks of their file', async () => {
   const opened = testCut(100);
   const text = '{\\an8}<font color="#ffff00">Hello</font>';
