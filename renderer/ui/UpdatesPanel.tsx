@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { dateText, t } from '../../packages/app-core/i18n/translator';
 import { Button } from './Button';
-import { Icon } from './Icon';
+import { WarningLine } from './panels';
 import { SettingRow, SettingsGroup } from './settings';
 import { Toggle } from './Toggle';
 
@@ -51,10 +51,6 @@ function statusOf(state: ShownUpdates | null): string {
 
 const shortTime = (moment: string) => dateText(new Date(moment), { dateStyle: 'medium', timeStyle: 'short' });
 
-function Alert({ children }: { children: string }) {
-  return <p className="mv-updates__alert" role="alert"><Icon name="warning" size={16} />{children}</p>;
-}
-
 /** Whether the program keeps itself up to date, what it found, and the buttons for it. */
 export function UpdatesPanel({ bridge }: { bridge: UpdatesBridge }) {
   const [state, setState] = useState<ShownUpdates | null>(null);
@@ -94,8 +90,8 @@ export function UpdatesPanel({ bridge }: { bridge: UpdatesBridge }) {
         <p className="mv-setting__title" role="status">{statusOf(state)}</p>
         {state?.installReason && <p>{state.installReason}</p>}
         {state?.lastCheck && <p className="mv-hint">{t('Last checked: {time}', { time: shortTime(state.lastCheck) })}</p>}
-        {state?.installError && <Alert>{state.installError}</Alert>}
-        {complaint && <Alert>{complaint}</Alert>}
+        {state?.installError && <WarningLine role="alert">{state.installError}</WarningLine>}
+        {complaint && <WarningLine role="alert">{complaint}</WarningLine>}
         <div className="mv-updates__actions">
           <Button icon="refresh" disabled={working || !state?.supported || !state.configured} onClick={() => void run('update:check')}>
             {t('Check now')}

@@ -47,7 +47,7 @@ export type { NumberFieldProps, NumberShape } from './NumberField';
 export { numberText, typedNumber } from './numbers';
 export { PanelGap } from './PanelGap';
 export type { PanelGapProps } from './PanelGap';
-export { Card, CardText, EmptyState, FieldRow, Group, InfoBar, NavItem, PanelHeader, Section, Tile } from './panels';
+export { Card, CardText, EmptyState, FieldRow, Group, InfoBar, NavItem, PanelHeader, Section, Tile, WarningLine } from './panels';
 export type {
   CardProps, CardTextProps, EmptyStateProps, FieldRowProps, GroupProps, InfoBarProps, NavItemProps, PanelHeaderProps, SectionProps,
   TileProps,

@@ -158,6 +158,11 @@ export function InfoBar({ tone = 'info', icon = TONE_ICONS[tone], role = 'note',
   );
 }
 
+/** A warning within a panel or dialog; as an "alert" it tells of a failure. */
+export function WarningLine({ role, children }: { role?: 'alert'; children: ReactNode }) {
+  return <p className="mv-warning-line" role={role}><Icon name="warning" size={16} /><span>{children}</span></p>;
+}
+
 export interface NavItemProps extends ComponentProps<'button'> {
   icon: IconName;
   /** The page or tab that is shown. */

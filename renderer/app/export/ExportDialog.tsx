@@ -4,13 +4,13 @@ import type { Project } from '../../../src/core/model/project';
 import { faultIn } from '../../bridge/faults';
 import { formatTime } from '../../bridge/formatTime';
 import { invokeMain } from '../../bridge/invoke';
-import { Button, CardText, ChoiceGroup, Dialog, SelectField, TextField, ToggleRow } from '../../ui';
+import { Button, CardText, ChoiceGroup, Dialog, SelectField, TextField, ToggleRow, WarningLine } from '../../ui';
 import { keepNumber, keptNumber } from '../store/kept';
 import { simpleStore } from '../store/simpleStore';
 import { useStore } from '../store/useStore';
 import { useIsToolAtWork } from '../tools/toolRuns';
 import { ChaptersRow } from './ChaptersRow';
-import type { ExportChoices } from './choices';
+import type { BlackParts, ExportChoices } from './choices';
 import { blackParts, estimatedBytes, filmSeconds, settingsFor, startExport, usualDestination } from './choices';
 import type { ExportFormat, Quality, VideoCodec } from './destinations';
 import { EXPORT_DESTINATIONS, EXPORT_FORMATS, QUALITIES } from './destinations';
@@ -58,6 +58,16 @@ function stretchesText(stretches: readonly (readonly [from: number, to: number])
   return told.join(', ') + (stretches.length > MOST_TOLD ? ', …' : '');
 }
 
+function blackWarnings({ gaps, titles, sound }: BlackParts): string[] {
+  return [
+    gaps.length > 0 && t('Black, without a picture: {stretches}.', { stretches: stretchesText(gaps) }),
+    titles > 0
+      && t('A text stays on black for {seconds} s after the last picture. To end it with the video, drag its right edge there.', { seconds: fixed(Math.max(0.1, titles), 1) }),
+    sound >= 1
+      && t('The last {length} are black, as a sound goes on. To shorten music, select it and choose “End with the video”.', { length: formatTime(sound) }),
+  ].filter((warning) => warning !== false);
+}
+
 function OpenDialog({ project, onClose }: { project: Project; onClose(): void }) {
   const [choices, setChoices] = useState<ExportChoices>(() => ({
     ...settingsFor(project, usualDestination(project)), name: project.name, folder: '', loudness: keptNumber(LOUDNESS) === 1,
@@ -74,6 +84,10 @@ function OpenDialog({ project, onClose }: { project: Project; onClose(): void })
   const isUnfinished = useIsToolAtWork();
   const codec = EXPORT_FORMATS.find(({ value }) => value === format)!.codec;
   const isSound = destination.id === 'sound';
+  const warnings = [
+    ...isSound ? [] : blackWarnings(black),
+    ...isUnfinished ? [t('A tool is still at work on this film. If you export now, the video is without what it does.')] : [],
+  ];
   const ready = seconds > 0 && name.trim() !== '' && folder !== '' && (isSound || format === 'gif' || encoders[codec] !== false);
   const largest = maxExportHeight(project);
   const sizes = [...new Set([...SIZES.filter((lines) => lines <= largest), size])].sort((a, b) => a - b);
@@ -136,29 +150,22 @@ function OpenDialog({ project, onClose }: { project: Project; onClose(): void })
             </>
           )}
         </div>
-        <div>
-          <ToggleRow
-            label={t('Even out the loudness (like YouTube and Spotify)')} checked={choices.loudness}
-            onChange={(loudness) => {
-              keepNumber(LOUDNESS, Number(loudness));
-              change({ loudness });
-            }}
-          />
+        <ToggleRow
+          label={t('Even out the loudness (like YouTube and Spotify)')} checked={choices.loudness}
+          onChange={(loudness) => {
+            keepNumber(LOUDNESS, Number(loudness));
+            change({ loudness });
+          }}
+        />
+        <div className="export__notes">
+          <p className="mv-hint">
+            {t('{length} long, about {size} MB.', {
+              length: formatTime(seconds), size: Math.max(1, Math.round(estimatedBytes(project, choices) / 1e6)),
+            })}
+          </p>
           {destination.id === 'youtube' && <ChaptersRow project={project} />}
+          {warnings.map((warning) => <WarningLine key={warning}>{warning}</WarningLine>)}
         </div>
-        <p className="mv-hint">
-          {t('{length} long, about {size} MB.', {
-            length: formatTime(seconds), size: Math.max(1, Math.round(estimatedBytes(project, choices) / 1e6)),
-          })}
-          {!isSound && black.gaps.length > 0 && <> {t('Black, without a picture: {stretches}.', { stretches: stretchesText(black.gaps) })}</>}
-          {!isSound && black.titles > 0 && (
-            <> {t('A text stays on black for {seconds} s after the last picture. To end it with the video, drag its right edge there.', { seconds: fixed(Math.max(0.1, black.titles), 1) })}</>
-          )}
-          {!isSound && black.sound >= 1 && (
-            <> {t('The last {length} are black, as a sound goes on. To shorten music, select it and choose “End with the video”.', { length: formatTime(black.sound) })}</>
-          )}
-          {isUnfinished && <> {t('A tool is still at work on this film. If you export now, the video is without what it does.')}</>}
-        </p>
       </div>
     </Dialog>
   );

@@ -63,7 +63,7 @@ export function filmSeconds(project: Project): number {
 }
 
 /** Where a film shows no picture, in seconds. */
-interface BlackParts {
+export interface BlackParts {
   /** Between its clips. */
   gaps: (readonly [from: number, to: number])[];
   /** For how long a title of the last pictures outlasts them. */
