@@ -4,6 +4,7 @@ import { Button } from './Button';
 import { classes } from './classes';
 import { EditorIcon, Icon } from './Icon';
 import type { IconName } from './iconNames';
+import { Spinner } from './Spinner';
 import { Checkbox } from './Toggle';
 import { t } from '../../packages/app-core/i18n/translator';
 
@@ -183,13 +184,15 @@ export interface CardTextProps {
   icon?: IconName;
   title: string;
   text?: string;
+  /** Work that the card started goes on: a spinner takes the icon's place. */
+  busy?: boolean;
 }
 
 /** What stands in a large button or choice: an icon, a title and a line of text. */
-export function CardText({ icon, title, text }: CardTextProps) {
+export function CardText({ icon, title, text, busy }: CardTextProps) {
   return (
     <>
-      {icon && <span className="mv-card__icon"><Icon name={icon} /></span>}
+      {icon && <span className="mv-card__icon">{busy ? <Spinner /> : <Icon name={icon} />}</span>}
       <span className="mv-card__text"><strong>{title}</strong>{text && <span>{text}</span>}</span>
     </>
   );
@@ -198,10 +201,10 @@ export function CardText({ icon, title, text }: CardTextProps) {
 export interface CardProps extends Omit<ComponentProps<'button'>, 'title'>, CardTextProps {}
 
 /** A large button that says what it does. */
-export function Card({ icon, title, text, className, ...rest }: CardProps) {
+export function Card({ icon, title, text, busy, className, ...rest }: CardProps) {
   return (
-    <button type="button" className={classes('mv-card', className)} {...rest}>
-      <CardText icon={icon} title={title} text={text} />
+    <button type="button" className={classes('mv-card', className)} aria-busy={busy || undefined} {...rest}>
+      <CardText icon={icon} title={title} text={text} busy={busy} />
     </button>
   );
 }

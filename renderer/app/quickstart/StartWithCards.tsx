@@ -52,7 +52,7 @@ export function StartWithCards() {
       <div className="mv-cards">
         {CARDS.map(({ kind, colors, text, ...card }) => (
           <Card
-            key={kind} {...card} style={colorsOf(colors)} disabled={busy} className={busy && kind !== 'sample' ? 'mv-off' : undefined}
+            key={kind} {...card} style={colorsOf(colors)} disabled={busy} busy={busy && kind === 'sample'} className={busy && kind !== 'sample' ? 'mv-off' : undefined}
             text={busy && kind === 'sample' ? t('Getting the film ready. The first time takes a little longer.') : text}
             onClick={() => (kind === 'sample' ? void openSample() : setChoosing(kind))}
           />

@@ -9,6 +9,7 @@ import { simpleStore } from '../store/simpleStore';
 import type { QuickStartKind } from './QuickStartDialog';
 import { QuickStartDialog } from './QuickStartDialog';
 import { createSlideshow } from './quickStarts';
+import { StartWithCards } from './StartWithCards';
 
 beforeEach(() => page.viewport(1440, 900));
 afterEach(clearPage);
@@ -52,6 +53,20 @@ test('a press beside the dialog closes it only while nothing was chosen', async 
   await expect.element(page.getByText('1 photo or video')).toBeVisible();
   await pressBeside();
   expect(closed).toBe(1);
+});
+
+test('while the sample film is being made, its card turns and nothing else can be begun', async () => {
+  const made = Promise.withResolvers<string[]>();
+  pretendMain({ 'library:sample': () => made.promise });
+  show(<StartWithCards />);
+  const card = page.getByRole('button', { name: 'Sample project' });
+  await card.click();
+  await expect.element(card).toHaveAttribute('aria-busy', 'true');
+  expect(document.querySelectorAll('.mv-spinner')).toHaveLength(1);
+  expect([...document.querySelectorAll('button')].filter(({ disabled }) => !disabled)).toEqual([]);
+  made.reject(new Error('The disk is full.'));
+  await expect.element(card).toBeEnabled();
+  expect(document.querySelector('.mv-spinner')).toBeNull();
 });
 
 test('a montage needs clips and a song; a picture chosen as the song takes the song away', async () => {
