@@ -56,15 +56,15 @@ test('a press beside the dialog closes it only while nothing was chosen', async 
 });
 
 test('while the sample film is being made, its card turns and nothing else can be begun', async () => {
-  const made = Promise.withResolvers<string[]>();
-  pretendMain({ 'library:sample': () => made.promise });
+  let fail = (_reason: Error) => {};
+  pretendMain({ 'library:sample': () => new Promise((_done, failed) => { fail = failed; }) });
   show(<StartWithCards />);
   const card = page.getByRole('button', { name: 'Sample project' });
   await card.click();
   await expect.element(card).toHaveAttribute('aria-busy', 'true');
   expect(document.querySelectorAll('.mv-spinner')).toHaveLength(1);
   expect([...document.querySelectorAll('button')].filter(({ disabled }) => !disabled)).toEqual([]);
-  made.reject(new Error('The disk is full.'));
+  fail(new Error('The disk is full.'));
   await expect.element(card).toBeEnabled();
   expect(document.querySelector('.mv-spinner')).toBeNull();
 });
