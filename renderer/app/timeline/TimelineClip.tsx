@@ -12,10 +12,11 @@ import type { IconName } from '../../ui';
 import { classes, Icon } from '../../ui';
 import { ClipMedia } from './ClipMedia';
 
-/** Boxes narrower than this show nothing but their colour; from the next widths on their icon whole, and their name. Pixels. */
+/** Boxes narrower than this show nothing but their colour; from the next widths on their icon, the name in its place, and both. Pixels. */
 const LEAST_FACE = 14;
 const LEAST_ICON = 34;
 const LEAST_NAME = 44;
+const LEAST_BOTH = 76;
 
 export interface ClipFaceProps extends Part {
   clip: Clip;
@@ -69,7 +70,7 @@ export function ClipFace(props: ClipFaceProps) {
       {item && !missing && <ClipMedia {...{ clip, item, width, fps, from, to }} />}
       {width >= LEAST_ICON && (
         <span className="timeline-label">
-          <Icon name={iconOf(props)} size={12} />
+          {(missing || width < LEAST_NAME || width >= LEAST_BOTH) && <Icon name={iconOf(props)} size={12} />}
           {width >= LEAST_NAME && <Words {...props} />}
         </span>
       )}
