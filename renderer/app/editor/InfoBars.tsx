@@ -16,9 +16,9 @@ import { damagedFiles } from './useMissingFiles';
 
 /** What there is to prepare: the first of so many files. */
 function wordsFor({ name, reason }: FileToPrepare, n: number): string {
-  if (n > 1) return t('{n} files have to be prepared once before they show and play properly here. The finished video uses the originals.', { n });
+  if (n > 1) return t('{n} files have to be prepared once for the preview. The finished video uses the originals.', { n });
   return reason === 'codec'
-    ? t('{name} has to be prepared once before it shows and plays properly here. The finished video uses the original.', { name })
+    ? t('{name} has to be prepared once for the preview. The finished video uses the original.', { name })
     : t('{name} is very large. Prepare a lighter copy for smooth editing; the original is used for export.', { name });
 }
 
