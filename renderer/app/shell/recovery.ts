@@ -42,7 +42,7 @@ export async function tellOfBrokenVoice(): Promise<void> {
   const file = await invokeMain<string | null>('voice:brokenOff');
   const isSought = file !== null && await ask<boolean>({
     title: t('Your voice-over broke off'),
-    text: t('Movri Video Editor closed while you spoke. What you said until then is in {file}. Import it to have it in your film.', { file }),
+    text: t('What you said until then is in {file}. Import it to have it in your film.', { file }),
     answers: [{ answer: false, label: t('Close'), variant: 'ghost' }, { answer: true, label: t('Show in folder'), variant: 'primary', safe: true }],
   });
   if (isSought) await invokeMain('shell:show', file);

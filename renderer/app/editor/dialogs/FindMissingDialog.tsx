@@ -84,7 +84,7 @@ export function FindMissingDialog({ open, onClose }: { open: boolean; onClose():
     >
       {missing.length === 0 ? t('All files are found.') : (
         <>
-          <p>{t('They were moved or renamed, or their drive is not connected. Choose the folder where they are now, or each file by itself.')}</p>
+          <p>{t('Choose the folder where they are now, or each file by itself.')}</p>
           <ul className="editor-missing">
             {missing.map((path) => (
               <li key={path}>
