@@ -64,7 +64,7 @@ function blackWarnings({ gaps, titles, sound }: BlackParts): string[] {
     titles > 0
       && t('A text stays on black for {seconds} s after the last picture. To end it with the video, drag its right edge there.', { seconds: fixed(Math.max(0.1, titles), 1) }),
     sound >= 1
-      && t('The last {length} are black, as a sound goes on. To shorten music, select it and choose “End with the video”.', { length: formatTime(sound) }),
+      && t('The last {length} are black, as a sound goes on. “End with the video” shortens selected music.', { length: formatTime(sound) }),
   ].filter((warning) => warning !== false);
 }
 
