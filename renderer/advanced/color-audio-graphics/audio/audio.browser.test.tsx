@@ -266,6 +266,13 @@ test('the meters’ switches show what is so', async () => {
   }
 });
 
+test.each([[500, 160], [323, 142]])('in a panel %i pixels high, the meter is %i high and nothing scrolls', async (height, meter) => {
+  open();
+  await showPanel('audio-meters', 130, height);
+  const panel = document.querySelector('.meters')!;
+  expect([document.querySelector('.meters-scale')!.clientHeight, panel.scrollHeight - panel.clientHeight]).toEqual([meter, 0]);
+});
+
 test('a sound that can’t be measured is named', async () => {
   open(({ audioTracks: [first] }) => { first!.clips[0]!.itemId = 'talk'; });
   adjustProject((project, sequence) => {
