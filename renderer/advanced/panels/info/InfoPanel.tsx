@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../../src/core/model/clip';
 import type { Project } from '../../../../src/core/model/project';
@@ -14,7 +15,10 @@ import '../browse/browse.css';
 import { binProject } from '../browse/project/binProject';
 import './info.css';
 
-type Facts = [label: string, value: string | undefined][];
+type Facts = [label: string, value: ReactNode][];
+
+const timecode = (frames: number, { settings: { timebase, displayFormat } }: Sequence) =>
+  <span className="info-timecode">{formatFramesAs(frames, timebase, displayFormat)}</span>;
 
 function itemFacts(project: Project, itemId: string): Facts {
   const facts = itemProperties(project, itemId);
@@ -29,7 +33,7 @@ const speedText = ({ speed: { rate, reverse } }: Clip): string => `${Math.round(
 const effectsText = ({ effects }: Clip): string =>
   effects.filter(({ fixed }) => !fixed).map(effectName).join(', ') || t('none');
 
-function clipFacts(clip: Clip, time: (frames: number) => string): Facts {
+function clipFacts(clip: Clip, time: (frames: number) => ReactNode): Facts {
   return [
     [t('Clip in'), time(clip.inPoint)], [t('Clip duration'), time(clip.duration)], [t('Sequence in'), time(clip.start)],
     [t('Speed'), speedText(clip)], [t('Effects'), effectsText(clip)],
@@ -41,8 +45,8 @@ const Rows = ({ facts }: { facts: Facts }) => facts.map(([label, value]) => (
 ));
 
 /** Drawn anew for every frame that plays. */
-function PlayheadRow({ settings: { timebase, displayFormat } }: Sequence) {
-  return <Rows facts={[[t('Playhead'), formatFramesAs(usePlayhead(), timebase, displayFormat)]]} />;
+function PlayheadRow({ sequence }: { sequence: Sequence }) {
+  return <Rows facts={[[t('Playhead'), timecode(usePlayhead(), sequence)]]} />;
 }
 
 /** Of selected clips the one that was pressed: a picture and its sound are selected together. */
@@ -54,8 +58,8 @@ export function InfoPanel() {
   const clip = useApp(pressedClip);
   const selectedItem = useApp(({ selection }) => selection.itemIds[0]);
   const facts = itemFacts(useApp(binProject), clip?.itemId ?? selectedItem ?? '');
-  if (!sequence && facts.length === 0) return <EmptyState title={t('Nothing selected')} />;
-  const time = (frames: number) => formatFramesAs(frames, sequence!.settings.timebase, sequence!.settings.displayFormat);
+  if (!sequence && facts.length === 0) return <EmptyState icon="info" title={t('Nothing selected')} />;
+  const time = (frames: number) => timecode(frames, sequence!);
   return (
     <div className="browse-scroll" tabIndex={0}>
       <table className="info-table">
@@ -64,7 +68,7 @@ export function InfoPanel() {
         {sequence && (
           <tbody>
             <Rows facts={[[t('Sequence'), sequence.name]]} />
-            <PlayheadRow {...sequence} />
+            <PlayheadRow sequence={sequence} />
             <Rows
               facts={[
                 [t('Sequence duration'), time(sequenceDuration(sequence))], [t('Video tracks'), String(sequence.videoTracks.length)],

@@ -134,6 +134,12 @@ test('what people write down about an item is kept, a label taken away, and an i
   }
 });
 
+test.each([['2026-08-14T05:30:00.000000Z', /Aug 14, 2026/], ['summer', /: summer/]])('a file made at "%s" tells it in people’s words', async (createdAt, told) => {
+  touchProject(({ items }) => { items.take!.media!.createdAt = createdAt; });
+  await showPanel('metadata');
+  expect(document.querySelector('.info-file > :last-child')!.textContent).toMatch(told);
+});
+
 test('the source counts at its own rate, and facts follow the selection', async () => {
   touchProject((project, sequence) => {
     project.items.take!.interpret = { frameRate: rational(50) };

@@ -1,6 +1,7 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { MediaInfo } from '../../../../src/core/model/media';
 import type { ProjectItem } from '../../../../src/core/model/project';
+import { momentLabel } from '../../../bridge/dates';
 import { EmptyState, FieldRow, SelectField, TextField } from '../../../ui';
 import type { PanelViews } from '../../core/registry/panels';
 import { mutate } from '../../core/store/edits';
@@ -22,16 +23,19 @@ function describe(label: string, itemId: string, change: Partial<ProjectItem>): 
   });
 }
 
+/** Cameras write the moment as they like. */
+const dayAndTime = (written: string): string => (Number.isNaN(Date.parse(written)) ? written : momentLabel(Date.parse(written)));
+
 const fileFacts = ({ path, container, sizeBytes, startTimecode, createdAt }: MediaInfo): string[] => [
   t('File: {path}', { path }), t('Container: {container}', { container }), t('Size: {value} MB', { value: megabytes(sizeBytes) }),
-  ...startTimecode ? [t('Start timecode: {startTimecode}', { startTimecode })] : [], ...createdAt ? [t('Created: {createdAt}', { createdAt })] : [],
+  ...startTimecode ? [t('Start timecode: {startTimecode}', { startTimecode })] : [], ...createdAt ? [t('Created: {createdAt}', { createdAt: dayAndTime(createdAt) })] : [],
 ];
 
 /** What people write down about an item, and what its file says. */
 function MetadataPanel() {
   const item = useApp(({ project, selection }) => project.items[selection.itemIds[0] ?? '']);
   const labels = useApp(({ project }) => project.settings.labels);
-  if (!item) return <EmptyState title={t('Select a project item')} />;
+  if (!item) return <EmptyState icon="file-text" title={t('Select a project item')} />;
   const { id, name, media } = item;
   return (
     <div className="browse-scroll info-metadata">
