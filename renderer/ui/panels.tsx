@@ -116,7 +116,7 @@ export function FieldRow({ label, hint, children }: FieldRowProps) {
 }
 
 export interface EmptyStateProps {
-  icon?: IconName;
+  icon: IconName;
   title: string;
   /** One sentence. */
   text?: string;
@@ -128,7 +128,7 @@ export interface EmptyStateProps {
 export function EmptyState({ icon, title, text, children }: EmptyStateProps) {
   return (
     <div className="mv-empty">
-      {icon && <Icon name={icon} size={28} />}
+      <Icon name={icon} size={28} />
       <strong>{title}</strong>
       {text && <span>{text}</span>}
       {children}

@@ -54,7 +54,7 @@ const ROWS = ['scale', { row: 'pan', name: t('Pan') }] as const;
 function AudioClipMixerPanel() {
   const sequence = useSequence();
   const [isRecording, setRecording] = useState(false);
-  if (!sequence) return <EmptyState title={t('No sequence open')} />;
+  if (!sequence) return <EmptyState icon="volume" title={t('No sequence open')} />;
   return (
     <div className="mixer-page">
       <div className="mixer-bar">

@@ -119,7 +119,7 @@ const ROWS = [
 
 function AudioTrackMixerPanel() {
   const sequence = useSequence();
-  if (!sequence) return <EmptyState title={t('No sequence open')} />;
+  if (!sequence) return <EmptyState icon="volume" title={t('No sequence open')} />;
   const { audioTracks, submixes, master } = sequence;
   const lines = { '--insert-lines': slotLines(sequence, 'inserts'), '--send-lines': slotLines(sequence, 'sends') } as CSSProperties;
   return (

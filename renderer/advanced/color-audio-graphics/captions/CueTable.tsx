@@ -134,7 +134,7 @@ export function CueTable({ track, search, typedId, onTyping }: CueTableProps) {
     const drawn = requestAnimationFrame(() => reveal());
     return () => cancelAnimationFrame(drawn);
   }, [cueIds]);
-  if (cues.length === 0) return search ? <EmptyState title={t('No captions found')} /> : <EmptyState icon="captions" title={t('No captions yet')} />;
+  if (cues.length === 0) return search ? <EmptyState icon="search" title={t('No captions found')} /> : <EmptyState icon="captions" title={t('No captions yet')} />;
   return (
     <VirtualList handle={list} className="captions-cues" count={cues.length} role="table" aria-label={t('Captions')} aria-rowcount={cues.length}>
       {(index) => {

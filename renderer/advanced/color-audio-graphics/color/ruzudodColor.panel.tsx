@@ -79,8 +79,8 @@ function RuzudodColorPanel() {
   const clip = useApp(focusedClip);
   // Stays while nothing is selected: the next shot is graded in the same place.
   const [view, setView] = useState<View>({ scope: 'clip', index: 0 });
-  if (!sequence || !clip) return <EmptyState title={t('No clip selected')} text={t('Select a clip in the Timeline to grade it.')} />;
-  if (clip.kind === 'audio') return <EmptyState title={t('Ruzudod Color applies to video clips')}><OtherHalf clip={clip} /></EmptyState>;
+  if (!sequence || !clip) return <EmptyState icon="looks" title={t('No clip selected')} text={t('Select a clip in the Timeline to grade it.')} />;
+  if (clip.kind === 'audio') return <EmptyState icon="looks" title={t('Ruzudod Color applies to video clips')}><OtherHalf clip={clip} /></EmptyState>;
   return <Grade clip={clip} sequence={sequence} {...view} onView={setView} />;
 }
 

@@ -124,7 +124,7 @@ export function EffectControlsPanel() {
   const clip = useApp(focusedClip);
   if (transition) return <TransitionControls transition={transition} />;
   if (clip) return <ClipControls clip={clip} />;
-  return <EmptyState title={t('No clip selected')} text={t('Select a clip in the Timeline to see its effects.')} />;
+  return <EmptyState icon="sliders" title={t('No clip selected')} text={t('Select a clip in the Timeline to see its effects.')} />;
 }
 
 export default { 'effect-controls': EffectControlsPanel } satisfies PanelViews;

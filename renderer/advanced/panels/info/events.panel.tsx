@@ -13,7 +13,7 @@ const KINDS: Readonly<Record<Toast['kind'], string>> = { info: t('info'), succes
 function EventsPanel() {
   const toasts = useApp((state) => state.toasts);
   if (toasts.length === 0) {
-    return <EmptyState title={t('No events')} text={t('Warnings and errors from imports, renders and exports appear here.')} />;
+    return <EmptyState icon="list" title={t('No events')} text={t('Warnings and errors from imports, renders and exports appear here.')} />;
   }
   return (
     <ul className="browse-scroll info-events" tabIndex={0}>

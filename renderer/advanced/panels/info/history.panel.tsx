@@ -31,7 +31,7 @@ function HistoryPanel() {
         <Button variant="ghost" size="sm" disabled={redoLabel === undefined} onClick={() => void dispatch('edit.redo')}>{t('Redo')}</Button>
         <span className="info-count mv-cut">{steps.length === 1 ? t('1 step') : t('{entries} steps', { entries: steps.length })}</span>
       </div>
-      {steps.length === 0 ? <EmptyState title={t('Nothing yet')} text={t('Edits you make appear here.')} /> : (
+      {steps.length === 0 ? <EmptyState icon="history" title={t('Nothing yet')} text={t('Edits you make appear here.')} /> : (
         <ListBox
           label={t('History')} className="mv-list--rows info-list" items={steps} keyOf={(step) => String(steps.indexOf(step))}
           onPress={(step, event) => { if (isFirstPress(event)) keepingInHand(() => jumpToHistoryEntry(step)); }}

@@ -144,7 +144,7 @@ function MarkersPanel() {
     if (isMeant) deleteMarker(used.current!);
     return isMeant;
   });
-  if (!sequence) return <EmptyState title={t('No sequence open')} />;
+  if (!sequence) return <EmptyState icon="marker" title={t('No sequence open')} />;
   const { markers, settings } = sequence;
   return (
     <div className="browse" onContextMenu={openMenu} onPointerDownCapture={follow} onFocusCapture={follow}>
@@ -154,7 +154,7 @@ function MarkersPanel() {
         ]}
       />
       {markers.length === 0
-        ? <EmptyState title={t('No markers')} text={t('Press M to add one at the playhead.')} />
+        ? <EmptyState icon="marker" title={t('No markers')} text={t('Press M to add one at the playhead.')} />
         : <MarkerList markers={markers} settings={settings} />}
     </div>
   );

@@ -18,7 +18,7 @@ const STATUSES: Readonly<Record<ExportJob['status'], string>> = {
 function ProgressPanel() {
   const jobs = useApp((state) => state.exportJobs);
   if (jobs.length === 0) {
-    return <EmptyState title={t('No background work')} text={t('Exports and transcodes show their progress here.')} />;
+    return <EmptyState icon="gauge" title={t('No background work')} text={t('Exports and transcodes show their progress here.')} />;
   }
   return (
     <div className="browse-scroll">

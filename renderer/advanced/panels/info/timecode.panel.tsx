@@ -30,7 +30,7 @@ function SourceTime({ displayFormat }: SequenceSettings) {
 /** Where the playheads stand, in large figures. */
 function TimecodePanel() {
   const sequence = useSequence();
-  if (!sequence) return <EmptyState title={t('No sequence open')} />;
+  if (!sequence) return <EmptyState icon="clock" title={t('No sequence open')} />;
   const { settings, inPoint, outPoint } = sequence;
   const time = (frames: number) => formatFramesAs(frames, settings.timebase, settings.displayFormat);
   return (

@@ -78,13 +78,13 @@ function ColorNodesPanel() {
   const clip = useApp(focusedClip);
   const isLocked = useLocked(clip?.id);
   if (!clip || clip.kind === 'audio') {
-    return <EmptyState title={t('Select a video clip')} text={t('Its colour nodes show here.')}>{clip && <OtherHalf clip={clip} />}</EmptyState>;
+    return <EmptyState icon="looks" title={t('Select a video clip')} text={t('Its colour nodes show here.')}>{clip && <OtherHalf clip={clip} />}</EmptyState>;
   }
   const grade = findNodeGrade(clip);
   if (grade) return <Nodes key={clip.id} clip={clip} grade={grade} />;
   return (
     <EmptyState
-      title={t('No colour nodes on this clip')}
+      icon="looks" title={t('No colour nodes on this clip')}
       text={isLocked ? t('This track is locked. Unlock it first.') : t('Grade with nodes: serial corrections, parallel mixes and keyed layers.')}
     >
       <Button variant="primary" disabled={isLocked} onClick={() => mutate(t('Add Color Nodes'), nodeGradeEdit(clip.id, () => undefined))}>{t('Add Color Nodes')}</Button>

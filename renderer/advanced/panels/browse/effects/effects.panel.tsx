@@ -69,7 +69,7 @@ function EffectsPanel() {
       {found.length > 0 && <EffectList label={t('Found effects')} entries={found} />}
       {isSearching && found.length === 0 && (
         <EmptyState
-          title={t('No match for “{query}”', { query: text })}
+          icon="search" title={t('No match for “{query}”', { query: text })}
           text={t('To move or resize a clip, or to change its opacity, select it and open Effect Controls. To change its speed, right-click it.')}
         />
       )}

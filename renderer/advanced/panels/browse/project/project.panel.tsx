@@ -87,7 +87,7 @@ function ProjectPanel() {
           onChange={({ target }) => set({ projectView: target.value as View })}
         />
       </div>
-      {items.length === 0 && (search ? <EmptyState title={t('No match for “{query}”', { query: search })} /> : (
+      {items.length === 0 && (search ? <EmptyState icon="search" title={t('No match for “{query}”', { query: search })} /> : (
         <EmptyState icon="folder-open" title={t('This bin is empty')} text={t('Import media, or drag files in from the Media Browser.')}>
           {importButton}
         </EmptyState>
