@@ -42,7 +42,7 @@ export function KeyboardMap({ layout }: { layout: KeyboardLayout }) {
               const [first, ...others] = commandsOf(cap);
               return (
                 <button
-                  key={cap} type="button" className={classes(first && 'is-assigned', cap.length > 2 && 'is-wide')} aria-pressed={cap === chosen}
+                  key={cap} type="button" className={classes(first && 'is-assigned', cap in CAP_NAMES && 'is-wide')} aria-pressed={cap === chosen}
                   data-tip={commandsOf(cap).map(commandPath).join('\n') || undefined} onClick={() => setChosen(cap)}
                 >
                   <b className="mv-cut">{nameOf(cap)}</b>
