@@ -83,7 +83,9 @@ export async function generateWaveform(
   // A sound is as high as in its loudest channel: in a mix, what only one microphone heard or the centre says would be low.
   const width = Math.max(1, ...(await streamsWith(path, channels).catch(failed)).map(({ heard }) => heard.length));
   const size = width * Math.max(1, Math.round(WAVEFORM_RATE / bucketsPerSecond));
-  const peaks: number[] = [];
+  // The tracks of a mixing desk's recording have 370 MB of them.
+  let peaks = new Float32Array(2 ** 16);
+  let used = 0;
   let count = 0;
   let rest: Uint8Array = new Uint8Array(0);
   const take = (chunk: Buffer) => {
@@ -93,14 +95,23 @@ export async function generateWaveform(
       const span = Math.floor(count / size);
       const bucket = 2 * (apart ? span * width + count % width : span);
       count += 1;
-      peaks[bucket] = Math.min(peaks[bucket] ?? 1, sample);
-      peaks[bucket + 1] = Math.max(peaks[bucket + 1] ?? -1, sample);
+      if (bucket < used) {
+        if (sample < peaks[bucket]!) peaks[bucket] = sample;
+        if (sample > peaks[bucket + 1]!) peaks[bucket + 1] = sample;
+        continue;
+      }
+      if (used === peaks.length) {
+        const roomier = new Float32Array(2 * used);
+        roomier.set(peaks);
+        peaks = roomier;
+      }
+      peaks.fill(sample, used, used += 2);
     }
     rest = bytes.subarray(samples.byteLength);
   };
   const heard = await heardSound(path, 0, WAVEFORM_RATE, channels);
   await runProgram(tools.ffmpeg, buildWaveformArgs(path, WAVEFORM_RATE, heard, width), { take }).catch(failed);
-  return { peaks: new Float32Array(peaks), bucketsPerSecond, durationSeconds: count / width / WAVEFORM_RATE };
+  return { peaks: peaks.subarray(0, used), bucketsPerSecond, durationSeconds: count / width / WAVEFORM_RATE };
 }
 
 /** The filters that let a sound of a known rate run faster or slower, which `atempo` does by at most a factor of two. */
