@@ -9,6 +9,8 @@ import { hasMeasured, isMeasured } from '../effects/measured';
 import { itemOf } from '../time/shownClip';
 import { heldTime } from '../time/sourceMoment';
 import { clipAt, clipEnd } from '../timeline/lookup';
+import { transitionProgress } from '../timeline/transitionProgress';
+import { clipsAtCut, transitionAt } from '../timeline/transitions';
 
 export const enabledEffects = (effects: readonly EffectInstance[] = []): EffectInstance[] =>
   effects.filter((effect) => effect.enabled);
@@ -63,13 +65,24 @@ export function echoReach(project: Project, { settings: { timebase }, videoTrack
   return [2 * Math.max(0, ...steps), 2 * Math.max(0, ...steps.map((step) => -step))];
 }
 
-/** The track's adjustment layer at a frame; nothing when another clip is there. */
-function adjustmentOf(project: Project, track: Track, frame: number): AdjustmentPass[] {
-  const clip = track.hidden ? undefined : clipAt(track, frame);
+/** What a track has at a frame, and how much of it: a transition brings one clip while it takes the other away. */
+function sharesAt(track: Track, frame: number): (readonly [clip: Clip | undefined, share: number])[] {
+  const clip = clipAt(track, frame);
+  const transition = clip && transitionAt(track, frame);
+  const { outgoing, incoming } = transition ? clipsAtCut(track, transition.cutAt) : {};
+  if (!transition || (clip !== outgoing && clip !== incoming)) return [[clip, 1]];
+  const come = transitionProgress({ ...transition, reverse: false }, frame);
+  return [[outgoing, 1 - come], [incoming, come]];
+}
+
+/** An adjustment layer at a frame, of which as much is there; nothing for another clip. */
+function adjustmentOf(project: Project, clip: Clip | undefined, share: number, frame: number): AdjustmentPass[] {
   if (!clip?.enabled || !isAdjustmentLayer(project, clip)) return [];
   const effects = clip.effects.filter((effect) => effect.enabled && !effect.fixed);
-  const clipTime = frame - clip.start;
-  const blending = blendingAt(clip, clipTime);
+  // Beyond its ends it stands still, as pictures do.
+  const clipTime = Math.max(0, Math.min(clip.duration - 1, frame - clip.start));
+  const { opacity, blendMode } = blendingAt(clip, clipTime);
+  const blending = { opacity: opacity * share, blendMode };
   if (effects.length === 0 || blending.opacity === 0) return [];
   const isWhole = blending.opacity === 1 && blending.blendMode === 'normal';
   return [{ clipId: clip.id, clipTime, effects, ...!isWhole && { blending } }];
@@ -82,8 +95,8 @@ export interface Adjustment extends AdjustmentPass {
 
 /** The adjustment layers at a frame, from the lowest track up. */
 export function adjustmentsAt(project: Project, sequence: Sequence, frame: number): Adjustment[] {
-  return sequence.videoTracks.flatMap((track) =>
-    adjustmentOf(project, track, frame).map((pass) => ({ ...pass, above: track.index })));
+  return sequence.videoTracks.filter(({ hidden }) => !hidden).flatMap((track) => sharesAt(track, frame)
+    .flatMap(([clip, share]) => adjustmentOf(project, clip, share, frame)).map((pass) => ({ ...pass, above: track.index })));
 }
 
 /** The effects that the adjustment layers above a track add to it. */

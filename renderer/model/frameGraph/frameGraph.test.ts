@@ -40,6 +40,19 @@ const graphAt = ({ project, sequence }: EditContext, frame: number, options = {}
 const clipIds = (graph: FrameGraph) => graph.layers.map((layer) => layer.clipId);
 const named = (id: string, start = 0, end = 100, fields: Partial<Clip> = {}) => testClip(start, end, { id, itemId: id, ...fields });
 
+test('a transition brings an adjustment layer in, leads over to the next one, and takes it away', () => {
+  const layer = (id: string, start: number, end: number) => named(id, start, end, { itemId: 'layer', effects: [effect('tint')] });
+  const context = testTimeline({ V1: [named('film', 0, 200)], V2: [layer('a', 10, 100), layer('b', 100, 190)] });
+  addTestItem(context, { id: 'layer', kind: 'adjustment-layer' });
+  for (const [cutAt, alignment] of [[10, 'start-at-cut'], [100, 'center-at-cut'], [190, 'end-at-cut']] as const) {
+    applyTransition(context.sequence, { trackId: context.sequence.videoTracks[1]!.id, cutAt, effectId: 'cross-dissolve', durationFrames: 20, alignment });
+  }
+  const seen = (frame: number) => graphAt(context, frame).layers[0]!.adjustments.map(({ clipId, clipTime, blending }) => [clipId, clipTime, blending?.opacity ?? 1]);
+  expect([10, 15, 50, 95, 105, 150, 185].map(seen)).toEqual([
+    [], [['a', 5, 0.25]], [['a', 40, 1]], [['a', 85, 0.75], ['b', 0, 0.25]], [['a', 89, 0.25], ['b', 5, 0.75]], [['b', 50, 1]], [['b', 85, 0.25]],
+  ]);
+});
+
 test('a clip that goes on behind the end of its film shows the last picture, which is fetched once', () => {
   const context = testTimeline({ V1: [named('film', 0, 100, { inPoint: 1490 })] });
   addTestItem(context, { id: 'film', media: media(rational(25)) });
