@@ -121,9 +121,12 @@ test('a volume that fades in and out goes as fades of the clip at its level; one
     effect.params.level = { animated: true, value: 0, keyframes: keys.map(([time, value]) => ({ time, value, interpolation: 'linear' })) };
     return { itemId: 'voice.wav', effects: [effect] };
   };
-  const faded = await written(film({ A1: [[0, 50, volume([0, -96], [10, -6], [45, -6], [50, -96])], [50, 75, volume([0, 3])]] }));
+  // A trim cut off what moved in the last one.
+  const faded = await written(film({
+    A1: [[0, 50, volume([0, -96], [10, -6], [45, -6], [50, -96])], [50, 75, volume([0, 3])], [75, 100, volume([-30, -96], [-20, -6], [40, -6], [50, 0])]],
+  }));
   expect([listing(faded.omf), faded.result.notes]).toEqual([
-    { A1: ['voice.wav 96000 from 0 in 19200 type 1 out 9600 type 1 × 32846/65536', 'voice.wav 48000 from 0 × 92572/65536'] }, [],
+    { A1: ['voice.wav 96000 from 0 in 19200 type 1 out 9600 type 1 × 32846/65536', 'voice.wav 48000 from 0 × 92572/65536', 'voice.wav 48000 from 0 × 32846/65536'] }, [],
   ]);
   const moving = await written(film({ A1: [[0, 50, volume([0, -96], [10, -6], [45, 0])]] }));
   expect([listing(moving.omf), moving.result.notes.length]).toEqual([{ A1: ['voice.wav 96000 from 0'] }, 1]);

@@ -1,4 +1,5 @@
 import { audioEffectById } from '../../../../src/core/catalogue/effectRegistry';
+import type { Keyframe } from '../../../../src/core/model/animation';
 import type { Clip } from '../../../../src/core/model/clip';
 import type { EffectInstance } from '../../../../src/core/model/effects';
 import { interpolateKeyframes } from '../../../../src/core/model/keyframes';
@@ -17,17 +18,23 @@ export interface FadeLengths {
   fadeOut: number;
 }
 
+/** What keyframes do from one time to another: their levels there and between. Those before and after may be what a trim cut off. */
+function levelsWithin(keyframes: readonly Keyframe[], from: number, to: number): { time: number; level: number }[] {
+  const between = keyframes.map(({ time }) => time).filter((time) => time > from && time < to).sort((a, b) => a - b);
+  return [from, ...between, to].map((time) => ({ time, level: Number(interpolateKeyframes(keyframes, time)) }));
+}
+
 /** A volume that does no more than fade in and out: its level between. Nothing for one that moves in other ways. */
 function fadedLevel({ duration }: Clip, { params }: EffectInstance): FadeLengths & { level: number } | undefined {
   const { level = 0 } = params;
-  if (!isMoving(level)) return { level: readNumberParam(params, 'level'), fadeIn: 0, fadeOut: 0 };
-  const keys = level.keyframes.map(({ time, value }) => ({ time, value: Number(value) })).sort((a, b) => a.time - b.time);
-  const isSilent = (at: number, time: number) => keys.length > 1 && keys.at(at)!.value <= SILENT && Math.abs(keys.at(at)!.time - time) <= 1;
-  const [fadesIn, fadesOut] = [isSilent(0, 0), isSilent(-1, duration)];
-  const between = keys.slice(fadesIn ? 1 : 0, fadesOut ? -1 : undefined);
+  const steady = (at: number) => ({ level: at, fadeIn: 0, fadeOut: 0 });
+  if (!isMoving(level)) return steady(readNumberParam(params, 'level'));
+  const points = levelsWithin(level.keyframes, 0, duration);
+  const isEven = (some: typeof points) => some.every((point) => point.level === some[0]!.level);
+  if (isEven(points)) return steady(points[0]!.level);
+  const between = points.filter((point) => point.level > SILENT || (point.time > 1 && point.time < duration - 1));
   const [first, last] = [between[0], between.at(-1)];
-  if (!first || !last || between.some(({ value }) => value !== first.value)) return undefined;
-  return { level: first.value, fadeIn: fadesIn ? first.time : 0, fadeOut: fadesOut ? duration - last.time : 0 };
+  return first && last && isEven(between) ? { level: first.level, fadeIn: first.time, fadeOut: duration - last.time } : undefined;
 }
 
 const isVolume = ({ effectId }: EffectInstance): boolean => effectId === 'volume';
@@ -41,9 +48,7 @@ const recorded = ({ automationMode, keyframes }: Track, control: string) => (aut
 function faderLevel({ start, duration }: Clip, track: Track): number | undefined {
   const points = recorded(track, 'volume');
   if (points.length === 0) return track.volumeDb ?? 0;
-  const end = start + duration;
-  const times = [start, end, ...points.map(({ time }) => time).filter((time) => time > start && time < end)];
-  const levels = times.map((time) => Number(interpolateKeyframes(points, time)));
+  const levels = levelsWithin(points, start, start + duration).map(({ level }) => level);
   return Math.max(...levels) - Math.min(...levels) > AUDIBLE_DB ? undefined : levels[0];
 }
 
