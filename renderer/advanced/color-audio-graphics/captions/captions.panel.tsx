@@ -1,8 +1,9 @@
 import { useCallback, useState } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { trackStyle } from '../../../model/captions/captionStyle';
-import { Button, EmptyState, SegmentedControl, useKeys } from '../../../ui';
+import { Button, EmptyState, SegmentedControl } from '../../../ui';
 import { deleteCues } from '../../core/commands/deleteCues';
+import { useDelete } from '../../core/keys/useDelete';
 import { useSelectAll } from '../../core/keys/useSelectAll';
 import { dispatch } from '../../core/registry/commands';
 import type { PanelViews } from '../../core/registry/panels';
@@ -41,12 +42,11 @@ function CaptionsPanel() {
     set({ transcriptView: 'captions' });
     typeInto(getState().selection.cueIds[0]);
   };
-  // Clips may be selected, too: here the captions are meant.
-  useKeys('panel', ({ key }) => {
-    const isMeant = ['Delete', 'Backspace'].includes(key) && ['captions', 'text'].includes(getState().focusedPanel);
-    if (isMeant) deleteCues(cueIds);
-    return isMeant;
-  }, selected.length > 0);
+  useDelete(['captions', 'text'], () => {
+    if (selected.length === 0) return false;
+    deleteCues(cueIds);
+    return true;
+  });
   useSelectAll(['captions', 'text'], () => (
     selectCues(...track?.cues.filter((cue) => view === 'transcript' || holds(cue, search)).map(({ id }) => id) ?? [])
   ));

@@ -1,6 +1,6 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { removeLayers } from '../../../model/titles/layerTree';
-import { useKeys } from '../../../ui';
+import { useDelete } from '../keys/useDelete';
 import { mutate } from '../store/edits';
 import { selectClips } from '../store/selection';
 import { getState } from '../store/store';
@@ -17,11 +17,10 @@ export function deleteLayers(): void {
 
 /** Lets Delete take away selected layers while a panel is in use. Once none would be left, it means the title's clip, as elsewhere. */
 export function useDeleteLayers(panel: PanelId): void {
-  useKeys('panel', ({ key }) => {
-    const { focusedPanel, selection: { clipIds, layerIds }, project: { graphics } } = getState();
+  useDelete([panel], () => {
+    const { selection: { clipIds, layerIds }, project: { graphics } } = getState();
+    if (layerIds.length === 0) return false;
     const layers = graphics[editedTitle()]?.layers ?? [];
-    const isMeant = ['Delete', 'Backspace'].includes(key) && focusedPanel === panel && layerIds.length > 0;
-    if (!isMeant) return false;
     if (layers.every(({ id }) => layerIds.includes(id))) {
       // After undo the layers may be selected without it.
       const clip = editedTitleClip();

@@ -7,17 +7,17 @@ import { applyEffect } from '../../../model/editing/applyEffect';
 import { clipEffects } from '../../../model/editing/clipEffects';
 import { effectDefinition } from '../../../model/effects/effects';
 import { findTransition } from '../../../model/timeline/lookup';
-import { around, Button, EmptyState, useKeys, useStore } from '../../../ui';
+import { around, Button, EmptyState, useStore } from '../../../ui';
 import { Lockable, OneOfSeveral, useLocked } from '../../controls';
 import { editSequence } from '../../core/commands/editSequence';
 import { focusedClip } from '../../core/commands/subjects';
 import type { DraggedEffect } from '../../core/dragData';
 import { dragDataOf } from '../../core/dragData';
+import { useDelete } from '../../core/keys/useDelete';
 import type { PanelViews } from '../../core/registry/panels';
 import type { AppState } from '../../core/store/appState';
 import { activeOf } from '../../core/store/edits';
 import { setStatus } from '../../core/store/notices';
-import { getState } from '../../core/store/store';
 import { useApp } from '../../core/store/useApp';
 import { analysis, stopAnalysis } from '../../media/tracking/analysis';
 import { trackTitle } from '../../media/tracking/trackTitle';
@@ -76,11 +76,10 @@ function ClipControls({ clip }: { clip: Clip }) {
   useShowAdded(panel, clip.id, added);
   const used = useRef<{ clipId: string; effect?: string }>(undefined);
   const follow = (event: SyntheticEvent) => { used.current = { clipId: clip.id, effect: effectUnder(event) }; };
-  // The clip is selected, too: here the effect is meant that was used last, also once that has gone.
-  useKeys('panel', ({ key }) => {
+  // The effect that was used last, also once that has gone.
+  useDelete(['effect-controls'], () => {
     const last = used.current?.clipId === clip.id ? used.current.effect : undefined;
-    const isMeant = ['Delete', 'Backspace'].includes(key) && getState().focusedPanel === 'effect-controls' && last !== undefined;
-    if (!isMeant) return false;
+    if (last === undefined) return false;
     const effect = added.find(({ id }) => id === last);
     if (effect) removeEffect(clip.id, effect);
     else if (fixed.some(({ effectId }) => effectId === last)) setStatus(t('{name} belongs to every clip. It can only be reset.', { name: effectDefinition(last).name }));

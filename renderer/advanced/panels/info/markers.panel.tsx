@@ -5,13 +5,13 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Marker } from '../../../../src/core/model/clip';
 import type { SequenceSettings } from '../../../../src/core/model/sequence';
 import type { VirtualListHandle } from '../../../ui';
-import { around, Button, ColorPicker, EmptyState, NumberField, SelectField, TextField, Toolbar, useKeys, VirtualList } from '../../../ui';
+import { around, Button, ColorPicker, EmptyState, NumberField, SelectField, TextField, Toolbar, VirtualList } from '../../../ui';
 import { TimecodeField } from '../../controls';
 import { useKeysInTips } from '../../core/keys/commandKeys';
+import { useDelete } from '../../core/keys/useDelete';
 import { dispatch } from '../../core/registry/commands';
 import type { PanelViews } from '../../core/registry/panels';
 import { activeSequence, mutate, setPlayhead } from '../../core/store/edits';
-import { getState } from '../../core/store/store';
 import { useSequence } from '../../core/store/useApp';
 import { openContextMenu } from '../../core/store/windows';
 import '../browse/browse.css';
@@ -138,11 +138,11 @@ function MarkersPanel() {
   const withKeys = useKeysInTips();
   const used = useRef<string>(undefined);
   const follow = (event: SyntheticEvent) => { used.current = markerOf(event); };
-  // Clips may be selected, too: here the marker is meant whose row was used last, also once that has gone.
-  useKeys('panel', ({ key }) => {
-    const isMeant = ['Delete', 'Backspace'].includes(key) && getState().focusedPanel === 'markers' && used.current !== undefined;
-    if (isMeant) deleteMarker(used.current!);
-    return isMeant;
+  // The marker whose row was used last, also once that has gone.
+  useDelete(['markers'], () => {
+    if (used.current === undefined) return false;
+    deleteMarker(used.current);
+    return true;
   });
   if (!sequence) return <EmptyState icon="marker" title={t('No sequence open')} />;
   const { markers, settings } = sequence;

@@ -4,12 +4,12 @@ import type { GradeNode, NodeAdded, NodeGraph } from '../../../../../src/core/ca
 import { addParallel, addSerial, graphOf, removeNode } from '../../../../../src/core/catalogue/nodeGraph';
 import type { Clip } from '../../../../../src/core/model/clip';
 import type { EffectInstance } from '../../../../../src/core/model/effects';
-import { Button, Checkbox, EmptyState, Toolbar, useKeys } from '../../../../ui';
+import { Button, Checkbox, EmptyState, Toolbar } from '../../../../ui';
 import { Lockable, OtherHalf, useLocked } from '../../../controls';
 import { focusedClip } from '../../../core/commands/subjects';
+import { useDelete } from '../../../core/keys/useDelete';
 import type { PanelViews } from '../../../core/registry/panels';
 import { mutate } from '../../../core/store/edits';
-import { getState } from '../../../core/store/store';
 import { useApp } from '../../../core/store/useApp';
 import '../color.css';
 import { NodeControls } from './NodeControls';
@@ -38,12 +38,7 @@ function Nodes({ clip, grade }: { clip: Clip; grade: EffectInstance }) {
     write(t('Delete Node'), removeNode(graph, selected.id));
     select('n1');
   };
-  // The clip is selected, too: here the node is meant.
-  useKeys('panel', ({ key }) => {
-    const isMeant = ['Delete', 'Backspace'].includes(key) && getState().focusedPanel === 'color-nodes';
-    if (isMeant && !isLastGrade && !isLocked) remove();
-    return isMeant;
-  });
+  useDelete(['color-nodes'], () => { if (!isLastGrade && !isLocked) remove(); });
   const tool = (label: string, tip: string | undefined, run: () => void, disabled = isLocked) => ({
     key: label, control: <Button variant="ghost" size="sm" tip={tip} disabled={disabled} onClick={run}>{label}</Button>, menu: [{ label, tip, disabled, run }],
   });

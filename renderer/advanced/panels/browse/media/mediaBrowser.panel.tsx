@@ -2,11 +2,12 @@ import { useState } from 'react';
 import { t } from '../../../../../packages/app-core/i18n/translator';
 import type { DirectoryEntry } from '../../../../../src/core/host/directoryEntry';
 import { momentLabel } from '../../../../bridge/dates';
-import { Button, EditorIcon, EmptyState, TextField, useKeys } from '../../../../ui';
+import { Button, EditorIcon, EmptyState, TextField } from '../../../../ui';
 import { setDragData } from '../../../core/dragData';
+import { useDelete } from '../../../core/keys/useDelete';
 import { useSelectAll } from '../../../core/keys/useSelectAll';
 import type { PanelViews } from '../../../core/registry/panels';
-import { getState, set } from '../../../core/store/store';
+import { set } from '../../../core/store/store';
 import { useApp } from '../../../core/store/useApp';
 import { bringIn } from '../../../media/ingest/importFiles';
 import '../browse.css';
@@ -36,7 +37,7 @@ function MediaBrowserPanel() {
   const { path: listed, entries, error, isLoading } = useFolder(path);
   const [selected, setSelected] = useState<readonly string[]>([]);
   // Nobody deletes files here, or means the clips that are selected on the timeline.
-  useKeys('panel', ({ key }) => ['Delete', 'Backspace'].includes(key) && getState().focusedPanel === 'media-browser', selected.length > 0);
+  useDelete(['media-browser'], () => selected.length > 0);
   useSelectAll(['media-browser'], () => setSelected(error === undefined ? entries.map((entry) => entry.path) : []));
   return (
     <div className="browse">
