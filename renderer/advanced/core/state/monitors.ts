@@ -40,6 +40,9 @@ export interface PlaybackState {
   target?: 'program' | 'source';
 }
 
+/** Whether the program plays, or the source monitor. */
+export const playsIn = (name: 'program' | 'source', { playing, target = 'program' }: PlaybackState): boolean => playing && target === name;
+
 export const initialSource = (): SourceMonitorState => ({
   itemId: null, inPoint: null, outPoint: null, playhead: 0, takeVideo: true, takeAudio: true, openItemIds: [],
 });

@@ -17,6 +17,7 @@ import { thumbnailOf } from '../../../render/projectThumbnail';
 import { leftOutInSoftware } from '../../../render/software/leftOut';
 import { lookForFilesAgain } from '../../core/project/lostFiles';
 import { setThumbnailSource } from '../../core/project/saver';
+import { playsIn } from '../../core/state/monitors';
 import { setStatus } from '../../core/store/notices';
 import { getState, subscribe } from '../../core/store/store';
 import { currentRanges } from '../export/previews/renderedRanges';
@@ -180,7 +181,7 @@ export class TargetPlayer {
     }
     const { playback, monitor: { playbackResolution, pausedResolution, displayMode, safeMargins } } = state;
     const { film: { project, sequence }, frame } = target;
-    const plays = playback.playing && (playback.target ?? 'program') === this.name;
+    const plays = playsIn(this.name, playback);
     const { width, height } = drawnSize(sequence.settings, playback.playing ? playbackResolution : pausedResolution, Math.max(0, ...this.widths.values()));
     // The other modes may tell what is transparent, which rendered files have forgotten.
     const showsRendered = this.name === 'program' && displayMode === 'composite';

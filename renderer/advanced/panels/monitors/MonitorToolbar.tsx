@@ -6,6 +6,7 @@ import { toolbarChoice } from '../../controls';
 import { openInSource } from '../../core/project/openInSource';
 import { comparisonModes, monitorDisplayModes, playbackResolutionLabels } from '../../core/state/monitorChoices';
 import type { MonitorSettings } from '../../core/state/monitors';
+import { playsIn } from '../../core/state/monitors';
 import { getState } from '../../core/store/store';
 import { useApp, useSequence } from '../../core/store/useApp';
 import { isPlaying, stop } from '../../media/transport';
@@ -67,7 +68,7 @@ const comparisonTools = (comparison: MonitorSettings['comparison']): Item[] => [
 /** What the monitor shows, and how. */
 export function MonitorToolbar({ kind }: { kind: MonitorKind }) {
   const { zoom, gang, displayMode, safeMargins, ...monitor } = useApp((state) => state.monitor);
-  const plays = useApp(({ playback }) => playback.playing && (playback.target ?? 'program') === targetOf(kind));
+  const plays = useApp(({ playback }) => playsIn(targetOf(kind), playback));
   const resolution = plays ? 'playbackResolution' : 'pausedResolution';
   const gangTip = t('Gang Source and Program — move one playhead and the other follows');
   return (

@@ -5,6 +5,7 @@ import { Button, EditorIcon, Toolbar } from '../../../ui';
 import { TimecodeField } from '../../controls';
 import { useKeysInTips } from '../../core/keys/commandKeys';
 import { commandExists } from '../../core/registry/commands';
+import { playsIn } from '../../core/state/monitors';
 import { useApp, useSequence } from '../../core/store/useApp';
 import type { TargetName } from '../../media/transport';
 import { seek, transportTarget } from '../../media/transport';
@@ -34,7 +35,7 @@ function Duration({ target: name }: { target: TargetName }) {
 
 /** How fast the film is shuttled, and which way. */
 function Rate({ target }: { target: TargetName }) {
-  const rate = useApp(({ playback }) => (playback.playing && (playback.target ?? 'program') === target ? playback.rate : 1));
+  const rate = useApp(({ playback }) => (playsIn(target, playback) ? playback.rate : 1));
   return rate !== 1 && <b className="monitor-rate" role="status">{`${fixed(rate, 2, 0)}×`}</b>;
 }
 
@@ -43,7 +44,7 @@ function ButtonOf({ id, kind }: { id: string; kind: MonitorKind }) {
   const withKeys = useKeysInTips();
   const tip = command ? withKeys(title, command) : title;
   const pressed = useApp((state) => isPressed?.(state));
-  const plays = useApp(({ playback }) => playback.playing && (playback.target ?? 'program') === targetOf(kind));
+  const plays = useApp(({ playback }) => playsIn(targetOf(kind), playback));
   const isPlay = playingIcon !== undefined;
   const isEmpty = useApp((state) => kind === 'source' && transportTarget('source', state) === null);
   return (

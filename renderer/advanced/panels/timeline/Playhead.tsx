@@ -4,6 +4,7 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import { formatFramesAs } from '../../../../src/core/time/timecode';
 import { sequenceDuration } from '../../../model/timeline/lookup';
 import { classes } from '../../../ui';
+import { playsIn } from '../../core/state/monitors';
 import { activeSequence } from '../../core/store/edits';
 import { getState } from '../../core/store/store';
 import { useApp, usePlayhead, useSequence } from '../../core/store/useApp';
@@ -53,7 +54,7 @@ export function Playhead() {
   const view = useApp(({ timelineView }) => timelineView);
   const settings = useSequence()?.settings;
   const x = placeOf(view, playhead);
-  const isPlaying = useApp(({ playback: { playing, target } }) => playing && target !== 'source');
+  const isPlaying = useApp(({ playback }) => playsIn('program', playback));
   const line = useRef<HTMLDivElement>(null);
   const follower = useMemo(() => (isPlaying ? new Follower() : undefined), [isPlaying]);
   useLayoutEffect(() => { if (!isHeld(line.current)) follower?.follow(); }, [playhead, follower]);
