@@ -16,7 +16,7 @@ import {
 } from '../../model/timeline/timeRemapping';
 import { followingTitles } from '../../model/titles/followingTitles';
 import { editAndSelect, editSelection, editSequence } from '../core/commands/editSequence';
-import { focusedItems, openSource, requireSelection, requireSequence, selectedClips, selectedItems } from '../core/commands/subjects';
+import { focusedItems, openSource, requireSelection, requireSequence, selectedClips, selectedFootage } from '../core/commands/subjects';
 import type { CommandHandler, Commands } from '../core/registry/commands';
 import { opensDialog } from '../core/registry/commands';
 import { dialogRegistry } from '../core/registry/dialogs';
@@ -114,7 +114,7 @@ function replaceWithSource(fromPlayhead = false): void {
 
 /** With the item that is selected in the Project panel; without one, with the source monitor's. */
 function replaceFromBin(): void {
-  const [item] = selectedItems().filter(({ kind }) => kind !== 'bin' && kind !== 'search-bin');
+  const [item] = selectedFootage();
   if (!item) replaceWithSource();
   else if (requireSelection()) editSelection(t('Replace With Clip'), (context, clipIds) => replaceClips(context, clipIds, item.id));
 }

@@ -2,7 +2,7 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import type { FrameScaling } from '../../../src/core/model/clip';
 import type { ProjectItem } from '../../../src/core/model/project';
 import { secondsToFrames } from '../../../src/core/time/rational';
-import { compareNames } from '../housekeeping/listedItems';
+import { compareNames, isBin } from '../housekeeping/listedItems';
 import { itemOf } from '../time/shownClip';
 import { byStart } from '../timeline/cutting';
 import type { EditContext, EditResult } from '../timeline/edit';
@@ -42,7 +42,7 @@ export function automateToSequence(context: EditContext, itemIds: readonly strin
   if (options.ordering === 'sort-order') items.sort((a, b) => compareNames(a?.name ?? '', b?.name ?? ''));
   const markers = sequence.markers.filter(({ kind, name }) => kind === 'comment' && !/^\d+$/.test(name)).sort(byStart).map(({ id }) => id);
 
-  const isClip = (item: ProjectItem | undefined): item is ProjectItem => item !== undefined && item.kind !== 'bin' && item.kind !== 'search-bin';
+  const isClip = (item: ProjectItem | undefined): item is ProjectItem => item !== undefined && !isBin(item);
   const last = items.findLast(isClip);
 
   const warnings = new Set<string>();

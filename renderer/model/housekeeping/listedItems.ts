@@ -50,8 +50,11 @@ export function sortItems(items: readonly ProjectItem[], textOf: (item: ProjectI
   return items.map((item, at) => ({ item, rank: rankOf(item, texts[at]!) })).sort((a, b) => a.rank - b.rank).map(({ item }) => item);
 }
 
+/** Whether an item only holds others, or finds them. */
+export const isBin = ({ kind }: Pick<ProjectItem, 'kind'>): boolean => kind === 'bin' || kind === 'search-bin';
+
 /** An item, or in a bin's place all that lies in it and its bins, by name. A search bin finds no further ones: it may find itself. */
 export function itemsWithin(project: Project, item: ProjectItem): ProjectItem[] {
-  if (item.kind !== 'bin' && item.kind !== 'search-bin') return [item];
+  if (!isBin(item)) return [item];
   return itemsByName(contentsOf(project, item)).filter(({ kind }) => kind !== 'search-bin').flatMap((inner) => itemsWithin(project, inner));
 }

@@ -1,7 +1,7 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { insertLayer } from '../../../model/titles/layerTree';
 import { workOn } from '../../core/commands/laterWork';
-import { pictureLayer } from '../../core/commands/pictureLayer';
+import { PICTURE_FILES, pictureLayer } from '../../core/commands/pictureLayer';
 import { host } from '../../core/host/hostAdapter';
 import { getState } from '../../core/store/store';
 import { titleEdit } from './layerEdits';
@@ -9,7 +9,7 @@ import { titleEdit } from './layerEdits';
 /** Asks for a picture and puts it in front of a title. */
 export const addPicture = (graphicId: string): Promise<void> => workOn('graphics-picture', async (place) => {
   const [path] = await host.dialog.open({
-    title: t('New Layer From File'), filters: [{ name: t('Images'), extensions: ['png', 'jpg', 'jpeg', 'tif', 'svg'] }],
+    title: t('New Layer From File'), filters: [PICTURE_FILES],
   });
   const graphic = getState().project.graphics[graphicId];
   if (path === undefined || !graphic) return;

@@ -4,6 +4,9 @@ import { baseName, openMediaUrl } from '../../../bridge/files';
 import { decodePhoto } from '../../../media/reading/photo';
 import { createLayer } from '../../../model/titles/graphic';
 
+/** What titles take, for dialogs. */
+export const PICTURE_FILES = { name: t('Images'), extensions: ['png', 'jpg', 'jpeg', 'tif', 'svg'] };
+
 /** Of the frame. */
 const USUAL_WIDTH = 0.3;
 

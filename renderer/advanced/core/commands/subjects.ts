@@ -3,6 +3,7 @@ import type { Clip } from '../../../../src/core/model/clip';
 import type { ProjectItem } from '../../../../src/core/model/project';
 import type { SourceRequest } from '../../../model/editing/sourceEdit';
 import { squareSize } from '../../../model/frameGraph/frameShape';
+import { isBin } from '../../../model/housekeeping/listedItems';
 import { allTracks, clipAt, clipEnd, editedTracks, findClip, openClips } from '../../../model/timeline/lookup';
 import { keyframeTime } from '../../../model/titles/responsive';
 import { titleMoment } from '../../../model/titles/titleMoment';
@@ -71,6 +72,9 @@ export function selectedItems(): ProjectItem[] {
   const { project: { items }, selection } = getState();
   return selection.itemIds.flatMap((id) => items[id] ?? []);
 }
+
+/** The same without bins: what can be put into a sequence. */
+export const selectedFootage = (): ProjectItem[] => selectedItems().filter((item) => !isBin(item));
 
 /** The selected item that is meant where only one can be: that whose menu was opened, else the first. */
 export function meantItem({ itemId: clicked }: Readonly<Record<string, unknown>> = {}): ProjectItem | undefined {

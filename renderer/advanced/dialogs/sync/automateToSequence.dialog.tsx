@@ -3,7 +3,7 @@ import type { AutomateOptions } from '../../../model/editing/automateToSequence'
 import { automateToSequence } from '../../../model/editing/automateToSequence';
 import { formDialog } from '../../controls';
 import { editAndSelect } from '../../core/commands/editSequence';
-import { requireSequence, selectedItems } from '../../core/commands/subjects';
+import { requireSequence, selectedFootage } from '../../core/commands/subjects';
 import { usualScaling } from '../../core/project/usualScaling';
 import type { DialogViews } from '../../core/registry/dialogs';
 import { getState } from '../../core/store/store';
@@ -18,7 +18,7 @@ export default {
   'automate-to-sequence': formDialog<Placing>({
     title: t('Automate to Sequence'),
     values() {
-      const items = selectedItems().filter(({ kind }) => kind !== 'bin' && kind !== 'search-bin');
+      const items = selectedFootage();
       if (items.length === 0) return t('Select items in the Project panel first.');
       return {
         itemIds: items.map(({ id }) => id), ordering: 'sort-order', placement: 'sequentially', method: 'overwrite', clipOverlap: 0,

@@ -3,7 +3,7 @@ import type { MulticamOptions } from '../../../model/timeline/multicamSequence';
 import { createMulticamSequence } from '../../../model/timeline/multicamSequence';
 import { formDialog } from '../../controls';
 import { workOn } from '../../core/commands/laterWork';
-import { selectedItems } from '../../core/commands/subjects';
+import { selectedFootage } from '../../core/commands/subjects';
 import type { DialogViews } from '../../core/registry/dialogs';
 import { activeSequence } from '../../core/store/edits';
 import { toast } from '../../core/store/notices';
@@ -36,13 +36,10 @@ const createSource = ({ itemIds, ...chosen }: Cameras) => workOn('multicam-sourc
   if (isStep) toast('success', t('{name} is ready.', { name: made }));
 });
 
-/** Bins that are selected too are no cameras. */
-const camerasOf = () => selectedItems().filter(({ kind }) => kind !== 'bin' && kind !== 'search-bin');
-
 export default {
   'multicam-source': formDialog<Cameras>({
     title: t('Create Multi-Camera Source Sequence'),
-    values: () => ({ itemIds: camerasOf().map(({ id }) => id), syncPoint: 'timecode', ignoreHours: false, audio: 'camera-1', cameraNames: 'auto' }),
+    values: () => ({ itemIds: selectedFootage().map(({ id }) => id), syncPoint: 'timecode', ignoreHours: false, audio: 'camera-1', cameraNames: 'auto' }),
     rows: [
       {
         control: 'choice', field: 'syncPoint', label: t('Synchronize point'),
@@ -55,8 +52,8 @@ export default {
         ],
       },
       { control: 'checkbox', field: 'ignoreHours', label: t('Ignore hours'), shown: ({ syncPoint }) => syncPoint === 'timecode' },
-      timelessNote(({ syncPoint }) => syncPoint === 'timecode', camerasOf),
-      unmarkedNote(({ syncPoint }) => syncPoint === 'clip-marker', camerasOf),
+      timelessNote(({ syncPoint }) => syncPoint === 'timecode', selectedFootage),
+      unmarkedNote(({ syncPoint }) => syncPoint === 'clip-marker', selectedFootage),
       {
         control: 'choice', field: 'audio', label: t('Audio'),
         options: [{ value: 'camera-1', label: t('Camera 1') }, { value: 'all-cameras', label: t('All Cameras') }, { value: 'switch-audio', label: t('Switch Audio') }],

@@ -13,7 +13,7 @@ import { filesBeside, picturesBeside } from '../../../model/saving/filesBeside';
 import { forReading } from '../../../model/timeline/reading';
 import { relinkPictures, titlePictures } from '../../../model/titles/pictures';
 import { workOn } from '../../core/commands/laterWork';
-import { pictureLayer } from '../../core/commands/pictureLayer';
+import { PICTURE_FILES, pictureLayer } from '../../core/commands/pictureLayer';
 import { host } from '../../core/host/hostAdapter';
 import { setStatus, toast } from '../../core/store/notices';
 import { getState } from '../../core/store/store';
@@ -99,7 +99,7 @@ export const relinkItem = (itemId: string): Promise<void> => workOn('relinkItem'
 export const relinkPicture = (lost: string): Promise<void> => workOn('relinkPicture', async (place) => {
   const { project } = getState();
   const [path] = await host.dialog.open({
-    title: t('Locate {value}', { value: baseName(lost) }), filters: [{ name: t('Images'), extensions: ['png', 'jpg', 'jpeg', 'tif', 'svg'] }],
+    title: t('Locate {value}', { value: baseName(lost) }), filters: [PICTURE_FILES],
   });
   if (path === undefined) return;
   // Fails for a file that holds no picture.

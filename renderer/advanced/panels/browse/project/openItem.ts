@@ -1,6 +1,7 @@
 import { t } from '../../../../../packages/app-core/i18n/translator';
 import type { ProjectItem } from '../../../../../src/core/model/project';
 import { captionsOf } from '../../../../model/editing/bringCaptions';
+import { isBin } from '../../../../model/housekeeping/listedItems';
 import { openInSource } from '../../../core/project/openInSource';
 import { openSequence } from '../../../core/project/openSequence';
 import { toast } from '../../../core/store/notices';
@@ -23,7 +24,7 @@ function openCaptions(item: ProjectItem): void {
 /** Bins open in the panel, sequences in the timeline, captions in theirs, everything else in the source monitor. The keys go along. */
 export function openItem(item: ProjectItem): void {
   const { id, kind, sequenceId } = item;
-  if (kind === 'bin' || kind === 'search-bin') set({ currentBinId: id });
+  if (isBin(item)) set({ currentBinId: id });
   else if (kind === 'sequence' && sequenceId !== undefined) {
     openSequence(sequenceId);
     revealPanel('timeline');
