@@ -1,13 +1,16 @@
+import { isWalking } from '../../ui';
 import { TOOLS } from '../core/commands/catalogue/tools';
 import { opensDialog } from '../core/registry/commands';
 import type { CommandHandler, Commands } from '../core/registry/commands';
-import { set } from '../core/store/store';
+import { getState, set } from '../core/store/store';
 import { setTool } from '../core/store/windows';
 import { WORKSPACE_NAMES } from '../core/workspace/builtIn';
 import { dockPanels } from '../core/workspace/dockPanels';
 import { findFrame, togglePanel } from '../core/workspace/layout';
 import type { PanelId } from '../core/workspace/panels';
 import { PANEL_TITLES } from '../core/workspace/panels';
+import { revealPanel } from '../core/workspace/revealPanel';
+import { walkToFrame } from '../core/workspace/walkToFrame';
 import { chooseWorkspace, resetWorkspace, saveWorkspace } from '../core/workspace/workspaces';
 
 /** Draws the frame in use over all others, or puts it back. */
@@ -18,7 +21,13 @@ const maximizeFrame = (): void => set(({ maximizedFrame, activeFrame, layout, fo
 /** Opens a panel, or closes it where it is shown. One that has its frame to itself stays. */
 const togglesPanel = (panel: PanelId): CommandHandler => ({
   panel,
-  run: () => dockPanels((layout) => togglePanel(layout, panel), panel),
+  run: () => {
+    dockPanels((layout) => togglePanel(layout, panel), panel);
+    if (!isWalking() || findFrame(getState().layout, panel)?.active !== panel) return;
+    // Whoever opens it by keyboard goes on in it.
+    revealPanel(panel);
+    walkToFrame(0);
+  },
   isEnabled: ({ layout }) => togglePanel(layout, panel) !== layout,
 });
 

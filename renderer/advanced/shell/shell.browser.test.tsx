@@ -189,6 +189,13 @@ test('a command of the menus leads back to the clip that one came from, and leav
   expect([document.activeElement, getState().selection.clipIds]).toEqual([clip(), []]);
 });
 
+test('a panel that is opened from the menus by keyboard has the keys', async () => {
+  await userEvent.keyboard('{F10}{ArrowDown}{ArrowLeft}{ArrowLeft}');
+  (item(PANEL_TITLES.history).element() as HTMLElement).focus();
+  await userEvent.keyboard('{Enter}');
+  expect([getState().focusedPanel, document.activeElement?.getAttribute('data-panel')]).toEqual(['history', 'history']);
+});
+
 test('F10 leads to the menus, and with Shift to that of what has the focus', async () => {
   await userEvent.keyboard('{F10}{ArrowDown}');
   expect(document.querySelector('[role="menubar"] [aria-expanded="true"]')?.textContent).toBe(t('File'));
