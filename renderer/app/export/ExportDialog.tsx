@@ -62,7 +62,7 @@ function blackWarnings({ gaps, titles, sound }: BlackParts): string[] {
   return [
     gaps.length > 0 && t('Black, without a picture: {stretches}.', { stretches: stretchesText(gaps) }),
     titles > 0
-      && t('A text stays on black for {seconds} s after the last picture. To end it with the video, drag its right edge there.', { seconds: fixed(Math.max(0.1, titles), 1) }),
+      && t('A text stays on black for {seconds} s after the last picture.', { seconds: fixed(Math.max(0.1, titles), 1) }),
     sound >= 1
       && t('The last {length} are black, as a sound goes on. “End with the video” shortens selected music.', { length: formatTime(sound) }),
   ].filter((warning) => warning !== false);
@@ -86,7 +86,7 @@ function OpenDialog({ project, onClose }: { project: Project; onClose(): void })
   const isSound = destination.id === 'sound';
   const warnings = [
     ...isSound ? [] : blackWarnings(black),
-    ...isUnfinished ? [t('A tool is still at work on this film. If you export now, the video is without what it does.')] : [],
+    ...isUnfinished ? [t('A tool is still at work on this film. The video would lack its result.')] : [],
   ];
   const ready = seconds > 0 && name.trim() !== '' && folder !== '' && (isSound || format === 'gif' || encoders[codec] !== false);
   const largest = maxExportHeight(project);
