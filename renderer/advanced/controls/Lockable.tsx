@@ -22,7 +22,7 @@ interface LockableProps {
 export function Lockable({ id, className, children }: LockableProps) {
   const isLocked = useLocked(id);
   return (
-    <div className={className}>
+    <div className={`lockable ${className}`}>
       {isLocked && <p className="lock-note">{t('This track is locked. Unlock it first.')}</p>}
       <div className={isLocked ? 'mv-off' : undefined} inert={isLocked}>{children}</div>
     </div>
