@@ -6,6 +6,8 @@ export interface SyncOffset {
   offsetSeconds: number;
   /** How far the best match stands out from the average one. Recordings that have nothing in common reach 7, others 20 and more. */
   confidence: number;
+  /** How many times as alike the recordings are there as at any other lag: about 1 when it could as well be the next bar. */
+  clearness: number;
   /** Whether the match is so much better than any other that more of the recordings would tell nothing new. */
   isClear: boolean;
 }
@@ -68,11 +70,8 @@ function likenessOf(first: Onsets, second: Onsets): (lag: number) => number {
   return (lag) => real[(lag + length) % length]!;
 }
 
-interface Match {
+interface Match extends Pick<SyncOffset, 'confidence' | 'clearness'> {
   lag: number;
-  confidence: number;
-  /** How many times as alike the recordings are there as at any other lag: about 1 when it could as well be the next bar. */
-  clearness: number;
 }
 
 /**
@@ -98,7 +97,7 @@ function bestMatch(likeness: (lag: number) => number, byChance: (lag: number) =>
  * noise. But equal bars of a song differ in their notes alone, and of its drums a phone hears little: that is
  * told by each band for itself. The clearer match of the two counts, and both tell its moment.
  */
-function onsetsOffset(a: Onsets, b: Onsets, sampleRate: number): Omit<SyncOffset, 'isClear'> & Pick<Match, 'clearness'> {
+function onsetsOffset(a: Onsets, b: Onsets, sampleRate: number): Omit<SyncOffset, 'isClear'> {
   const [together, apart] = [likenessOf(a.slice(0, 1), b.slice(0, 1)), likenessOf(a.slice(1), b.slice(1))];
   const [first, second] = [a[0]!.length, b[0]!.length];
   // It grows with the root of how much is compared.
@@ -138,7 +137,7 @@ export function longOffset(a: Onsets, b: Onsets, sampleRate: number, seconds: nu
     // What only shares a steady beat is as alike at the next one. But a bang earlier on may have met another one more clearly.
     if (isToldAgain || found.clearness > best.clearness) best = found;
   }
-  return { offsetSeconds: best.offsetSeconds, confidence: best.confidence, isClear };
+  return { ...best, isClear };
 }
 
 /** The same for two recordings that are held as a whole. */

@@ -59,7 +59,7 @@ test('two recordings of the same events find each other', () => {
   const found = audioSyncOffset(late, early, RATE);
   expect([found.offsetSeconds, found.confidence > 20]).toEqual([1.5, true]);
   expect(audioSyncOffset(early, late, RATE).offsetSeconds).toBe(-1.5);
-  expect(audioSyncOffset(early, recording(0, 0).fill(0), RATE)).toEqual({ offsetSeconds: 0, confidence: 0, isClear: false });
+  expect(audioSyncOffset(early, recording(0, 0).fill(0), RATE)).toMatchObject({ offsetSeconds: 0, confidence: 0, isClear: false });
 });
 
 test('two long talks that have nothing in common match no more clearly than short ones', () => {

@@ -43,6 +43,15 @@ test('without a sound nothing moves or is read, and a doubtful match is used and
   await expect.poll(() => getState().toasts.map(({ text }) => text)).toContain('The sound of Ridge walk.mov matched only weakly; check the result.');
 });
 
+test('whoever lines up by nothing but a steady beat is told to look: the next one matches as well', async () => {
+  const beats = () => noise(20).map((sample, i) => (i % 8000 < 1600 ? sample : sample / 50));
+  await showDialog('clip.synchronize', undefined, { 'sx:media.decodeAudio': () => [beats()] });
+  setSelection({ clipIds: ['V1 0', 'A1 200'] });
+  await userEvent.click(page.getByRole('radio', { name: 'Audio' }));
+  await confirm();
+  await expect.poll(() => getState().toasts.map(({ text }) => text)).toContain('The sound of Ridge walk.mov matched only weakly; check the result.');
+});
+
 test('whose clips have no timecode is told what that does, and of their sound', async () => {
   await showDialog('clip.synchronize');
   const note = page.getByText('None of these clips has a timecode.');

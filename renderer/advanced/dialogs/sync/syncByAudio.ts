@@ -26,6 +26,8 @@ export const SYNC_DECODE_SECONDS = 600;
 const LONGEST_SECONDS = 2 * 3600;
 /** A match that stands out less than this is doubtful: recordings that have nothing in common reach 7. */
 const WEAK = 10;
+/** And so is one that is hardly better than the next best: where both share but a steady beat, that is off by some bars. */
+const AMBIGUOUS = 1.15;
 
 /** How recordings of one event lie to the first of them, whose value is 0. */
 export interface AudioSyncResult {
@@ -111,7 +113,7 @@ async function* onsetsIn(recording: Recording, project: Project): AsyncGenerator
 
 /** How each of the others lies to a recording, and that to itself. Holds the onsets of two at a time. */
 async function offsetsTo(reference: Recording, others: readonly Recording[], project: Project): Promise<Map<Recording, SyncOffset>> {
-  const found = new Map<Recording, SyncOffset>([[reference, { offsetSeconds: 0, confidence: Infinity, isClear: true }]]);
+  const found = new Map<Recording, SyncOffset>([[reference, { offsetSeconds: 0, confidence: Infinity, clearness: Infinity, isClear: true }]]);
   let first: Onsets | undefined;
   for (const recording of counted(others, (n, count) => t('Comparing sound {n} of {count}', { n, count }))) {
     // Within the count, so that a person sees that a long recording is being read.
@@ -149,7 +151,8 @@ async function compare(project: Project, recordings: readonly Recording[], { set
   if (!first) return result;
   // Nobody waits for the others to be compared, only to hear that one has no sound.
   for (const recording of recordings) soundSource(recording, project);
-  const isClear = (found: SyncOffset | undefined): found is SyncOffset => found !== undefined && found.confidence >= WEAK;
+  const isClear = (found: SyncOffset | undefined): found is SyncOffset =>
+    found !== undefined && found.confidence >= WEAK && found.clearness >= AMBIGUOUS;
   /** How a recording clearly lies. A microphone into which hardly anybody spoke lies where those beside it do. */
   const clearIn = (found: ReadonlyMap<Recording, SyncOffset>, recording: Recording) =>
     [recording, ...recordings.filter((other) => isTrackBeside(recording, other))].map((each) => found.get(each)).find(isClear);
