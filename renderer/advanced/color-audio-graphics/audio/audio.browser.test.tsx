@@ -141,6 +141,20 @@ test('each recorded movement is undone by itself, with the level that is heard w
   expect([undo, undo, redo, redo].map(after)).toEqual([states[1], states[0], states[1], states[2]]);
 });
 
+test('a movement that Escape drops leaves nothing recorded', async () => {
+  open(({ audioTracks: [first] }) => Object.assign(first!, { automationMode: 'write', volumeDb: -3 }));
+  const before = track();
+  await showPanel('audio-track-mixer', 800, 500);
+  const input = fader('A1 volume').element() as HTMLElement;
+  flushSync(() => {
+    input.focus();
+    input.dispatchEvent(new PointerEvent('pointerdown', { button: 0, bubbles: true }));
+  });
+  await expect.poll(() => track().keyframes?.volume).toHaveLength(1);
+  await userEvent.keyboard('{Escape}');
+  expect([track(), steps()]).toEqual([before, 0]);
+});
+
 test('a clip’s fader sets its level in one step, beneath its fades, and its keyframes only when that is wanted', async () => {
   open((sequence) => {
     const [faded, moving] = sequence.audioTracks[0]!.clips;

@@ -100,9 +100,9 @@ export interface TrackRide {
 
 /**
  * Makes one step of a movement that was recorded, so that undo brings back what it was recorded over. Leaves out of it what lies
- * on a straight line, unless somebody wants every point.
+ * on a straight line, unless somebody wants every point. One that isn't kept leaves the track as it was.
  */
-export function endTrackLevel(trackId: string, { from, to, before }: TrackRide): void {
+export function endTrackLevel(trackId: string, { from, to, before }: TrackRide, isKept: boolean): void {
   const { prefs } = getState();
   const track = activeSequence()?.audioTracks.find(({ id }) => id === trackId);
   const points = track?.keyframes?.volume;
@@ -110,6 +110,7 @@ export function endTrackLevel(trackId: string, { from, to, before }: TrackRide):
   const edit = ({ volumeDb, keyframes }: TrackRide['before']) => onTrack(trackId, (draft) => { Object.assign(draft, { volumeDb, keyframes }); });
   // The very same records as before, or undo would take them for later changes and leave them.
   adjustProject(edit(before));
+  if (!isKept) return;
   const volume = prefs.audio.linearKeyframeThinning ? thinnedPoints(points, from, to) : points;
   mutate(t('Track Automation'), edit({ ...track, keyframes: { ...track.keyframes, volume } }));
 }

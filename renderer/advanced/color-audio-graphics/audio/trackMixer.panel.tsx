@@ -53,8 +53,8 @@ const TrackStrip = memo(({ track, submixes, isLive }: TrackStripProps) => {
           const { from, to, before } = ridden.current ?? { from: last, to: last, before: track };
           ridden.current = { from: Math.min(from, last), to: Math.max(to, last), before, last };
         }}
-        onRelease={() => {
-          if (ridden.current) endTrackLevel(id, ridden.current);
+        onRelease={(isKept) => {
+          if (ridden.current) endTrackLevel(id, ridden.current, isKept);
           ridden.current = undefined;
           previewEdit(null);
         }}
