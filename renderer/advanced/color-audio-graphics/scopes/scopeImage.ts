@@ -1,5 +1,6 @@
 import type { ScopeOptions } from '../../core/state/color';
 import type { MeasuredPixels } from './lumaStats';
+import { unitOf } from './lumaStats';
 
 /** What a scope draws: red, green, blue and alpha in bytes, rows from the top. Where nothing lies it is transparent. */
 export interface ScopeImage {
@@ -42,6 +43,15 @@ export const rowsOf = (height: number, options: Parameters<typeof scopeSignal>[1
 /** From brightness 0 to 100. */
 export const intensityAt = (brightness: number, most: number): number => 2 + brightness / 100 * most;
 
-/** Every how many pixels and rows of a large frame are read, so that about `count` are. */
-export const samplingStep = ({ width, height }: Pick<MeasuredPixels, 'width' | 'height'>, count: number): number =>
-  Math.max(1, Math.floor(Math.sqrt(width * height / count)));
+/** Calls back for about `count` pixels of a frame with their levels, from 0 to 1, and their places in the row. */
+export function eachSample(pixels: MeasuredPixels, count: number, take: (red: number, green: number, blue: number, x: number) => void): void {
+  const { data, width, height } = pixels;
+  const unit = unitOf(pixels);
+  const step = Math.max(1, Math.floor(Math.sqrt(width * height / count)));
+  for (let y = 0; y < height; y += step) {
+    for (let x = 0; x < width; x += step) {
+      const at = (y * width + x) * 4;
+      take(data[at]! * unit, data[at + 1]! * unit, data[at + 2]! * unit, x);
+    }
+  }
+}

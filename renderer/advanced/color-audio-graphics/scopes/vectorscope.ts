@@ -4,9 +4,8 @@ import type { ScopeOptions } from '../../core/state/color';
 import { defaultScopeOptions } from '../../core/state/color';
 import { rgbToYCbCr } from './colors';
 import type { MeasuredPixels } from './lumaStats';
-import { unitOf } from './lumaStats';
 import type { ScopeImage } from './scopeImage';
-import { intensityAt, newScopeImage, plotScopePoint, samplingStep } from './scopeImage';
+import { eachSample, intensityAt, newScopeImage, plotScopePoint } from './scopeImage';
 
 /** The 75 % colour bars. */
 const COLOR_BAR_TARGETS = [
@@ -34,23 +33,18 @@ export type VectorscopeMode = 'yuv' | 'hls';
 /** Colours by their hue around the middle, the stronger the farther out. */
 export function renderVectorscope(pixels: MeasuredPixels, mode: VectorscopeMode, size: number, options: ScopeOptions = defaultScopeOptions()): ScopeImage {
   const image = newScopeImage(size, size);
-  const { data, width, height } = pixels;
   const { colorspace, zoom } = options;
-  const [unit, step, intensity] = [unitOf(pixels), samplingStep(pixels, SAMPLES), intensityAt(options.brightness, BRIGHTEST)];
-  for (let row = 0; row < height; row += step) {
-    for (let column = 0; column < width; column += step) {
-      const at = (row * width + column) * 4;
-      const [red, green, blue] = [data[at]! * unit, data[at + 1]! * unit, data[at + 2]! * unit];
-      let place: { x: number; y: number };
-      if (mode === 'yuv') {
-        const [, cb, cr] = rgbToYCbCr(red, green, blue, colorspace);
-        place = placeOf(cb, cr, size, zoom);
-      } else {
-        const [hue, saturation] = rgbToHsl(red, green, blue);
-        place = placeOf(Math.cos(hue * 2 * Math.PI) * saturation / 2, Math.sin(hue * 2 * Math.PI) * saturation / 2, size, zoom);
-      }
-      plotScopePoint(image, place.x, place.y, INK, intensity);
+  const intensity = intensityAt(options.brightness, BRIGHTEST);
+  eachSample(pixels, SAMPLES, (red, green, blue) => {
+    let place: { x: number; y: number };
+    if (mode === 'yuv') {
+      const [, cb, cr] = rgbToYCbCr(red, green, blue, colorspace);
+      place = placeOf(cb, cr, size, zoom);
+    } else {
+      const [hue, saturation] = rgbToHsl(red, green, blue);
+      place = placeOf(Math.cos(hue * 2 * Math.PI) * saturation / 2, Math.sin(hue * 2 * Math.PI) * saturation / 2, size, zoom);
     }
-  }
+    plotScopePoint(image, place.x, place.y, INK, intensity);
+  });
   return image;
 }

@@ -2,9 +2,8 @@ import type { ScopeOptions } from '../../core/state/color';
 import { defaultScopeOptions } from '../../core/state/color';
 import { rgbToYCbCr } from './colors';
 import type { MeasuredPixels } from './lumaStats';
-import { unitOf } from './lumaStats';
 import type { ScopeImage } from './scopeImage';
-import { intensityAt, newScopeImage, plotScopePoint, rowsOf, samplingStep } from './scopeImage';
+import { eachSample, intensityAt, newScopeImage, plotScopePoint, rowsOf } from './scopeImage';
 
 interface Size {
   width: number;
@@ -15,18 +14,6 @@ type Ink = Readonly<[number, number, number]>;
 
 const SAMPLES = 240_000;
 const BRIGHTEST = 30;
-
-/** Calls back for each pixel that is read, with its place in a row of `columns`. */
-function eachSample(pixels: MeasuredPixels, columns: number, take: (column: number, red: number, green: number, blue: number) => void): void {
-  const { data, width, height } = pixels;
-  const [unit, step] = [unitOf(pixels), samplingStep(pixels, SAMPLES)];
-  for (let y = 0; y < height; y += step) {
-    for (let x = 0; x < width; x += step) {
-      const at = (y * width + x) * 4;
-      take(Math.floor(x * columns / width), data[at]! * unit, data[at + 1]! * unit, data[at + 2]! * unit);
-    }
-  }
-}
 
 const RGB: readonly Ink[] = [[255, 40, 40], [40, 255, 40], [40, 40, 255]];
 const LUMA: Ink = [220, 220, 220];
@@ -41,7 +28,8 @@ export function renderWaveform(
   const image = newScopeImage(width, height);
   const intensity = intensityAt(options.brightness, BRIGHTEST);
   const row = rowsOf(height, options);
-  eachSample(pixels, width, (column, red, green, blue) => {
+  eachSample(pixels, SAMPLES, (red, green, blue, x) => {
+    const column = Math.floor(x * width / pixels.width);
     if (mode === 'rgb') {
       plotScopePoint(image, column, row(red), RGB[0]!, intensity);
       plotScopePoint(image, column, row(green), RGB[1]!, intensity);
@@ -71,7 +59,8 @@ export function renderParade(
   const intensity = intensityAt(options.brightness, BRIGHTEST);
   const row = rowsOf(height, options);
   const third = Math.floor(width / 3);
-  eachSample(pixels, third, (column, red, green, blue) => {
+  eachSample(pixels, SAMPLES, (red, green, blue, x) => {
+    const column = Math.floor(x * third / pixels.width);
     const values = [red, green, blue];
     if (mode === 'yuv') {
       const [luma, cb, cr] = rgbToYCbCr(red, green, blue, options.colorspace);
