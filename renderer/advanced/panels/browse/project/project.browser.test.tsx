@@ -1,4 +1,5 @@
 import '../../../longTexts';
+import { flushSync } from 'react-dom';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { t } from '../../../../../packages/app-core/i18n/translator';
@@ -165,6 +166,16 @@ test('captions open in their panel, with the sequence that shows them', async ()
     await userEvent.dblClick(nameOf(name));
     expect(getState()).toMatchObject({ focusedPanel: 'captions', captionTrackId: said.id, project: { activeSequenceId: 'other' }, source: { itemId: 'take' } });
   }
+});
+
+test('whoever walks through the cells of a row by Tab finds the names again', async () => {
+  await userEvent.click(nameOf('Second take.mov'));
+  const list = document.querySelector<HTMLElement>('[role="grid"]')!;
+  list.focus();
+  await userEvent.keyboard('{Tab}{Tab}{Tab}{Tab}');
+  expect([list.contains(document.activeElement), list.scrollLeft > 0]).toEqual([true, true]);
+  flushSync(() => (document.activeElement as HTMLElement).blur());
+  expect(list.scrollLeft).toBe(0);
 });
 
 test('stars and proxies are set in the row, each in a step', async () => {

@@ -1,7 +1,7 @@
 import { memo, useEffect, useEffectEvent, useId, useRef } from 'react';
 import type { CSSProperties, DragEvent, MouseEvent, ReactNode, SyntheticEvent } from 'react';
 import type { VirtualListHandle } from '../../../../ui';
-import { around, classes, EditorIcon, entryAfter, isMenuKey, useKeys, VirtualList, walkAlong } from '../../../../ui';
+import { around, classes, EditorIcon, entryAfter, isMenuKey, isWalking, useKeys, VirtualList, walkAlong } from '../../../../ui';
 import { useApp } from '../../../core/store/useApp';
 import type { PanelId } from '../../../core/workspace/panels';
 import type { PressedKeys } from './picking';
@@ -165,6 +165,8 @@ export function DataTable<Row>({
       // A press on something selected may begin to drag it all. Only one that doesn't selects the row alone.
       onClick={onRow((row, event) => { if (selected.length > 1 && !isWithMore(event) && !isOnControl(event)) onSelect([keyOf(row)]); })}
       onDoubleClick={onRow((row, event) => { if (!isOnControl(event)) onOpen(row); })}
+      // Tab through a row's cells scrolls to the last ones. Whoever has walked on finds the names again.
+      onBlur={({ currentTarget, relatedTarget }) => { if (isWalking() && !currentTarget.contains(relatedTarget)) currentTarget.scrollLeft = 0; }}
       onContextMenu={onMenu && onRow((row, event) => {
         event.stopPropagation();
         onMenu(row, event);
