@@ -3,6 +3,7 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import { hasWebGl2 } from '../../../render/gpu/gpuName';
 import { Button, ProductMark } from '../../../ui';
 import { EditorDialog } from '../../controls';
+import { keyName } from '../../core/keys/chords';
 import type { DialogView, DialogViews } from '../../core/registry/dialogs';
 import { useApp } from '../../core/store/useApp';
 import './about.css';
@@ -37,8 +38,10 @@ const SystemReportDialog: DialogView = ({ onClose }) => {
   );
 };
 
-const HELP = [
-  [t('Editing'), t(', inserts · . overwrites · Ctrl+K adds an edit · ; lifts · \' extracts · Shift+Delete ripple-deletes.')],
+const help = () => [
+  [t('Editing'), t('{insert} inserts · {overwrite} overwrites · Ctrl+K adds an edit · {lift} lifts · {extract} extracts · Shift+Delete ripple-deletes.', {
+    insert: keyName(','), overwrite: keyName('.'), lift: keyName(';'), extract: keyName('\''),
+  })],
   [t('Tools'), t('V select · A/Shift+A track select · B ripple · N roll · R rate stretch · C razor · Y slip · U slide · P pen · H hand · Z zoom · T type.')],
   [t('Playback'), t('Space plays · J/K/L shuttles · ←/→ steps · ↑/↓ jumps edits · I/O mark in and out.')],
   [t('Colour'), t('The Ruzudod Color panel grades the selected clip; Ruzudod Scopes measures the result from the rendered frame.')],
@@ -47,7 +50,7 @@ const HELP = [
 
 const HelpDialog: DialogView = ({ onClose }) => (
   <EditorDialog title={t('Movri Video Editor Help')} width={520} cancelLabel={t('Close')} onClose={onClose}>
-    <dl className="help">{HELP.map(([heading, line]) => <div key={heading}><dt>{heading}</dt><dd className="mv-hint">{line}</dd></div>)}</dl>
+    <dl className="help">{help().map(([heading, line]) => <div key={heading}><dt>{heading}</dt><dd className="mv-hint">{line}</dd></div>)}</dl>
   </EditorDialog>
 );
 
