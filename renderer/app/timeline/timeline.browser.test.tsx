@@ -82,6 +82,14 @@ test('transitions between short clips are lines, and no row of icons that cover 
   expect(icons().filter(([, icon]) => icon)).toHaveLength(2);
 });
 
+test('a clip that is too short for icon and name shows the icon, then the name; a missing one always its sign', () => {
+  open(testFilm(20, 30, 50, 30));
+  simpleStore.set({ missing: ['/media/d.mp4'] });
+  flushSync(() => undefined);
+  const shown = boxes().map((each) => [each.querySelector('.mv-icon') !== null, each.querySelector('.mv-cut') !== null]);
+  expect(shown).toEqual([[true, false], [false, true], [true, true], [true, true]]);
+});
+
 test('a clip is carried between others, which make room, and lands once', async () => {
   open(testFilm(100, 60, 40));
   const from = pointOn(box('a'));
