@@ -46,7 +46,7 @@ const ButtonEditorDialog: DialogView = ({ onClose }) => {
     <EditorDialog
       title={t('Button Editor')} onClose={onClose}
       onConfirm={() => changeMonitor({ transportButtons: [...ids] })}
-      extraFooter={<Button size="sm" variant="ghost" onClick={() => setIds(initialMonitor().transportButtons)}>{t('Reset Layout')}</Button>}
+      extraFooter={<Button variant="ghost" onClick={() => setIds(initialMonitor().transportButtons)}>{t('Reset Layout')}</Button>}
     >
       <p>{t('Pick the buttons the monitor transport shows, and their order.')}</p>
       <ul className="button-editor">
