@@ -31,9 +31,16 @@ const PAGES: readonly HomePage[] = [
 /** The first entry at the lower end of the navigation. */
 const LOWER: PageName = 'settings';
 
+/** Percent of the export that is being made: it goes on after its film is closed. */
+function exportedPercent({ exports }: SimpleState): number | undefined {
+  const job = exports.find(({ state, isWaiting }) => state === 'running' && !isWaiting);
+  return job && Math.round((job.frame / Math.max(1, job.total)) * 100);
+}
+
 /** What the window shows while no project is open. */
 export function HomeScreen() {
   const current = useStore((state) => state.page);
+  const exported = useStore(exportedPercent);
   const { Page } = PAGES.find(({ name }) => name === current)!;
   return (
     <div className="home">
@@ -45,6 +52,7 @@ export function HomeScreen() {
             onClick={() => simpleStore.set({ page: name })}
           >
             {label}
+            {name === 'exports' && exported !== undefined && <>{' '}<small className="home-nav__percent">{t('{pct}%', { pct: exported })}</small></>}
           </NavItem>
         ))}
       </nav>

@@ -197,6 +197,14 @@ test('exports show how far they are, how they ended, and each file once', async 
   expect(document.querySelector('[aria-label="Exporting Road trip.mp4"]')!.ariaValueNow).toBe('50');
 });
 
+test('whoever leaves a film that is being exported sees everywhere that this goes on', async () => {
+  open({ page: 'projects', exports: [job({ id: 'a', frame: 300, total: 900 })] });
+  const entry = page.getByRole('button', { name: /^Exports/ });
+  await expect.element(entry).toHaveAccessibleName('Exports 33%');
+  simpleStore.updateExport('a', { state: 'done' });
+  await expect.element(entry).toHaveAccessibleName('Exports');
+});
+
 test('an export stays at its place when its turn comes, and its button under the pointer', async () => {
   const waiting = { isWaiting: true, frame: 0, fps: 0 };
   const exports = ['c', 'b', 'a'].map((id) => job({ id, name: id, target: id, ...(id !== 'a' && waiting) }));
