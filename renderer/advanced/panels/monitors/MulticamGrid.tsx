@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useRef } from 'react';
+import { useLayoutEffect, useMemo, useRef } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../../src/core/model/clip';
 import type { Project, ProjectItem } from '../../../../src/core/model/project';
@@ -41,11 +41,12 @@ function MulticamTile({ clip, angle, isActive }: MulticamTileProps) {
   const canvas = useRef<HTMLCanvasElement>(null);
   const screen = useRef<CameraScreen>(null);
   const item = useApp(({ project, playhead }) => project.items[cameraSource(clip, angle, playhead)?.itemId ?? ''] ?? cameraItem(project, clip, angle));
-  useEffect(() => {
+  // Layout effects end as the canvas goes: others, such as the timeline's, change the state in that same moment.
+  useLayoutEffect(() => {
     const own = screen.current = new CameraScreen(canvas.current!);
     return () => own.dispose();
   }, []);
-  useEffect(() => {
+  useLayoutEffect(() => {
     let shown = '';
     const follow = () => {
       const { project, playhead, playback: { playing: isPlaying } } = getState();

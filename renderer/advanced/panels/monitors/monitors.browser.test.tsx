@@ -1,3 +1,4 @@
+import { useLayoutEffect } from 'react';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { Rgb } from '../../../../src/core/color/looks';
@@ -17,6 +18,7 @@ import { dispatch } from '../../core/registry/commands';
 import { activeSequence, setPlayhead, touchProject } from '../../core/store/edits';
 import { selectClips } from '../../core/store/selection';
 import { getState, set } from '../../core/store/store';
+import { usePlayhead } from '../../core/store/useApp';
 import { projectMixer } from '../../media/files';
 import { stop } from '../../media/transport';
 import { cancelPicker, startPicker } from '../../core/store/windows';
@@ -361,7 +363,8 @@ test('a trim takes the keys, tells what buttons do and plays its cut as the pref
   set({ prefs: before });
 });
 
-test('cameras run in step in their tiles, and a click cuts to one', async () => {
+/** A film of two cameras, both shown in the monitor. */
+async function openCameras() {
   const { project, sequence } = await film();
   for (const track of [...sequence.videoTracks, ...sequence.audioTracks]) track.clips = [];
   const [camera] = Object.values(project.items).filter(({ kind }) => kind === 'media');
@@ -371,6 +374,26 @@ test('cameras run in step in their tiles, and a click cuts to one', async () => 
   enableMulticam(created[0]!, 2);
   open(project);
   changeMonitor({ multicamView: true });
+  return { camera, created };
+}
+
+test('cameras go with their clip while another panel follows the playhead', async () => {
+  await openCameras();
+  const Timeline = () => {
+    const playhead = usePlayhead();
+    useLayoutEffect(() => set(({ timelineView }) => ({ timelineView: { ...timelineView, scroll: playhead } })), [playhead]);
+    return <output>{playhead}</output>;
+  };
+  const place = show(<><Monitor kind="program" /><Timeline /></>);
+  const cameras = () => place.querySelectorAll('.monitor-cameras canvas').length;
+  await expect.poll(cameras).toBe(2);
+  setPlayhead(500);
+  await expect.poll(cameras).toBe(0);
+  expect(place.querySelector('output:last-child')?.textContent).toBe('500');
+});
+
+test('cameras run in step in their tiles, and a click cuts to one', async () => {
+  const { camera, created } = await openCameras();
   showMonitor('program');
   const tiles = () => [...document.querySelectorAll<HTMLCanvasElement>('.monitor-cameras canvas')].map(numberOn);
   setPlayhead(20);
