@@ -79,6 +79,7 @@ function OpenDialog({ project, onClose }: { project: Project; onClose(): void })
   }, []);
 
   const { destination, name, folder, size, format } = choices;
+  const frame = exportSize(project, size);
   const seconds = filmSeconds(project);
   const black = useMemo(() => blackParts(project), [project]);
   const isUnfinished = useIsToolAtWork();
@@ -86,6 +87,7 @@ function OpenDialog({ project, onClose }: { project: Project; onClose(): void })
   const isSound = destination.id === 'sound';
   const warnings = [
     ...isSound ? [] : blackWarnings(black),
+    ...destination.id === 'social' && frame.width > frame.height ? [t('This film is wide. For phones, choose “9:16 Vertical” at the top.')] : [],
     ...isUnfinished ? [t('A tool is still at work on this film. The video would lack its result.')] : [],
   ];
   const ready = seconds > 0 && name.trim() !== '' && folder !== '' && (isSound || format === 'gif' || encoders[codec] !== false);

@@ -113,6 +113,15 @@ test('a film whose song is longer than its pictures tells of its black end', asy
   await expect.element(page.getByText('are black')).not.toBeInTheDocument();
 });
 
+test.each([['16:9', 1], ['9:16', 0]] as const)('who sends a film in %s to Shorts reads whether it is upright', async (shape, hints) => {
+  open(film(shape));
+  const hint = page.getByText('choose “9:16 Vertical” at the top');
+  await destination('YouTube').click();
+  expect(hint.elements()).toHaveLength(0);
+  await destination('Shorts').click();
+  await expect.poll(() => hint.elements().length).toBe(hints);
+});
+
 test('a film whose last title outlasts its pictures tells of the black behind it; closing words are meant so', async () => {
   const project = film('16:9');
   addText(project, 'title-clean', filmLength(seqOf(project)) - 105);
