@@ -552,6 +552,9 @@ test('after undo the title and the layer that were changed are still the ones th
     await dispatch(command);
     expect([editedTitle(), editedTitleClip()?.id, getState().selection]).toMatchObject([opening!.id, clips[0]!.id, { clipIds: [], layerIds: [rule] }]);
   }
+  // It is let go with its clip, as without undo.
+  selectClips([]);
+  expect(editedTitle()).toBe(other!.id);
 
   // One that undo takes away comes back on its clip.
   const added = addGraphicsTemplate('title-centered');
