@@ -105,8 +105,7 @@ export function duplicateSelection(): void {
 }
 
 /** Adds a title or a sticker at the playhead, and selects it. A film that stands still moves on to where it has come in. */
-export function addGraphicAtPlayhead(label: string, add: (project: Project, frame: number) => Clip): void {
-  const start = frameToAddAt();
+export function addGraphicAtPlayhead(label: string, add: (project: Project, frame: number) => Clip, start = frameToAddAt()): void {
   let shown = start;
   commitAndSelect(label, (project) => {
     const clip = add(project, start);
@@ -133,7 +132,7 @@ export function addTitleAtPlayhead(styleId = 'title-clean'): void {
   simpleStore.applyPendingEdits();
   const start = frameToAddAt();
   if (withNewTitle.get(simpleStore.get().project!) === start) simpleStore.undo();
-  addGraphicAtPlayhead(t('Add text'), (project, frame) => addTitle(project, styleId, frame));
+  addGraphicAtPlayhead(t('Add text'), (project, frame) => addTitle(project, styleId, frame), start);
   withNewTitle.set(simpleStore.get().project!, start);
   editWords();
 }

@@ -266,6 +266,13 @@ test('whoever tries several styles has one title, until that is written or stand
   expect(titles().sort()).toEqual(['Sun 0', 'Your title 0', 'Your title 200']);
 });
 
+test('on the last second of a film, which a title makes longer, another style begins where the first did', async () => {
+  open('text', testFilm(300));
+  seek(290);
+  for (const style of ['Poster', 'Clean title', 'Bold title']) await option(style).click();
+  expect(textTracks(seqOf(film())).flatMap(({ clips }) => clips.map(({ start }) => start))).toEqual([290]);
+});
+
 test('an answer, its sticker and its bell begin together, though the playhead goes on to show them', async () => {
   const project = testFilm(300);
   testItem(project, 'bell', { picture: false });
