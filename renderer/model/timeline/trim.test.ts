@@ -71,6 +71,19 @@ test.each<[end: number, start: number]>([[45, 50], [45, 55], [50, 55]])('a gap b
   }
 });
 
+test.each<[TrimKind, string[]]>([['rolling', ['0-50@100', '50-100@150', '100-200@100']], ['normal', ['0-50@100', '60-100@160', '100-200@100']]])(
+  'a sound that runs on below a cut picture ends where it did: %s', (kind, pictures) => {
+    const source = { inPoint: 100, sourceDuration: 400 };
+    const context = testTimeline({
+      V1: [clip('a', 0, 100, { ...source, linkId: 'l' }), clip('b', 100, 200, { ...source, linkId: 'm' })],
+      A1: [clip('sound a', 0, 100, { ...source, linkId: 'l' }), clip('sound b', 100, 200, { ...source, linkId: 'm' })],
+    });
+    addEditAt(context, 60, context.sequence.videoTracks[0]!.id);
+    trimLinkedClips(context, { clipId: 'a', side: 'out', delta: -10, kind });
+    expect(['V1', 'A1'].map((name) => layout(context, name))).toEqual([pictures, ['0-100@100', '100-200@100']]);
+  },
+);
+
 test('trimmed reversed clips take their source from the other end', () => {
   const context = testTimeline({ V1: [clip('a', 0, 50, { inPoint: 100, rate: 2, reverse: true })] });
   trim(context, 'a', 'in', 5, 'normal');

@@ -211,16 +211,33 @@ function trimTogether(
   return common;
 }
 
-/** The clip's edge and the same edge of the clips linked to it; of a cut that rolls also those of the clips linked to the neighbour. */
-export function linkedEdges(sequence: Sequence, { clipId, side }: TrimEdge, kind?: TrimKind): TrimEdge[] {
+/** Whether edges of linked clips make one cut. The end of a sound that runs on below a cutaway belongs to a later one. */
+function areOneCut(edge: Edge, other: Edge): boolean {
+  const apart = (frame: number, to: Edge) => Math.abs(frame - frameOf(to));
+  const isNearest = (one: Edge, to: Edge) => {
+    const { prev, next } = clipNeighbours(one.track, one.clip);
+    const others = one.side === 'in' ? [clipEnd(one.clip), prev?.start] : [one.clip.start, next && clipEnd(next)];
+    return others.every((frame) => frame === undefined || apart(frame, to) >= apart(frameOf(one), to));
+  };
+  return isNearest(edge, other) && isNearest(other, edge);
+}
+
+/**
+ * The clip's edge and the same edge of the clips linked to it; of a cut that rolls also those of the clips linked to the neighbour. Only
+ * a ripple, which has to keep all in step, takes along edges that belong to other cuts.
+ */
+export function linkedEdges(sequence: Sequence, { clipId, side }: TrimEdge, kind: TrimKind = 'ripple'): TrimEdge[] {
   const placed = placedClip(sequence, clipId);
   if (!placed) return [];
-  const edgesOf = (clip: Clip, which: TrimSide) => linkedClipsOf(sequence, clip).map(({ id }): TrimEdge => ({ clipId: id, side: which }));
+  const edge: Edge = { ...placed, side };
+  const edgesOf = (clip: Clip, which: TrimSide) =>
+    findEdges(sequence, linkedClipsOf(sequence, clip).map(({ id }) => ({ clipId: id, side: which })))
+      .filter((other) => kind === 'ripple' || areOneCut(edge, other));
   const own = edgesOf(placed.clip, side);
-  const neighbour = kind === 'rolling' ? rolledWith({ ...placed, side }) : undefined;
-  if (!neighbour) return own;
-  const rolled = new Set(findEdges(sequence, own).map((edge) => rolledWith(edge)?.id));
-  return [...own, ...edgesOf(neighbour, otherSide(side)).filter((edge) => !rolled.has(edge.clipId))];
+  const neighbour = kind === 'rolling' ? rolledWith(edge) : undefined;
+  const rolled = new Set(own.map((each) => rolledWith(each)?.id));
+  const others = neighbour ? edgesOf(neighbour, otherSide(side)).filter(({ clip }) => !rolled.has(clip.id)) : [];
+  return [...own, ...others].map((each) => ({ clipId: each.clip.id, side: each.side }));
 }
 
 /** Trims edges, those that belong together by one common amount. Answers whether any moved. */

@@ -64,7 +64,7 @@ export default {
       const chosen = getState().selection.clipIds.map((clipId): TrimEdge => ({ clipId, side: sides[clipId] ?? 'out' }));
       return onPlainTracks(sequence, (plain) => {
         // Sounds that aren't selected stay in step with their pictures. What was chosen for a clip itself counts first.
-        const linked = [kind, undefined].flatMap((each) => chosen.flatMap((edge) => linkedEdges(plain, edge, each)));
+        const linked = [kind, 'normal' as const].flatMap((each) => chosen.flatMap((edge) => linkedEdges(plain, edge, each)));
         const edges = new Map([...linked, ...chosen].map((edge) => [edge.clipId, edge]));
         return asymmetricalTrim({ project, sequence: plain }, [...edges.values()], delta, kind);
       });
