@@ -34,7 +34,9 @@ function takenAlong(sequence: Sequence, clip: Clip): string[] {
 /** Moves an edge of a clip by a distance in frames, or to what draws it there. */
 export function planTrim(magnet: Magnet, clip: Clip, side: Side, distance: number): Plan {
   const edge = side === 'start' ? clip.start : clipEnd(clip);
-  const snapped = snapPoint(magnet, edge + distance, takenAlong(magnet.sequence, clip));
+  const drawn = snapPoint(magnet, edge + distance, takenAlong(magnet.sequence, clip));
+  // What ends where the clip begins would hold that edge there.
+  const snapped = drawn === edge ? undefined : drawn;
   const delta = (snapped ?? edge + distance) - edge;
   return {
     label: t('Trim'), key: String(delta), snapped, after: () => tellOutgrownMask(clip),

@@ -43,11 +43,12 @@ test('the edge of a main clip is drawn to the playhead and to what stays, not to
   const project = testFilm(100, 50, 50);
   addText(project, 'title-clean', 130, 40, 'Stays');
   simpleStore.open(project, null);
-  const trimmed = (distance: number) => {
+  const trimmed = (distance: number, side: 'start' | 'end' = 'end', at = 0) => {
     const sequence = seqOf(simpleStore.get().project!);
-    return planTrim({ sequence, playhead: 197, reach: 8 }, mainTrack(sequence).clips[0]!, 'end', distance).key;
+    return planTrim({ sequence, playhead: 197, reach: 8 }, mainTrack(sequence).clips[at]!, side, distance).key;
   };
   expect([trimmed(-5), trimmed(33), trimmed(52), trimmed(99)]).toEqual(['-5', '30', '52', '97']);
+  expect([trimmed(5, 'start'), trimmed(5, 'start', 1), trimmed(33, 'start', 1)]).toEqual(['5', '5', '30']);
   simpleStore.close();
 });
 
