@@ -14,7 +14,7 @@ export const commandKeys = (commandId: string): string => printed(getState().sho
 /** Puts the person's keys for a command into a tooltip that ends with the usual ones, such as "Mark In (I)". */
 export function useKeysInTips(): (tip: string, commandId: string) => string {
   const layout = useApp((state) => state.shortcuts);
-  useStore(KEYBOARD, (keyboard) => keyboard);
+  useStore(KEYBOARD, ({ signs }) => signs);
   return (tip, commandId) => {
     const keys = printed(layout, commandId);
     return tip.replace(/ \([^ ]+\)$/, '') + (keys && ` (${keys})`);

@@ -1,3 +1,5 @@
+import { createStore } from '../../../model/store/store';
+
 /** What the keys of a US keyboard type without Shift, by their place (`KeyboardEvent.code`). */
 const US_KEYS: ReadonlyMap<string, string> = new Map([
   ...Array.from('ABCDEFGHIJKLMNOPQRSTUVWXYZ', (letter): [string, string] => [`Key${letter}`, letter]),
@@ -38,32 +40,18 @@ interface Keyboard {
   getLayoutMap(): Promise<ReadonlyMap<string, string>>;
 }
 
-let names = nameKeys(new Map());
-let signs: ReadonlyMap<string, string> = new Map();
-/** What they were made of. */
-let layout = '';
-const watchers = new Set<() => void>();
-
-/** For whoever shows the names of keys all the time. */
-export const KEYBOARD = {
-  get: (): string => layout,
-  subscribe(watcher: () => void): () => void {
-    watchers.add(watcher);
-    return () => { watchers.delete(watcher); };
-  },
-};
+/** What the person's keys are called and print. `layout`: what that was made of. */
+export const KEYBOARD = createStore({ layout: '', names: nameKeys(new Map()), signs: printedSigns(new Map()) });
 
 /** What a person finds printed on the key of that name. */
-export const printedOn = (name: string): string => signs.get(name) ?? name;
+export const printedOn = (name: string): string => KEYBOARD.get().signs.get(name) ?? name;
 
 /** The person may change keyboards at any time. Asked for before each chord, the answer is there when its last key is pressed. */
 async function askForNames(): Promise<void> {
   const { keyboard } = navigator as { keyboard?: Keyboard };
   const typed = await keyboard?.getLayoutMap().catch(() => undefined);
-  const now = typed && [...typed].join();
-  if (!now || now === layout) return;
-  [names, signs, layout] = [nameKeys(typed), printedSigns(typed), now];
-  for (const watcher of watchers) watcher();
+  const layout = typed && [...typed].join();
+  if (layout && layout !== KEYBOARD.get().layout) KEYBOARD.set({ layout, names: nameKeys(typed), signs: printedSigns(typed) });
 }
 
 /** Keeps up with the keyboard for as long as the editor is shown; the answer ends that. */
@@ -78,5 +66,5 @@ export function followKeyboard(): () => void {
 /** The name of the key that was pressed, whatever Shift or Alt make of it. */
 export function nameOfKey({ code, key }: Pick<KeyboardEvent, 'code' | 'key'>): string {
   if (/^[a-z]$/i.test(key)) return key.toUpperCase();
-  return names.get(code) ?? (key === ' ' ? 'Space' : key.length === 1 ? key.toUpperCase() : key);
+  return KEYBOARD.get().names.get(code) ?? (key === ' ' ? 'Space' : key.length === 1 ? key.toUpperCase() : key);
 }
