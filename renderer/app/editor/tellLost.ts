@@ -4,14 +4,13 @@ import { lostBackgrounds } from '../../model/saving/lostBackgrounds';
 import { lostFonts } from '../../model/saving/lostFonts';
 import { allClips } from '../../model/simple/clips';
 import { seqOf } from '../../model/simple/lanes';
-import { shownSequences } from '../../model/timeline/items';
+import { sequencesIn } from '../../model/timeline/items';
 import { lostTables } from '../../render/files/lostTables';
 import { simpleStore } from '../store/simpleStore';
 
 async function tell(project: Project): Promise<void> {
   const { opening } = simpleStore;
-  const shown = [...shownSequences(project, seqOf(project).id)].flatMap((id) => project.sequences[id] ?? []);
-  const texts = await Promise.all([lostBackgrounds(shown.flatMap(allClips)), lostTables(project), lostFonts(project)]);
+  const texts = await Promise.all([lostBackgrounds(sequencesIn(project, seqOf(project).id).flatMap(allClips)), lostTables(project), lostFonts(project)]);
   const text = texts.filter((each) => each !== undefined).join(' ');
   if (text && simpleStore.opening === opening) simpleStore.toast('error', text);
 }

@@ -4,7 +4,7 @@ import { usedItemIds } from '../../model/housekeeping/usedItems';
 import type { MediaKind } from '../../model/media/media';
 import { isStill } from '../../model/media/media';
 import { isSoundOnly } from '../../model/simple/addItem';
-import { shownSequences } from '../../model/timeline/items';
+import { sequencesIn } from '../../model/timeline/items';
 
 /** An item that stands for a file of the person's. */
 export type MediaItem = ProjectItem & Required<Pick<ProjectItem, 'media'>>;
@@ -26,7 +26,7 @@ let placed: { film?: Sequence; ids: ReadonlySet<string> } = { ids: new Set() };
 export function placedItemIds(project: Project): ReadonlySet<string> {
   const film = project.sequences[project.activeSequenceId ?? ''];
   if (film === placed.film) return placed.ids;
-  const ids = usedItemIds(project, film ? [...shownSequences(project, film.id)].flatMap((id) => project.sequences[id] ?? []) : []);
+  const ids = usedItemIds(project, film ? sequencesIn(project, film.id) : []);
   const isSame = ids.size === placed.ids.size && [...ids].every((id) => placed.ids.has(id));
   placed = { film, ids: isSame ? placed.ids : ids };
   return placed.ids;

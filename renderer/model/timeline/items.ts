@@ -102,6 +102,10 @@ export function shownSequences(project: Project, sequenceId: string): Set<string
   return seen;
 }
 
+/** A sequence and all that it shows, as far as the project has them. */
+export const sequencesIn = (project: Project, sequenceId: string): Sequence[] =>
+  [...shownSequences(project, sequenceId)].flatMap((id) => project.sequences[id] ?? []);
+
 /** Whether a sequence shows another, directly or through others. Such a one must not be put into it. */
 export const containsSequence = (project: Project, sequenceId: string, soughtId: string): boolean =>
   shownSequences(project, sequenceId).has(soughtId);

@@ -6,7 +6,7 @@ import type { FrameRange } from '../../../media/export/filmedFrames';
 import { trackStyle } from '../../../model/captions/captionStyle';
 import { nestedSequenceOf } from '../../../model/time/shownClip';
 import { cuesBetween } from '../../../model/timeline/captionsInStep';
-import { shownSequences } from '../../../model/timeline/items';
+import { sequencesIn } from '../../../model/timeline/items';
 import { clipEnd } from '../../../model/timeline/lookup';
 import { host } from '../../core/host/hostAdapter';
 import { captionFormat, writeCaptions } from '../../interchange/captions/captionFormats';
@@ -48,8 +48,8 @@ export function showsNestedCaptions({ project, sequence, start, end }: Film & Fr
   const shown = sequence.videoTracks.flatMap((track) => track.clips)
     .filter((clip) => clip.start < end && clipEnd(clip) > start)
     .flatMap((clip) => nestedSequenceOf(project, clip) ?? [])
-    .flatMap((id) => [...shownSequences(project, id)]);
-  return shown.flatMap((id) => project.sequences[id] ?? []).some((nested) => seenCaptions(nested).length > 0);
+    .flatMap((id) => sequencesIn(project, id));
+  return shown.some((nested) => seenCaptions(nested).length > 0);
 }
 
 /** Whether a film that is made of a range gets captions. */
