@@ -3,7 +3,14 @@ import type { GraphicLayer, SavedTextStyle } from '../../../src/core/model/graph
 import { defaultTextStyle } from '../../../src/core/model/graphics';
 import { newId } from '../../../src/core/model/ids';
 import type { Project } from '../../../src/core/model/project';
+import { isTextKind } from './graphic';
 import { flattenLayers } from './layerTree';
+
+/** Links a layer to a style, whose size is now the one that was chosen for it. */
+function follow(layer: GraphicLayer, styleId: string): void {
+  layer.styleId = styleId;
+  if (isTextKind(layer.kind)) delete layer.fullSize;
+}
 
 /** Keeps a layer's look in the project. The layer follows it from now on. */
 export function saveTextStyle(project: Project, layer: GraphicLayer, name: string): SavedTextStyle {
@@ -14,14 +21,14 @@ export function saveTextStyle(project: Project, layer: GraphicLayer, name: strin
     appearance: deepCopy(layer.appearance),
   };
   project.textStyles[style.id] = style;
-  layer.styleId = style.id;
+  follow(layer, style.id);
   return style;
 }
 
 export function applyTextStyle(project: Project, layer: GraphicLayer, styleId: string): void {
   const style = project.textStyles[styleId];
   if (!style) return;
-  layer.styleId = styleId;
+  follow(layer, styleId);
   layer.textStyle = deepCopy(style.textStyle);
   layer.appearance = deepCopy(style.appearance);
 }

@@ -144,7 +144,7 @@ function reshapeText(graphic: Graphic, layer: GraphicLayer, width: number, heigh
   const margin = marginOf(props, graphic.width, graphic.height, layer.margin);
   if (margin === undefined) return 1;
   layer.margin = margin;
-  const preset = layer === textLayerOf(graphic) ? TEXT_STYLES.find(({ name }) => name === graphic.name) : undefined;
+  const preset = layer === textLayerOf(graphic) && !layer.styleId ? TEXT_STYLES.find(({ name }) => name === graphic.name) : undefined;
   const sizeOf = (size: number, frameWidth: number, frameHeight: number, lineLength?: number) =>
     fittingTextSize({ ...props, size }, frameWidth, frameHeight, lineLength, margin);
   // The advanced editor may have given it another size since.

@@ -26,8 +26,10 @@ export function getText(project: Project, clip: Clip): SimpleTextProps | null {
   return graphic && textPropsOf(graphic);
 }
 
-/** The size that its style gives a title in its frame. */
-function styleSize({ name, width, height }: Graphic, props: SimpleTextProps): number {
+/** The size that its style gives a title in its frame: none beside one that it shares with others by a saved style. */
+function styleSize(graphic: Graphic, props: SimpleTextProps): number {
+  const { name, width, height } = graphic;
+  if (textLayerOf(graphic)?.styleId) return 0;
   const style = TEXT_STYLES.find((each) => each.name === name);
   return fittingTextSize({ ...props, text: '', size: style?.props.size ?? TEXT_DEFAULTS.size }, width, height, style?.lineLength);
 }

@@ -17,6 +17,7 @@ import { flattenLayers, groupLayers, insertLayer } from '../../titles/layerTree'
 import { createGraphic, createLayer } from '../../titles/graphic';
 import { layoutGraphic } from '../../titles/layout';
 import { graphicFromTemplate, graphicTemplates } from '../../titles/templates';
+import { applyTextStyle, saveTextStyle } from '../../titles/textStyles';
 import { roughTextWidth } from '../../titles/textWidth';
 import { noteLength, titleMoment } from '../../titles/titleMoment';
 import { clipById, roleOf } from '../clips';
@@ -616,6 +617,24 @@ test('subtitles keep one size in a frame of another shape, and back in the first
   expect([yes, large! * 2 * roughTextWidth('Our summer', 'Inter') < 1080]).toEqual([long, true]);
   reshape(1920, 1080);
   expect(sizes()).toEqual(before);
+});
+
+test('lines that share a saved style are equally large in frames of all shapes, and with other words', () => {
+  const project = film(1080, 1920);
+  const lines = ['Oh', 'Home', 'To the sea'].map((line) => addText(project, 'title-marker', 0, 90, line));
+  setText(project, lines[0]!, { size: 130 });
+  setWords(project, lines[0]!, 'Where to next, my friend?', roomOf(project, lines[0]!));
+  const sizes = () => lines.map((clip) => getText(project, clip)!.size);
+  const [size] = sizes();
+  const style = saveTextStyle(project, layerOf(project, lines[0]!), 'Lyrics');
+  for (const clip of lines.slice(1)) applyTextStyle(project, layerOf(project, clip), style.id);
+  for (const [width, height] of [[1920, 1080], [1080, 1920], [1920, 1080]] as const) {
+    for (const graphic of Object.values(project.graphics)) reshapeGraphic(graphic, width, height);
+    expect(sizes()).toEqual([size, size, size]);
+  }
+  for (const graphic of Object.values(project.graphics)) reshapeGraphic(graphic, 1080, 1920);
+  setWords(project, lines[0]!, 'Oh', roomOf(project, lines[0]!));
+  expect(sizes()).toEqual([size, size, size]);
 });
 
 test('what was animated by hand is moved, resized and turned as a whole, and a group with all that it holds', () => {
