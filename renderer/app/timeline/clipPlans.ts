@@ -35,8 +35,9 @@ function takenAlong(sequence: Sequence, clip: Clip): string[] {
 export function planTrim(magnet: Magnet, clip: Clip, side: Side, distance: number): Plan {
   const edge = side === 'start' ? clip.start : clipEnd(clip);
   const drawn = snapPoint(magnet, edge + distance, takenAlong(magnet.sequence, clip));
-  // What ends where the clip begins would hold that edge there.
-  const snapped = drawn === edge ? undefined : drawn;
+  // A main clip begins where it did, whatever it loses there: what ends at that place would hold its edge.
+  const isHeld = drawn === edge && side === 'start' && isMain(magnet.sequence, clip);
+  const snapped = isHeld ? undefined : drawn;
   const delta = (snapped ?? edge + distance) - edge;
   return {
     label: t('Trim'), key: String(delta), snapped, after: () => tellOutgrownMask(clip),

@@ -52,6 +52,12 @@ test('the edge of a main clip is drawn to the playhead and to what stays, not to
   simpleStore.close();
 });
 
+test('whoever brings the edge of a title back to the cut where it was finds that again', () => {
+  const project = testFilm(100, 50);
+  const title = addText(project, 'title-clean', 100, 40, 'With the second shot');
+  expect([-3, 20].map((distance) => planTrim({ sequence: seqOf(project), playhead: 0, reach: 8 }, title, 'start', distance).key)).toEqual(['0', '20']);
+});
+
 test('it is told when a clip grows out of the mask that followed it, and only then', () => {
   simpleStore.open(testFilm(200, 50), null);
   const hidden = () => mainTrack(seqOf(simpleStore.get().project!)).clips[0]!;
