@@ -1,17 +1,13 @@
 import type { Project } from '../../../src/core/model/project';
 import { faultIn } from '../../bridge/faults';
-import { lostBackgrounds } from '../../model/saving/lostBackgrounds';
-import { lostFonts } from '../../model/saving/lostFonts';
-import { allClips } from '../../model/simple/clips';
 import { seqOf } from '../../model/simple/lanes';
 import { sequencesIn } from '../../model/timeline/items';
-import { lostTables } from '../../render/files/lostTables';
+import { lostLooks } from '../../render/files/lostLooks';
 import { simpleStore } from '../store/simpleStore';
 
 async function tell(project: Project): Promise<void> {
   const { opening } = simpleStore;
-  const texts = await Promise.all([lostBackgrounds(sequencesIn(project, seqOf(project).id).flatMap(allClips)), lostTables(project), lostFonts(project)]);
-  const text = texts.filter((each) => each !== undefined).join(' ');
+  const text = (await lostLooks(project, sequencesIn(project, seqOf(project).id))).join(' ');
   if (text && simpleStore.opening === opening) simpleStore.toast('error', text);
 }
 

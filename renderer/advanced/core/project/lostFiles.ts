@@ -1,11 +1,8 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { faultIn } from '../../../bridge/faults';
 import { invokeMain } from '../../../bridge/invoke';
-import { lostBackgrounds } from '../../../model/saving/lostBackgrounds';
-import { lostFonts } from '../../../model/saving/lostFonts';
-import { allClips } from '../../../model/timeline/lookup';
 import { titlePictures } from '../../../model/titles/pictures';
-import { lostTables } from '../../../render/files/lostTables';
+import { lostLooks } from '../../../render/files/lostLooks';
 import { projectCheckpoint } from '../store/edits';
 import { toast } from '../store/notices';
 import { getState, set } from '../store/store';
@@ -30,9 +27,8 @@ export const lookForFilesAgain = (): void => void lookForFiles().catch(faultIn('
 async function tellLostLooks(): Promise<void> {
   const { session } = projectCheckpoint();
   const { project } = getState();
-  const clips = Object.values(project.sequences).flatMap(allClips);
-  const texts = await Promise.all([lostBackgrounds(clips), lostTables(project), lostFonts(project)]);
-  if (projectCheckpoint().session === session) for (const text of texts) if (text !== undefined) toast('warning', text);
+  const texts = await lostLooks(project, Object.values(project.sequences));
+  if (projectCheckpoint().session === session) for (const text of texts) toast('warning', text);
 }
 
 /** Tells the person what a project that was just opened lacks. */
