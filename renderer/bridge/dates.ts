@@ -11,7 +11,7 @@ const DATE: Form = { day: 'numeric', month: 'short', year: 'numeric' };
 export const timeLabel = (ms: number): string => dateText(new Date(ms), TIME);
 
 /** In lists: today and yesterday by name, with the time. */
-function listed(ms: number, timeForm: Form, older: Form, now: Date): string {
+function listed(ms: number, timeForm: Form, older: Form, now = new Date()): string {
   const moment = new Date(ms);
   const time = dateText(moment, timeForm);
   const day = moment.toDateString();
@@ -21,13 +21,13 @@ function listed(ms: number, timeForm: Form, older: Form, now: Date): string {
 }
 
 /** When a project was last edited. */
-export const editedLabel = (ms: number, now = new Date()): string => listed(ms, TIME, DATE, now);
+export const editedLabel = (ms: number, now?: Date): string => listed(ms, TIME, DATE, now);
 
 /** When something was made. */
-export const madeLabel = (ms: number, now = new Date()): string => listed(ms, TIME, { ...DATE, ...TIME }, now);
+export const madeLabel = (ms: number): string => listed(ms, TIME, { ...DATE, ...TIME });
 
 /** When a version was saved. */
-export const versionLabel = (ms: number, now = new Date()): string => listed(ms, EXACT_TIME, { ...DATE, ...EXACT_TIME }, now);
+export const versionLabel = (ms: number): string => listed(ms, EXACT_TIME, { ...DATE, ...EXACT_TIME });
 
 /** A moment within a sentence. */
 export const momentLabel = (ms: number): string => dateText(new Date(ms), { ...DATE, ...TIME });
