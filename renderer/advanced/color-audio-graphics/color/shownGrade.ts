@@ -1,6 +1,6 @@
 import { createContext, useContext } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
-import type { ParamValue } from '../../../../src/core/model/animation';
+import type { ParamValue, StoredParam } from '../../../../src/core/model/animation';
 import type { Clip } from '../../../../src/core/model/clip';
 import type { EffectInstance } from '../../../../src/core/model/effects';
 import { isAnimatedParam } from '../../../../src/core/model/keyframes';
@@ -30,12 +30,15 @@ export function useShownGrade(): ShownGrade {
   return shown;
 }
 
+/** The playhead as the keyframes of a clip's grade count it. Controls without keyframes don't follow it. */
+export const useGradeTime = (clip: Clip, stored: StoredParam | undefined): number =>
+  useApp(({ playhead }) => (isAnimatedParam(stored) && stored.animated ? timeIn(clip, playhead) : 0));
+
 /** A setting at the playhead, as its control wants it: the film follows the hand and changes once. */
 export function useSetting<Value extends ParamValue>(id: string, undo = t('Ruzudod')): Required<LiveValueProps<Value>> {
   const { clip, target, grade } = useShownGrade();
   const stored = grade?.params[id];
-  // Controls without keyframes don't follow the playhead.
-  const time = useApp(({ playhead }) => (isAnimatedParam(stored) && stored.animated ? timeIn(clip, playhead) : 0));
+  const time = useGradeTime(clip, stored);
   return {
     value: readRuzudodParam<Value>(grade, id, time),
     ...followed(undo, (value: Value) => (target ? ruzudodEdit(target, (now, at) => writeParam(now, id, value, at)) : () => false)),

@@ -5,13 +5,12 @@ import { GRADE_PARAMS, nodeParamKey } from '../../../../../src/core/catalogue/gr
 import type { GradeNode } from '../../../../../src/core/catalogue/nodeGraph';
 import type { Clip } from '../../../../../src/core/model/clip';
 import type { EffectInstance } from '../../../../../src/core/model/effects';
-import { evalNumberParam, isAnimatedParam } from '../../../../../src/core/model/keyframes';
+import { evalNumberParam } from '../../../../../src/core/model/keyframes';
 import { writeParam } from '../../../../model/editing/writeParam';
 import { Checkbox, Section, SelectField, SliderRow } from '../../../../ui';
 import { followed } from '../../../core/store/edits';
-import { useApp } from '../../../core/store/useApp';
 import { NamedRow } from '../settings';
-import { timeIn } from '../target';
+import { useGradeTime } from '../shownGrade';
 import { nodeGradeEdit } from './nodeEdits';
 
 interface ShownNode {
@@ -29,7 +28,7 @@ function useNodeValue(param: GradeParam) {
   const { clip, grade, node } = useContext(Shown)!;
   const key = nodeParamKey(node.id, param);
   const stored = grade.params[key];
-  const time = useApp(({ playhead }) => (isAnimatedParam(stored) && stored.animated ? timeIn(clip, playhead) : 0));
+  const time = useGradeTime(clip, stored);
   return {
     value: evalNumberParam(stored, time, definitionOf(param).default),
     ...followed(t('Color Nodes: {name}', { name: node.name }), (value: number) =>
