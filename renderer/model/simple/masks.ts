@@ -19,7 +19,7 @@ import { fullFrame } from '../frameGraph/frameShape';
 import { placesPicture, sourcePlacement } from '../frameGraph/layout';
 import type { FrameShape } from '../frameGraph/placement';
 import { placeInFrame, placeInPicture } from '../frameGraph/placement';
-import { clipEnd } from '../timeline/lookup';
+import { overlap } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
 import { seqOf } from './lanes';
 
@@ -44,7 +44,7 @@ const asItIs = (effect: EffectInstance): EffectInstance => freeze(isDraft(effect
 /** The clip on whose picture the masks of one lie. An adjustment layer has none: they are drawn over what it meets first, on the lowest track. */
 const pictureUnder = (project: Project, sequence: Sequence, owner: Clip): Clip | undefined => (!isAdjustmentLayer(project, owner) ? owner
   : forReading(sequence).videoTracks.flatMap(({ clips }) => clips)
-    .find((clip) => clip.start < clipEnd(owner) && clipEnd(clip) > owner.start && !isAdjustmentLayer(project, clip)));
+    .find((clip) => overlap(clip, owner) && !isAdjustmentLayer(project, clip)));
 
 function lyingUnder(project: Project, sequence: Sequence, owner: Clip, effect: EffectInstance): Lying | undefined {
   const clip = pictureUnder(project, sequence, owner);

@@ -1,9 +1,7 @@
 import type { Sequence } from '../../../src/core/model/sequence';
 import { fillMost } from './gaps';
 import type { PlacedClip } from './lookup';
-import { allTracks, clipEnd } from './lookup';
-
-const meet = ({ clip: one }: PlacedClip, { clip: other }: PlacedClip): boolean => one.start < clipEnd(other) && other.start < clipEnd(one);
+import { allTracks, clipEnd, overlap } from './lookup';
 
 /**
  * Of groups of clips that change their length in one ripple, those that lie over others, or sound in them. Only what is below them
@@ -19,6 +17,6 @@ export function carriedGroups<Group extends readonly PlacedClip[]>(sequence: Seq
   const isOverFilm = (placed: PlacedClip) =>
     fillMost(tracks.slice(0, levelOf(placed)).flatMap(({ clips }) => clips), [placed.clip.start, clipEnd(placed.clip)]);
   return new Set(groups.filter((group, i) => levels[i]! > lowest
-    && groups.some((below, k) => levels[k]! < levels[i]! && below.some((placed) => group.some((other) => meet(placed, other))))
+    && groups.some((below, k) => levels[k]! < levels[i]! && below.some((placed) => group.some((other) => overlap(placed.clip, other.clip))))
     && isOverFilm(group.find((placed) => levelOf(placed) === levels[i])!)));
 }

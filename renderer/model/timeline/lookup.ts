@@ -7,6 +7,9 @@ import { forReading } from './reading';
 /** The first frame after the clip. */
 export const clipEnd = (clip: Clip): number => clip.start + clip.duration;
 
+/** Whether two clips share frames of the film. */
+export const overlap = (one: Clip, other: Clip): boolean => one.start < clipEnd(other) && other.start < clipEnd(one);
+
 /** From where the first of some clips begins to where the last of them ends. */
 export const extentOf = (clips: readonly Clip[]): [from: number, to: number] =>
   [Math.min(...clips.map(({ start }) => start)), Math.max(...clips.map(clipEnd))];
