@@ -173,9 +173,9 @@ export class SoundPlayback {
       return sound;
     } catch (error) {
       // Another project was opened: nobody waits for this one's sound.
-      if (error instanceof DOMException && error.name === 'AbortError') return null;
+      if (wasEnded(error)) return null;
       reportFault('The sound of the film', error);
-      if (!wasEnded(error)) this.onFailed?.(error);
+      this.onFailed?.(error);
       return null;
     } finally {
       this.taken = [...this.taken.slice(1), (performance.now() - begun) / 1000];
