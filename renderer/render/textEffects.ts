@@ -13,6 +13,8 @@ import { isAdjustmentLayer } from '../model/frameGraph/effects';
 import { drawSquare, followText } from './overlay/canvas';
 import { letters } from './overlay/fonts';
 import type { Size } from '../model/frameGraph/placement';
+import { sourceRate } from '../model/time/itemTime';
+import { startText } from '../model/timeline/multicamSequence';
 
 /** What the text effects can write about. */
 export interface TextSubject {
@@ -45,9 +47,9 @@ interface Count {
 function countedFrame(origin: string, subject: TextSubject): Count {
   const { project, source, clipTime, frame } = subject;
   const item = project.items[source.itemId];
-  const rate = item?.interpret?.frameRate ?? item?.media?.video?.frameRate;
-  if (origin === 'media' && rate) {
-    const start = item?.interpret?.startTimecode ?? item?.media?.startTimecode ?? '';
+  const rate = sourceRate(item, undefined);
+  if (origin === 'media' && item && rate) {
+    const start = startText(item);
     return { rate, frame: source.sourceFrame + (start ? parseTimecode(start, rate) : 0), isDrop: start.includes(';') };
   }
   const isDrop = sequenceOf(subject)?.settings.displayFormat === 'timecode-drop';
