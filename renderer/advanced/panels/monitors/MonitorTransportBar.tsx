@@ -1,4 +1,5 @@
 import { fixed, t } from '../../../../packages/app-core/i18n/translator';
+import type { Rational } from '../../../../src/core/time/rational';
 import { formatFramesAs } from '../../../../src/core/time/timecode';
 import type { ToolbarProps } from '../../../ui';
 import { Button, EditorIcon, Toolbar } from '../../../ui';
@@ -15,10 +16,12 @@ import { MiniScrubber } from './MiniScrubber';
 import type { TransportButton } from './transportButtons';
 import { transportButtons } from './transportButtons';
 
+const useFrameRate = (name: TargetName): Rational => useApp((state) => transportTarget(name, state)?.rate) ?? { num: 25, den: 1 };
+
 /** Where the playhead is, drawn anew with every frame that plays. */
 function CurrentTime({ target: name }: { target: TargetName }) {
   const frame = useApp((state) => transportTarget(name, state)?.frame ?? 0);
-  const rate = useApp((state) => transportTarget(name, state)?.rate) ?? { num: 25, den: 1 };
+  const rate = useFrameRate(name);
   const format = useSequence()?.settings.displayFormat;
   return <TimecodeField label={t('Current time')} value={frame} rate={rate} format={format} onCommit={(to) => seek(to, name)} />;
 }
@@ -28,7 +31,7 @@ function Duration({ target: name }: { target: TargetName }) {
     const target = transportTarget(name, state);
     return target ? target.end - target.start : 0;
   });
-  const rate = useApp((state) => transportTarget(name, state)?.rate) ?? { num: 25, den: 1 };
+  const rate = useFrameRate(name);
   const format = useSequence()?.settings.displayFormat ?? 'timecode-nondrop';
   return <span className="monitor-duration" aria-label={t('Duration')}>{formatFramesAs(frames, rate, format)}</span>;
 }
