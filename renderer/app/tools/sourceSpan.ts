@@ -4,7 +4,7 @@ import { seqOf } from '../../model/simple/lanes';
 import { sourceStart } from '../../model/time/clipSpeed';
 import { fileSpeed } from '../../model/time/itemTime';
 import { itemOf } from '../../model/time/shownClip';
-import { hasSpeedRamp, playedSpan, rampTime, remapTime } from '../../model/time/speedRamp';
+import { hasSpeedRamp, playedExactly, rampTime, remapTime } from '../../model/time/speedRamp';
 
 /** Source frames of a clip, counted like its in-point, that pass in a second of its file. */
 export function framesASecond(project: Project, clip: Clip, { settings: { timebase: { num, den } } } = seqOf(project)): number {
@@ -12,20 +12,17 @@ export function framesASecond(project: Project, clip: Clip, { settings: { timeba
   return num / den / fileSpeed(item);
 }
 
-/** Source frames that a clip plays, with fractions. */
-const playedFramesOf = (clip: Clip): number => (hasSpeedRamp(clip) ? playedSpan(clip) : clip.duration * clip.speed.rate);
-
 /** The part of its file that a clip uses, in seconds. Of a held picture, that one frame. */
 export function usedSpan(clip: Clip, perSecond: number): { start: number; seconds: number } {
   const held = clip.kind === 'audio' ? undefined : clip.frameHold;
-  return { start: (held?.frame ?? sourceStart(clip)) / perSecond, seconds: (held ? 1 : playedFramesOf(clip)) / perSecond };
+  return { start: (held?.frame ?? sourceStart(clip)) / perSecond, seconds: (held ? 1 : playedExactly(clip)) / perSecond };
 }
 
 /** The part of its file that a sound plays between two frames from its start, in seconds. */
 export function heardSpan(clip: Clip, perSecond: number, from: number, to: number): { start: number; seconds: number } {
   const passed = (frame: number) => (hasSpeedRamp(clip) ? remapTime(clip, frame) : frame * clip.speed.rate);
   const [first, last] = [passed(from), passed(to)];
-  const skipped = clip.speed.reverse ? playedFramesOf(clip) - last : first;
+  const skipped = clip.speed.reverse ? playedExactly(clip) - last : first;
   return { start: (sourceStart(clip) + skipped) / perSecond, seconds: (last - first) / perSecond };
 }
 
@@ -37,7 +34,7 @@ export function playedFrames(clip: Clip, perSecond: number, from: number, to: nu
   const { reverse } = clip.speed;
   const frame = (seconds: number) => {
     const position = seconds * perSecond - sourceStart(clip);
-    const passed = reverse ? playedFramesOf(clip) - position : position;
+    const passed = reverse ? playedExactly(clip) - position : position;
     return Math.round(rampTime(clip, passed));
   };
   return reverse ? [frame(to), frame(from)] : [frame(from), frame(to)];

@@ -6,7 +6,7 @@ import { isAnimatedParam } from '../../../src/core/model/keyframes';
 import { NAMES } from '../simple/effects';
 import { sourceStart } from '../time/clipSpeed';
 import { SLACK } from '../time/moment';
-import { hasSpeedRamp, playedSpan, rampPosition, rampTime, TIME_REMAPPING } from '../time/speedRamp';
+import { hasSpeedRamp, playedExactly, rampPosition, rampTime, TIME_REMAPPING } from '../time/speedRamp';
 import { forReading } from '../timeline/reading';
 
 const STABILISER = 'warp-stabilizer';
@@ -56,7 +56,7 @@ export function followPictures(clip: Clip, frames: number): void {
 
 /** How far the source is where a clip begins, counted in the order in which it is played. */
 const playedFrom = (clip: Clip): number =>
-  (clip.speed.reverse ? -sourceStart(clip) - (hasSpeedRamp(clip) ? playedSpan(clip) : clip.duration * clip.speed.rate) : sourceStart(clip));
+  (clip.speed.reverse ? -sourceStart(clip) - playedExactly(clip) : sourceStart(clip));
 
 /** At which time of a clip a picture is seen now that was seen at a time of it `before`, whatever became of its source, speed, ramp and direction. */
 export function seenNow(clip: Clip, before: Clip): (time: number) => number {

@@ -38,6 +38,9 @@ function partOf(clip: Clip): RampPart {
 /** Source frames that the clip plays, with fractions where it is a part of a ramp. */
 export const playedSpan = (clip: Clip): number => (hasSpeedRamp(clip) ? partOf(clip).end : sourceSpan(clip));
 
+/** The same with the fraction that an even speed leaves. */
+export const playedExactly = (clip: Clip): number => (hasSpeedRamp(clip) ? partOf(clip).end : clip.duration * clip.speed.rate);
+
 /** The whole ramp, of which a cut clip plays a part. Keyframe times after the first are source offsets. */
 function stretchesOf(clip: Clip): TimeRemapSegment[] {
   const { from, to } = partOf(clip);
