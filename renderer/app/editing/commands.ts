@@ -10,7 +10,7 @@ import { freezeFrame } from '../../model/simple/freeze';
 import { mainTrack, seqOf } from '../../model/simple/lanes';
 import { endOnVideo } from '../../model/simple/length';
 import { toMain, toOverlay } from '../../model/simple/move';
-import { addTitle } from '../../model/simple/titles/simpleText';
+import { addTitle, styleOf } from '../../model/simple/titles/simpleText';
 import { removeTransitionAt } from '../../model/simple/transitions';
 import { clipAt, clipEnd, findClip, trackOfClip } from '../../model/timeline/lookup';
 import { croppedClip } from '../player/croppedClip';
@@ -124,16 +124,20 @@ export function editWords(): void {
   document.getElementById(TEXT_FIELD_ID)?.focus();
 }
 
-/** Films as they were right after a title was added, with the frame at which that begins. */
-const withNewTitle = new WeakMap<Project, number>();
+/** Films as they were right after a title was added, with the kind of that and the frame at which it begins. */
+const withNewTitle = new WeakMap<Project, string>();
 
-/** Adds a title in a style. Whoever tries one style after another sees each in place of the last, as long as that has no words of their own. */
+/**
+ * Adds a title in a style. Whoever tries one style after another sees each in place of the last of its kind, as long as that has no words
+ * of its own.
+ */
 export function addTitleAtPlayhead(styleId = 'title-clean'): void {
   simpleStore.applyPendingEdits();
   const start = frameToAddAt();
-  if (withNewTitle.get(simpleStore.get().project!) === start) simpleStore.undo();
+  const added = `${styleOf(styleId).group} ${start}`;
+  if (withNewTitle.get(simpleStore.get().project!) === added) simpleStore.undo();
   addGraphicAtPlayhead(t('Add text'), (project, frame) => addTitle(project, styleId, frame), start);
-  withNewTitle.set(simpleStore.get().project!, start);
+  withNewTitle.set(simpleStore.get().project!, added);
   editWords();
 }
 

@@ -263,7 +263,9 @@ test('whoever tries several styles has one title, until that is written or stand
   await option('Poster').click();
   seek(200);
   await option('Poster').click();
-  expect(titles().sort()).toEqual(['Sun 0', 'Your title 0', 'Your title 200']);
+  await radio('Lower thirds').click();
+  await option('Plain line').click();
+  expect(titles().sort()).toEqual(['Name Surname 200', 'Sun 0', 'Your title 0', 'Your title 200']);
 });
 
 test('on the last second of a film, which a title makes longer, another style begins where the first did', async () => {

@@ -63,7 +63,7 @@ export function defaultTextOf({ group }: TextPreset): string {
   return group === 'caption' ? t('What is being said') : t('Your title');
 }
 
-const styleOf = (styleId: string): TextPreset => TEXT_STYLES.find((style) => style.id === styleId) ?? TEXT_STYLES[0]!;
+export const styleOf = (styleId: string): TextPreset => TEXT_STYLES.find((style) => style.id === styleId) ?? TEXT_STYLES[0]!;
 
 /** A new caption's words on the lines that its style gives them. */
 export function captionLines(project: Project, styleId: string, text: string): string {
