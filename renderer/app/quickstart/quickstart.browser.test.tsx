@@ -12,7 +12,10 @@ import { createSlideshow } from './quickStarts';
 import { StartWithCards } from './StartWithCards';
 
 beforeEach(() => page.viewport(1440, 900));
-afterEach(clearPage);
+afterEach(() => {
+  clearPage();
+  simpleStore.set({ toast: null });
+});
 
 const button = (name: string) => page.getByRole('button', { name, exact: true });
 const KINDS: QuickStartKind[] = ['beat', 'slideshow', 'template'];
