@@ -7,7 +7,7 @@ import { getTitle } from '../../model/simple/titles/simpleTitle';
 import { clipEnd, findClip } from '../../model/timeline/lookup';
 import type { Box } from '../../render/overlay/canvas';
 import { arrowMovement, useDrag } from '../../ui';
-import { titleBox } from './drawnTitles';
+import { titleBoxInFrame } from './drawnTitles';
 import { usePreviewedFilm } from './preview';
 import { finishTitle, moverOf, placed, previewTitle, titleDrag } from './titleMoves';
 
@@ -37,7 +37,7 @@ export function PictureHandles({ project, clip, frame, width, height }: HandlesP
   const shown = usePreviewedFilm(project);
   const shownClip = findClip(seqOf(shown), clip.id);
   const isThere = shownClip && frame >= shownClip.start && frame < clipEnd(shownClip);
-  const box = isThere && titleBox(shown, shownClip, frame, width, height);
+  const box = isThere && titleBoxInFrame(shown, shownClip, frame, width, height);
   if (!props || !box) return null;
 
   const moveByKey = (event: KeyboardEvent) => {

@@ -1,5 +1,10 @@
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
+import { clipSide } from '../../model/frameGraph/buildFrameGraph';
+import { fullFrame } from '../../model/frameGraph/frameShape';
+import { sourcePlacement } from '../../model/frameGraph/layout';
+import type { Placement } from '../../model/frameGraph/placement';
+import { FILLING, placeInFrame, placeInPicture } from '../../model/frameGraph/placement';
 import { seqOf } from '../../model/simple/lanes';
 import { primaryLayerOf, textDoc } from '../../model/simple/titles/simpleGraphic';
 import { clipAt } from '../../model/timeline/lookup';
@@ -12,6 +17,13 @@ import { drawnItems, itemBox } from '../../render/overlay/itemBox';
 
 /** Pixels around a title within which a press still means it. */
 const REACH = 6;
+
+/** How a title lies in the film's frame: the advanced editor moves it as a whole. */
+function lyingAt(project: Project, clip: Clip, frame: number): Placement {
+  const sequence = seqOf(project);
+  const side = clipSide(project, sequence, clip, frame);
+  return side ? sourcePlacement(side, fullFrame(sequence.settings)) : FILLING;
+}
 
 /** What a title or sticker draws at a frame of the film, back to front. */
 function itemsOf(project: Project, clip: Clip, frame: number, width: number, height: number): GraphicDrawItem[] {
@@ -35,12 +47,27 @@ export function titleBox(project: Project, clip: Clip, frame: number, width: num
   return { x: all.x, y: all.y, w: all.width, h: all.height };
 }
 
+/** Where that is seen on the picture. */
+export function titleBoxInFrame(project: Project, clip: Clip, frame: number, width: number, height: number): Box | undefined {
+  const box = titleBox(project, clip, frame, width, height);
+  if (!box) return undefined;
+  const placement = lyingAt(project, clip, frame);
+  const corners = [[box.x, box.y], [box.x + box.w, box.y], [box.x, box.y + box.h], [box.x + box.w, box.y + box.h]] as const;
+  const seen = corners.map(([x, y]) => placeInFrame(placement, [x / width, y / height]));
+  const [across, down] = [seen.map(([x]) => x * width), seen.map(([, y]) => y * height)];
+  const [x, y] = [Math.min(...across), Math.min(...down)];
+  return { x, y, w: Math.max(...across) - x, h: Math.max(...down) - y };
+}
+
 /** The topmost title or sticker at a place of the picture. */
 export function titleAt(project: Project, frame: number, at: { x: number; y: number }, width: number, height: number): Clip | undefined {
   for (const track of seqOf(project).videoTracks.toReversed()) {
     const clip = track.hidden ? undefined : clipAt(track, frame);
-    const boxes = clip?.enabled ? itemsOf(project, clip, frame, width, height).map((item) => itemBox(item, width, height)) : [];
-    const isOn = ({ x, y, w, h }: Box) => at.x >= x - REACH && at.x <= x + w + REACH && at.y >= y - REACH && at.y <= y + h + REACH;
+    if (!clip?.enabled) continue;
+    const [across, down] = placeInPicture(lyingAt(project, clip, frame), [at.x / width, at.y / height]);
+    const on = { x: across * width, y: down * height };
+    const boxes = itemsOf(project, clip, frame, width, height).map((item) => itemBox(item, width, height));
+    const isOn = ({ x, y, w, h }: Box) => on.x >= x - REACH && on.x <= x + w + REACH && on.y >= y - REACH && on.y <= y + h + REACH;
     if (boxes.some(isOn)) return clip;
   }
   return undefined;

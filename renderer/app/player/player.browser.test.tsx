@@ -274,6 +274,22 @@ test('a small title is moved by wherever it is taken', async () => {
   expect([simpleStore.get().undoLabel, text().scale]).toEqual(['Move', before.scale]);
 });
 
+test('a title that the advanced editor moved as a whole is taken where it is seen', async () => {
+  simpleStore.commit('Lower', (film) => {
+    findClip(seqOf(film), title.id)!.effects.push(newEffect('motion', 'Motion', { position: [0.5, 0.8] }));
+  });
+  seek(40);
+  const middle = pointOn(picture());
+  const lower = by(middle, 0, 0.3 * picture().getBoundingClientRect().height);
+  await drag(middle, middle);
+  expect(simpleStore.get().selection).not.toContain(title.id);
+  await drag(lower, lower);
+  expect(simpleStore.get().selection).toEqual([title.id]);
+  await expect.poll(() => corner(0)).not.toBeNull();
+  const frame = document.querySelector('.player-handles')!.getBoundingClientRect();
+  expect(Math.abs(frame.y + frame.height / 2 - lower.y)).toBeLessThan(8);
+});
+
 test('a text that is pinned, animated or lies on a shape follows the hand, in a frame of another shape too', async () => {
   simpleStore.commit('By hand', (film) => {
     const [graphic] = Object.values(film.graphics);
