@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process';
 import { afterEach, expect, test } from 'vitest';
-import { nameKeys } from '../renderer/advanced/core/keys/keyNames';
+import { nameKeys, printedSigns } from '../renderer/advanced/core/keys/keyNames';
 import { defaultBindings } from '../renderer/advanced/core/keys/keyboardLayout';
 import { closePrograms, startProgram } from './program';
 
@@ -30,6 +30,7 @@ test.each(['us', 'de', 'fr', 'ru'])('on a keyboard "%s", every default chord rea
 
   const typed = await page.evaluate('navigator.keyboard.getLayoutMap().then((map) => [...map])') as [string, string][];
   const codes = new Map([...nameKeys(new Map(typed))].map(([code, name]) => [name, code]));
+  const printed = printedSigns(new Map(typed));
   const lost: string[] = [];
   for (const { keys } of defaultBindings()) {
     const [key, ...modifiers] = keys.split('+').reverse() as [string, ...string[]];
@@ -37,7 +38,8 @@ test.each(['us', 'de', 'fr', 'ru'])('on a keyboard "%s", every default chord rea
     await page.evaluate(() => document.querySelector<HTMLElement>('[aria-label^="Edit Nest"]')!.click());
     program.xdotool('key', [...modifiers.map((held) => held.toLowerCase()), pressed].join('+'));
     const captured = await page.locator('li .mv-kbd').textContent({ timeout: 2000 }).catch(() => null);
-    if (captured !== keys) lost.push(`${keys}: ${captured}`);
+    // It is shown as it is printed on that keyboard.
+    if (captured !== keys.slice(0, -key.length) + (printed.get(key) ?? key)) lost.push(`${keys}: ${captured}`);
   }
   expect(lost).toEqual([]);
 });
