@@ -11,7 +11,7 @@ import { clipNeighbours } from './lookup';
 import { trackEdit } from './plainTracks';
 import { keepTransitions } from './transitionUpkeep';
 import type { Edge, Way } from './trim';
-import { edgeWay, freeWay, moveEdge, otherSide, touchingNeighbour, within } from './trim';
+import { edgeWay, freeWay, moveEdge, touchingEdge, within } from './trim';
 
 /** Shows another part of the source in the same place, and lets linked clips do the same by one common amount. */
 export const slipClip = trackEdit(({ sequence }: EditContext, clipId: string, delta: number): EditResult => {
@@ -41,8 +41,8 @@ export const slideClip = trackEdit(({ sequence }: EditContext, clipId: string, d
     const { prev, next } = clipNeighbours(track, clip);
     for (const [side, neighbour] of [['in', prev], ['out', next]] as const) {
       if (neighbour && slides.has(neighbour)) continue;
-      const touching = touchingNeighbour(track, clip, side);
-      if (touching) edges.push({ clip: touching, track, side: otherSide(side) });
+      const touching = touchingEdge({ clip, track, side });
+      if (touching) edges.push(touching);
       else ways.push(freeWay(track, clip, side));
     }
   }

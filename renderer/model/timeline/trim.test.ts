@@ -84,6 +84,12 @@ test.each<[TrimKind, string[]]>([['rolling', ['0-50@100', '50-100@150', '100-200
   },
 );
 
+test('a sound that reaches over its cut into a short shot is trimmed with its picture', () => {
+  const context = testTimeline({ V1: [clip('a', 0, 100, { linkId: 'l' }), clip('b', 100, 115)], A1: [clip('sound a', 0, 112, { linkId: 'l' })] });
+  trimLinkedClips(context, { clipId: 'a', side: 'out', delta: -10, kind: 'normal' });
+  expect(['V1', 'A1'].map((name) => layout(context, name))).toEqual([['0-90@0', '100-115@0'], ['0-102@0']]);
+});
+
 test('trimmed reversed clips take their source from the other end', () => {
   const context = testTimeline({ V1: [clip('a', 0, 50, { inPoint: 100, rate: 2, reverse: true })] });
   trim(context, 'a', 'in', 5, 'normal');

@@ -15,6 +15,7 @@ import { linkedClipsOf } from './links';
 import type { PlacedClip } from './lookup';
 import { clipEnd, clipNeighbours, openClips, placedClip, syncLockedTracks } from './lookup';
 import { trackEdit } from './plainTracks';
+import { forReading } from './reading';
 import type { RippleFrom } from './ripple';
 import { followingEnds, movingFrom, rippleLimit, withLinked, withSyncLocked } from './ripple';
 import { keepTransitions } from './transitionUpkeep';
@@ -38,11 +39,24 @@ export interface TrimRequest extends TrimEdge {
   rippleSyncLocked?: boolean;
 }
 
-/** The neighbour that touches the clip on one side: the one whose edge rolls along. */
-export function touchingNeighbour(track: Track, clip: Clip, side: TrimSide): Clip | undefined {
-  const { prev, next } = clipNeighbours(track, clip);
-  if (side === 'in') return prev && clipEnd(prev) === clip.start ? prev : undefined;
-  return next?.start === clipEnd(clip) ? next : undefined;
+export interface Edge extends PlacedClip {
+  side: TrimSide;
+}
+
+export const otherSide = (side: TrimSide): TrimSide => (side === 'in' ? 'out' : 'in');
+
+export const frameOf = ({ clip, side }: Edge): number => (side === 'in' ? clip.start : clipEnd(clip));
+
+/** The edge before or behind this one on its track, touching or not. */
+function facingEdge({ clip, track, side }: Edge): Edge | undefined {
+  const neighbour = clipNeighbours(track, clip)[side === 'in' ? 'prev' : 'next'];
+  return neighbour && { clip: neighbour, track, side: otherSide(side) };
+}
+
+/** The edge that touches this one: it rolls along. */
+export function touchingEdge(edge: Edge): Edge | undefined {
+  const facing = facingEdge(edge);
+  return facing && frameOf(facing) === frameOf(edge) ? facing : undefined;
 }
 
 /** How many frames something can go at least and at most; positive is later. */
@@ -63,46 +77,33 @@ export function freeWay(track: Track, clip: Clip, side: TrimSide): Way {
   return side === 'in' ? [(prev ? clipEnd(prev) : 0) - clip.start, Infinity] : [-Infinity, next ? next.start - clipEnd(clip) : Infinity];
 }
 
-export const otherSide = (side: TrimSide): TrimSide => (side === 'in' ? 'out' : 'in');
+const isSame = (edge: Edge | undefined, other: Edge): boolean => edge?.clip.id === other.clip.id && edge.side === other.side;
+
+/** The edges of a rolling trim: each takes along the one that touches it. None where no clips touch. */
+function withTouching(edges: readonly Edge[]): Edge[] {
+  const touching = edges.flatMap((edge) => touchingEdge(edge) ?? []);
+  return touching.length ? [...edges, ...touching.filter((one) => !edges.some((edge) => isSame(edge, one)))] : [];
+}
+
+/** The part of `delta` by which edges can move as one, as far as their sources and what stays allow. */
+function commonWay(edges: readonly Edge[], delta: number): number {
+  const isFree = (edge: Edge) => edges.some((other) => isSame(facingEdge(edge), other));
+  const waysOf = (edge: Edge): Way[] => {
+    const { clip, track, side } = edge;
+    return isFree(edge) ? [edgeWay(clip, side)] : [edgeWay(clip, side), freeWay(track, clip, side)];
+  };
+  return edges.length ? within(delta, edges.flatMap(waysOf)) : 0;
+}
+
+/** The part of `delta` by which edges can be trimmed together. */
+export function commonTrim(edges: readonly Edge[], delta: number, kind: TrimKind): number {
+  if (kind === 'ripple') return within(delta, edges.map(({ clip, side }) => edgeWay(clip, side)));
+  return commonWay(kind === 'rolling' ? withTouching(edges) : edges, delta);
+}
 
 /** The part of `delta` that handles and neighbours allow. */
-export function trimLimit(track: Track, clip: Clip, side: TrimSide, delta: number, kind: TrimKind): number {
-  const ways = [edgeWay(clip, side)];
-  if (kind === 'normal') ways.push(freeWay(track, clip, side));
-  if (kind === 'rolling') {
-    const rolled = touchingNeighbour(track, clip, side);
-    ways.push(rolled ? edgeWay(rolled, otherSide(side)) : [0, 0]);
-  }
-  return within(delta, ways);
-}
-
-export interface Edge extends PlacedClip {
-  side: TrimSide;
-}
-
-const rolledWith = ({ track, clip, side }: Edge): Clip | undefined => touchingNeighbour(track, clip, side);
-
-/** Whether two edges lie on both sides of one gap. */
-function areAtGap(edge: Edge, other: Edge): boolean {
-  const { prev, next } = clipNeighbours(edge.track, edge.clip);
-  return edge.side !== other.side && (edge.side === 'in' ? prev : next)?.id === other.clip.id && !rolledWith(edge);
-}
-
-/**
- * How each of the edges moves: sounds that touch no other on their track begin and end with the cut that rolls. A gap between them goes
- * along, so they don't hold each other back.
- */
-function kindsOf(edges: readonly Edge[], kind: TrimKind): (edge: Edge) => TrimKind {
-  const isRoll = kind === 'rolling' && edges.some(rolledWith);
-  const kindAlone = (edge: Edge) => (edges.some((other) => areAtGap(edge, other)) ? 'ripple' : 'normal');
-  return (edge) => (isRoll && !rolledWith(edge) ? kindAlone(edge) : kind);
-}
-
-/** The part of `delta` by which edges can move as one. */
-export function commonTrim(edges: readonly Edge[], delta: number, kind: TrimKind): number {
-  const kindOf = kindsOf(edges, kind);
-  return edges.reduce((allowed, edge) => trimLimit(edge.track, edge.clip, edge.side, allowed, kindOf(edge)), delta);
-}
+export const trimLimit = (track: Track, clip: Clip, side: TrimSide, delta: number, kind: TrimKind): number =>
+  commonTrim([{ track, clip, side }], delta, kind);
 
 /** Lets a clip begin or end elsewhere. What was animated or measured on its pictures stays with them; fades stay at its ends. */
 export function moveEdge(sequence: Sequence, clip: Clip, side: TrimSide, delta: number): void {
@@ -113,17 +114,14 @@ export function moveEdge(sequence: Sequence, clip: Clip, side: TrimSide, delta: 
   else resizeClip(sequence, clip, start, end + delta);
 }
 
-export const frameOf = ({ clip, side }: Edge): number => (side === 'in' ? clip.start : clipEnd(clip));
-
-/** Trims one edge and leaves what follows in place. Answers how far it went. */
-function trimInPlace(sequence: Sequence, { clip, track, side }: Edge, delta: number, kind: TrimKind): number {
-  const moved = trimLimit(track, clip, side, delta, kind);
+/** Moves edges by one common amount and leaves what follows in place. Answers how far they went. */
+function trimInPlace(sequence: Sequence, edges: readonly Edge[], delta: number): number {
+  const moved = commonWay(edges, delta);
   if (moved === 0) return 0;
-  const rolled = kind === 'rolling' ? touchingNeighbour(track, clip, side) : undefined;
-  keepTransitions([track], () => {
-    moveEdge(sequence, clip, side, moved);
-    if (rolled) moveEdge(sequence, rolled, otherSide(side), moved);
-    sortClips(track);
+  const tracks = [...new Set(edges.map(({ track }) => track))];
+  keepTransitions(tracks, () => {
+    for (const { clip, side } of edges) moveEdge(sequence, clip, side, moved);
+    for (const track of tracks) sortClips(track);
   });
   return moved;
 }
@@ -176,18 +174,17 @@ export const findEdges = (sequence: Sequence, edges: readonly TrimEdge[]): Edge[
 
 /**
  * Edges that are trimmed as one, one to a track: those of linked clips and, as a ripple, those at the same frame. A ripple
- * begins with the latest. Where a cut rolls, both sides of a gap go with it.
+ * begins with the latest. Where a cut rolls, both its sides are one.
  */
 export function edgeGroups(edges: readonly Edge[], kind: TrimKind): Edge[][] {
   const groups: Edge[][] = [];
   const isRipple = kind === 'ripple';
-  // A cut that rolls belongs to both clips that meet there.
-  const linksOf = (edge: Edge) => [edge.clip.linkId, kind === 'rolling' ? rolledWith(edge)?.linkId : undefined].filter(Boolean);
+  const areFacing = (edge: Edge, other: Edge) => kind === 'rolling' && isSame(facingEdge(edge), other);
   for (const edge of isRipple ? [...edges].sort((a, b) => frameOf(b) - frameOf(a)) : edges) {
-    const links = linksOf(edge);
+    const { linkId } = edge.clip;
     const group = groups.find((others) =>
-      others.every((other) => other.track.id !== edge.track.id || (kind === 'rolling' && areAtGap(edge, other)))
-      && others.some((other) => (isRipple && frameOf(other) === frameOf(edge)) || linksOf(other).some((link) => links.includes(link))));
+      others.every((other) => other.track.id !== edge.track.id || areFacing(edge, other))
+      && others.some((other) => (isRipple && frameOf(other) === frameOf(edge)) || (linkId && other.clip.linkId === linkId) || areFacing(edge, other)));
     if (group) group.push(edge);
     else groups.push([edge]);
   }
@@ -203,41 +200,27 @@ function trimTogether(
   followers: readonly Track[] = syncLockedTracks(sequence),
 ): number {
   if (kind === 'ripple') return trimWithRipple(sequence, edges, delta, followers);
-  const common = commonTrim(edges, delta, kind);
-  const kindOf = kindsOf(edges, kind);
-  // Of two edges at a gap, the one in front goes first.
-  const first = common > 0 ? 'in' : 'out';
-  for (const edge of edges.toSorted((a, b) => Number(b.side === first) - Number(a.side === first))) trimInPlace(sequence, edge, common, kindOf(edge));
-  return common;
+  return trimInPlace(sequence, kind === 'rolling' ? withTouching(edges) : edges, delta);
 }
 
-/** Whether edges of linked clips make one cut. The end of a sound that runs on below a cutaway belongs to a later one. */
+/** Whether edges of linked clips make one cut: no clip of their tracks lies between them. A sound may run on below a cutaway. */
 function areOneCut(edge: Edge, other: Edge): boolean {
-  const apart = (frame: number, to: Edge) => Math.abs(frame - frameOf(to));
-  const isNearest = (one: Edge, to: Edge) => {
-    const { prev, next } = clipNeighbours(one.track, one.clip);
-    const others = one.side === 'in' ? [clipEnd(one.clip), prev?.start] : [one.clip.start, next && clipEnd(next)];
-    return others.every((frame) => frame === undefined || apart(frame, to) >= apart(frameOf(one), to));
-  };
-  return isNearest(edge, other) && isNearest(other, edge);
+  const [from, to] = [frameOf(edge), frameOf(other)].sort((a, b) => a - b);
+  return [edge, other].every(({ track }) => !forReading(track.clips).some((clip) => clip.start >= from! && clipEnd(clip) <= to!));
 }
 
 /**
- * The clip's edge and the same edge of the clips linked to it; of a cut that rolls also those of the clips linked to the neighbour. Only
- * a ripple, which has to keep all in step, takes along edges that belong to other cuts.
+ * The clip's edge and the same edge of the clips linked to it; of a cut that rolls also those on its other side. Only a ripple, which has
+ * to keep all in step, takes along edges that belong to other cuts.
  */
 export function linkedEdges(sequence: Sequence, { clipId, side }: TrimEdge, kind: TrimKind = 'ripple'): TrimEdge[] {
   const placed = placedClip(sequence, clipId);
   if (!placed) return [];
   const edge: Edge = { ...placed, side };
-  const edgesOf = (clip: Clip, which: TrimSide) =>
-    findEdges(sequence, linkedClipsOf(sequence, clip).map(({ id }) => ({ clipId: id, side: which })))
-      .filter((other) => kind === 'ripple' || areOneCut(edge, other));
-  const own = edgesOf(placed.clip, side);
-  const neighbour = kind === 'rolling' ? rolledWith(edge) : undefined;
-  const rolled = new Set(own.map((each) => rolledWith(each)?.id));
-  const others = neighbour ? edgesOf(neighbour, otherSide(side)).filter(({ clip }) => !rolled.has(clip.id)) : [];
-  return [...own, ...others].map((each) => ({ clipId: each.clip.id, side: each.side }));
+  const cut = [edge, (kind === 'rolling' && touchingEdge(edge)) || []].flat();
+  return cut.flatMap((one) => findEdges(sequence, linkedClipsOf(sequence, one.clip).map(({ id }) => ({ clipId: id, side: one.side })))
+    .filter((other) => kind === 'ripple' || areOneCut(one, other))
+    .map(({ clip }) => ({ clipId: clip.id, side: one.side })));
 }
 
 /** Trims edges, those that belong together by one common amount. Answers whether any moved. */

@@ -15,7 +15,7 @@ import type { RippleFrom } from './ripple';
 import { gapStays } from './ripple';
 import { clipsAtCut } from './transitions';
 import { keepTransitions } from './transitionUpkeep';
-import { edgeGroups, findEdges, frameOf, moveEdge, touchingNeighbour, trimClip, trimLimit } from './trim';
+import { edgeGroups, findEdges, frameOf, moveEdge, touchingEdge, trimClip, trimLimit } from './trim';
 
 const alsoTrimmed = ({ name }: Clip, track: Track): string =>
   t('{name} on {track} was trimmed, too. To keep it whole below the shot, undo, and no longer target that track.', { name, track: track.name });
@@ -119,7 +119,7 @@ export const makeSplitEdit = trackEdit((
   const result = editResult(cut === 'j-cut' ? t('J Cut') : t('L Cut'));
   for (const { id } of linkPartners(sequence, clip).filter((partner) => partner.id !== clipId)) {
     const { clip: partner, track } = placedClip(sequence, id)!;
-    const kind = touchingNeighbour(track, partner, side) ? 'rolling' : 'normal';
+    const kind = touchingEdge({ clip: partner, track, side }) ? 'rolling' : 'normal';
     if (!track.locked && trimLimit(track, partner, side, delta, kind) === 0) result.warnings = [t('There is no more sound that could reach over this cut.')];
     trimClip(context, { clipId: id, side, delta, kind });
   }
