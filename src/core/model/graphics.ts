@@ -27,6 +27,8 @@ export interface LayerAppearance {
   backgroundColor: string;
   /** What the letters go back to without the background: on it they couldn't be read. */
   fillBefore?: string;
+  /** Whether the letters get their shadow back without the background. */
+  shadowBefore?: boolean;
   backgroundOpacity: number;
   backgroundSize: number;
   backgroundCornerRadius: number;

@@ -118,7 +118,7 @@ export const textStyle = record({}, { ...each(text, 'fontFamily fontStyle align 
 export const appearance = record({}, {
   ...each(text, 'fillKind fillColor fillBefore backgroundColor shadowColor'),
   ...each(number, 'gradientAngle backgroundOpacity backgroundSize backgroundCornerRadius shadowOpacity shadowAngle shadowDistance shadowSize shadowBlur'),
-  gradientStops: list(record({ color: text }, each(number, 'offset opacity'))),
+  shadowBefore: flag, gradientStops: list(record({ color: text }, each(number, 'offset opacity'))),
   strokes: list(record({ color: text }, { width: number, alignment: text, enabled: flag })),
 });
 const layer: Shape = (stored) => layerShape(stored);

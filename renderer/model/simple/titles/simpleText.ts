@@ -206,19 +206,25 @@ function lightness(color: string): number {
   return 0.2126 * red + 0.7152 * green + 0.0722 * blue;
 }
 
-/** Lets a text be read on its box, and gives it back its own colour without one. */
+/** Lets a text be read on its box, where a shadow would blacken dark letters, and gives it back its own colour and shadow without one. */
 function inkFor(appearance: LayerAppearance, background: boolean): void {
-  const { fillColor, fillBefore } = appearance;
-  if (background && lightness(fillColor) > LIGHTEST_ON_BOX) Object.assign(appearance, { fillColor: ON_BOX, fillBefore: fillColor });
-  if (background) return;
+  const { fillColor, fillBefore, shadowEnabled, shadowBefore } = appearance;
+  if (background) {
+    if (lightness(fillColor) > LIGHTEST_ON_BOX) Object.assign(appearance, { fillColor: ON_BOX, fillBefore: fillColor });
+    if (shadowEnabled) Object.assign(appearance, { shadowEnabled: false, shadowBefore: true });
+    return;
+  }
   if (fillBefore !== undefined && fillColor === ON_BOX) appearance.fillColor = fillBefore;
+  if (shadowBefore) appearance.shadowEnabled = true;
   delete appearance.fillBefore;
+  delete appearance.shadowBefore;
 }
 
 function setAppearance(appearance: LayerAppearance, { color, shadow, background }: Partial<SimpleTextProps>): void {
   if (color !== undefined) Object.assign(appearance, { fillEnabled: true, fillColor: color });
   if (shadow !== undefined && shadow !== appearance.shadowEnabled) {
     Object.assign(appearance, { shadowEnabled: shadow, shadowColor: '#000000', shadowOpacity: 0.7, shadowDistance: 4, shadowBlur: 12 });
+    delete appearance.shadowBefore;
   }
   if (background !== undefined && background !== appearance.backgroundEnabled) {
     appearance.backgroundEnabled = background;

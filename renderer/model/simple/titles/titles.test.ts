@@ -396,6 +396,19 @@ test.each([
   expect(getText(project, clip)!.color).toBe('#aa0000');
 });
 
+test('letters have no shadow on the box behind them, and get it back without it, unless it was chosen there', () => {
+  const project = film();
+  const clip = addTitle(project, 'title-clean', 0);
+  const shadowAfter = (...parts: Parameters<typeof setText>[2][]) => {
+    for (const part of parts) setText(project, clip, part);
+    return getText(project, clip)!.shadow;
+  };
+  expect(shadowAfter({ background: true })).toBe(false);
+  expect(shadowAfter({ background: false })).toBe(true);
+  expect(shadowAfter({ background: true }, { shadow: true }, { shadow: false }, { background: false })).toBe(false);
+  expect(shadowAfter({ background: true }, { background: false })).toBe(false);
+});
+
 test.each([
   ['swoosh', 1920, 1080, [0.37125, 0.22]], ['swoosh', 1080, 1080, [0.66, 0.22]], ['highlight', 1080, 1920, [0.9, 0.10125]],
 ] as const)('%s in %i × %i keeps its proportions inside the frame', (id, width, height, size) => {
