@@ -19,6 +19,7 @@ import { TEXT_DEFAULTS, TEXT_STYLES } from './textPresets';
 import { textPropsOf } from './textProps';
 import { styledLines } from './styledLines';
 import { BACKGROUND_MARGIN, fittingTextSize, LARGEST_TEXT, marginOf, SMALLEST_TEXT } from './textSize';
+import { wayClear } from './wayClear';
 
 /** The simple settings of a text clip. */
 export function getText(project: Project, clip: Clip): SimpleTextProps | null {
@@ -86,10 +87,13 @@ export function addText(
   return clip;
 }
 
-/** Adds a title whose words stay readable on any picture, as its tile shows them. */
+/** Adds a title whose words can be read: on any picture, as its tile shows them, and beside other words. */
 export function addTitle(project: Project, styleId: string, frame: number, duration?: number, text?: string): Clip {
   const title = addText(project, styleId, frame, duration, text);
-  if (!getText(project, title)?.background) setText(project, title, { shadow: true });
+  const { background, y } = getText(project, title)!;
+  if (!background) setText(project, title, { shadow: true });
+  const down = wayClear(project, title);
+  if (down !== 0) setText(project, title, { y: y + down });
   return title;
 }
 

@@ -409,6 +409,19 @@ test('letters have no shadow on the box behind them, and get it back without it,
   expect(shadowAfter({ background: true }, { background: false })).toBe(false);
 });
 
+test('a new title stands clear of the words that are seen with it: below them, or above where the frame ends', () => {
+  const project = film();
+  const places = (...styles: string[]) => styles.map((style) => getText(project, addTitle(project, style, 0))!.y);
+  // Letters of 120 pixels have lines of 144, those of 170 lines of 204, and a box reaches 18 beyond them on both sides.
+  expect(places('title-clean', 'title-poster', 'title-poster').map((y) => Math.round(1080 * y))).toEqual([540, 540 + 72 + 102 + 36, 540 - 72 - 102 - 36]);
+  const names = film();
+  const [left, onLeft, right] = ['lower-line', 'lower-line', 'lower-place'].map((style) => getText(names, addTitle(names, style, 0))!.y);
+  expect([left, right]).toEqual([0.86, 0.88]);
+  expect(onLeft).toBeLessThan(0.82);
+  // One that goes while this one comes is no reason.
+  expect(getText(project, addTitle(project, 'title-clean', 110))!.y).toBe(0.5);
+});
+
 test.each([
   ['swoosh', 1920, 1080, [0.37125, 0.22]], ['swoosh', 1080, 1080, [0.66, 0.22]], ['highlight', 1080, 1920, [0.9, 0.10125]],
 ] as const)('%s in %i × %i keeps its proportions inside the frame', (id, width, height, size) => {
