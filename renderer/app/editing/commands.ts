@@ -10,7 +10,7 @@ import { freezeFrame } from '../../model/simple/freeze';
 import { mainTrack, seqOf } from '../../model/simple/lanes';
 import { endOnVideo } from '../../model/simple/length';
 import { toMain, toOverlay } from '../../model/simple/move';
-import { addTitle, styleOf } from '../../model/simple/titles/simpleText';
+import { addTitle, defaultTextOf, styleOf } from '../../model/simple/titles/simpleText';
 import { removeTransitionAt } from '../../model/simple/transitions';
 import { clipAt, clipEnd, findClip, trackOfClip } from '../../model/timeline/lookup';
 import { croppedClip } from '../player/croppedClip';
@@ -124,20 +124,22 @@ export function editWords(): void {
   document.getElementById(TEXT_FIELD_ID)?.focus();
 }
 
-/** Films as they were right after a title was added, with the kind of that and the frame at which it begins. */
-const withNewTitle = new WeakMap<Project, string>();
+/** Films as they were right after a title was added, with that. */
+const withNewTitle = new WeakMap<Project, Clip>();
 
 /**
- * Adds a title in a style. Whoever tries one style after another sees each in place of the last of its kind, as long as that has no words
- * of its own.
+ * Adds a title in a style. Whoever tries one style after another, and looks at each, sees it in place of the last of its kind, as long as
+ * nothing else was done.
  */
 export function addTitleAtPlayhead(styleId = 'title-clean'): void {
   simpleStore.applyPendingEdits();
-  const start = frameToAddAt();
-  const added = `${styleOf(styleId).group} ${start}`;
-  if (withNewTitle.get(simpleStore.get().project!) === added) simpleStore.undo();
-  addGraphicAtPlayhead(t('Add text'), (project, frame) => addTitle(project, styleId, frame), start);
-  withNewTitle.set(simpleStore.get().project!, added);
+  const frame = frameToAddAt();
+  const last = withNewTitle.get(simpleStore.get().project!);
+  const isTried = last?.name === defaultTextOf(styleOf(styleId)) && last.start <= frame && frame < clipEnd(last);
+  if (isTried) simpleStore.undo();
+  addGraphicAtPlayhead(t('Add text'), (project, start) => addTitle(project, styleId, start), isTried ? last.start : frame);
+  const { project, selection: [added = ''] } = simpleStore.get();
+  withNewTitle.set(project!, findClip(seqOf(project!), added)!);
   editWords();
 }
 

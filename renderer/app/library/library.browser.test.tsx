@@ -259,6 +259,10 @@ test('whoever tries several styles has one title, until that is written or stand
   const styles = () => Object.values(film().graphics).map(({ name }) => name);
   for (const style of ['Poster', 'Clean title', 'Bold title']) await option(style).click();
   expect([titles(), styles(), simpleStore.get().selection.length]).toEqual([['Your title 0'], ['Bold title'], 1]);
+  // A look at how it goes is no reason for a second one.
+  seek(100);
+  await option('Clean title').click();
+  expect([titles(), styles()]).toEqual([['Your title 0'], ['Clean title']]);
   simpleStore.commit('Edit text', (project) => setText(project, textTracks(seqOf(project))[0]!.clips[0]!, { text: 'Sun' }));
   await option('Poster').click();
   seek(200);
