@@ -8,7 +8,7 @@ import { openInSource } from '../../core/project/openInSource';
 import { dispatch } from '../../core/registry/commands';
 import { dialogRegistry } from '../../core/registry/dialogs';
 import { activeSequence } from '../../core/store/edits';
-import { selectCues } from '../../core/store/selection';
+import { selectCues, selectOnly } from '../../core/store/selection';
 import { getState, set } from '../../core/store/store';
 import { openContextMenu, openDialog } from '../../core/store/windows';
 import { revealPanel } from '../../core/workspace/revealPanel';
@@ -81,7 +81,12 @@ export function openMenu(event: MouseEvent<HTMLElement>): void {
       openContextMenu('timeline-clip', event, { clipId, trackId: track.id, itemId });
       break;
     }
-    case 'transition': openContextMenu('timeline-transition', event, { transitionId: thing.transition.id, trackId: thing.track.id }); break;
+    case 'transition': {
+      const { transition: { id: transitionId }, track } = thing;
+      selectOnly({ transitionIds: [transitionId] });
+      openContextMenu('timeline-transition', event, { transitionId, trackId: track.id });
+      break;
+    }
     case 'cue': {
       const { cue: { id: cueId }, trackId } = thing;
       if (!getState().selection.cueIds.includes(cueId)) selectCues(cueId);

@@ -26,6 +26,8 @@ import { at, film, lanes, openTimeline, SCALE, testCut } from './testing';
 import { scrollTo } from './view';
 
 const selected = () => getState().selection.clipIds.toSorted().join();
+const openMenuAt = ({ x, y }: Point) =>
+  document.querySelector('.tracks-lanes')!.dispatchEvent(new MouseEvent('contextmenu', { clientX: x, clientY: y, bubbles: true, cancelable: true }));
 
 beforeEach(() => page.viewport(1280, 720));
 afterEach(clearPage);
@@ -185,8 +187,7 @@ test('what the menu of a caption offers is for its own track', async () => {
   const tracks = ['English', 'French'].map((name) => createCaptionTrack({ name, cues: [{ id: name, start: 0, duration: 20, text: name }] }));
   opened.sequence.captionTracks.push(...tracks);
   openTimeline(opened, 1000);
-  const { x, y } = at(10, 'French');
-  document.querySelector('.tracks-lanes')!.dispatchEvent(new MouseEvent('contextmenu', { clientX: x, clientY: y, bubbles: true, cancelable: true }));
+  openMenuAt(at(10, 'French'));
   setPlayhead(50);
   await dispatch('sequence.captions.addCaption', getState().contextMenu!.target);
   expect(film().captionTracks.map(({ cues }) => cues.length)).toEqual([1, 2]);
@@ -219,17 +220,24 @@ test('captions are left out of the picture by the switch of their track', async 
 
 test('the menu of a picture is for its sound too, and for all that are selected', async () => {
   openTimeline(testCut(100, 60));
-  const openMenu = (frame: number) => {
-    const { x, y } = at(frame, 'V1');
-    document.querySelector('.tracks-lanes')!.dispatchEvent(new MouseEvent('contextmenu', { clientX: x, clientY: y, bubbles: true, cancelable: true }));
-  };
   // Panels show a selected transition in place of a clip.
   setSelection({ transitionIds: ['dissolve'] });
-  openMenu(50);
+  openMenuAt(at(50, 'V1'));
   expect([selected(), getState().selection]).toMatchObject(['a audio,a video', { focusedClipId: 'a video', transitionIds: [] }]);
   await drag(at(20, 'V2'), at(150, 'A1'));
-  openMenu(130);
+  openMenuAt(at(130, 'V1'));
   expect([selected(), getState().selection.focusedClipId]).toEqual(['a audio,a video,b audio,b video', 'b video']);
+});
+
+test('Delete after the menu of a transition means that, and no clip that was selected before', async () => {
+  const { project, sequence } = testCut(100, 60);
+  const transition = applyTransition(sequence, { effectId: 'cross-dissolve', trackId: sequence.videoTracks[0]!.id, cutAt: 100, durationFrames: 20 })!;
+  openTimeline({ project });
+  await drag(at(50, 'V1'));
+  openMenuAt(at(100, 'V1', 0.1));
+  expect(getState().contextMenu?.target).toMatchObject({ transitionId: transition.id });
+  await dispatch('edit.clear');
+  expect([film().videoTracks[0]!.clips.length, film().videoTracks[0]!.transitions]).toEqual([2, []]);
 });
 
 test('the wheel scrolls along the film or the tracks, and zooms with Ctrl', async () => {
