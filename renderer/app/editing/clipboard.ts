@@ -10,6 +10,7 @@ import { simpleStore } from '../store/simpleStore';
 import { addToTimeline, tellLocked } from './addToTimeline';
 import { commitAndSelect } from './commands';
 import { itemsOfFiles } from './importPaths';
+import { frameToAddAt } from './showInPlayer';
 
 /** Outlives a change of project. */
 let copied: CopiedClips | undefined;
@@ -36,10 +37,11 @@ async function pasteFiles(): Promise<boolean> {
 export async function paste(): Promise<void> {
   const { opening } = simpleStore;
   if (await pasteFiles() || !copied || simpleStore.opening !== opening) return;
-  const { project, playhead } = simpleStore.get();
+  const { project } = simpleStore.get();
   if (!project) return;
   const copies = copiesFor(project, copied);
-  const isPasted = commitAndSelect(t('Paste'), (draft) => pasteClips(draft, copies, playhead));
+  const frame = frameToAddAt();
+  const isPasted = commitAndSelect(t('Paste'), (draft) => pasteClips(draft, copies, frame));
   const missing = copies.clips.filter(({ clip: { itemId = '' } }) => !itemOf(project, itemId) && !copies.titles.has(itemId));
   if (missing.length) {
     const names = [...new Set(missing.map(({ clip }) => clip.name))].join(', ');

@@ -160,6 +160,19 @@ test('clips that are pasted into another project, which lacks their files, say s
   await expect.poll(lane).toBe('b 0-100, a 100-200');
 });
 
+test('titles that are pasted at the end of a film follow each other on one lane', async () => {
+  const film = newProject('Quiz', '16:9');
+  const { id } = addText(film, 'title-clean', 0, 60);
+  open(film);
+  simpleStore.set({ selection: [id] });
+  await userEvent.keyboard('{Control>}c{/Control}');
+  const starts = () => textTracks(seqOf(simpleStore.get().project!)).map(({ clips }) => clips.map(({ start }) => start));
+  for (const expected of [[0, 60], [0, 60, 120]]) {
+    await userEvent.keyboard('{End}{Control>}v{/Control}');
+    await expect.poll(starts).toEqual([expected]);
+  }
+});
+
 test('a file that the film has already comes in again when it is pasted', async () => {
   main = pretendMain({ ...ANSWERS, 'clipboard:files': () => ['/media/a.mp4'], 'media:expand': (paths: string[]) => paths });
   open(testFilm(100));
