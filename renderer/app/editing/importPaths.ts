@@ -6,9 +6,8 @@ import { invokeMain } from '../../bridge/invoke';
 import { mediaSource } from '../../media/reading/mediaSource';
 import { thumbnailAt } from '../../media/strips/thumbnails';
 import { soundTracksOf } from '../../model/media/channels';
-import { usedItemIds } from '../../model/housekeeping/usedItems';
 import { addMedia, itemsByPath, readMedia } from '../../model/media/media';
-import { seqOf } from '../../model/simple/lanes';
+import { placedItemIds } from '../library/mediaItems';
 import { simpleStore } from '../store/simpleStore';
 
 /** What the program's own songs and sounds are called, by path, once they were seen in the library. */
@@ -124,7 +123,7 @@ export async function itemsForFilm(paths: readonly string[]): Promise<ProjectIte
   const found = await itemsOfFiles(paths);
   const { project } = simpleStore.get();
   if (!project || found.length === 0) return [];
-  const inFilm = usedItemIds(project, [seqOf(project)]);
+  const inFilm = placedItemIds(project);
   const wanted = found.filter(({ id, media }) => !inFilm.has(id) || paths.includes(media!.path));
   if (wanted.length === 0) simpleStore.toast('info', t('The film has everything in that folder already.'));
   return wanted;

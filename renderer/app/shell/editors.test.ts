@@ -6,6 +6,7 @@ import { remove } from '../../model/simple/cut';
 import { mainTrack, seqOf } from '../../model/simple/lanes';
 import { newProject } from '../../model/simple/project';
 import { testFilm } from '../../model/simple/testFilm';
+import { nestClips } from '../../model/timeline/nesting';
 import { expectVoice } from '../editor/voiceRecorder';
 import { simpleStore } from '../store/simpleStore';
 import { runTool } from '../tools/toolRuns';
@@ -113,8 +114,10 @@ test('files that the project has already come into the film as often as they are
   expect(names()).toEqual(['a', 'b', 'b', 'a']);
 });
 
-test('a folder that is dropped again brings what it holds by now beside what the film has', async () => {
-  simpleStore.open(testFilm(100, 60), null);
+test('a folder that is dropped again brings what it holds by now beside what the film and its scenes have', async () => {
+  const project = testFilm(100, 60);
+  nestClips({ project, sequence: seqOf(project) }, [mainTrack(seqOf(project)).clips[0]!.id]);
+  simpleStore.open(project, null);
   const film = () => seqOf(simpleStore.get().project!);
   const { items } = simpleStore.get().project!;
   const inFolder = Object.values(items).flatMap(({ media }) => media?.path ?? []);
@@ -124,5 +127,5 @@ test('a folder that is dropped again brings what it holds by now beside what the
   const [, last] = mainTrack(film()).clips;
   simpleStore.commit('Delete', (project) => remove(project, [last!.id]));
   await editorInFront().takeMedia(['/folder']);
-  expect(mainTrack(film()).clips.map(({ name }) => name)).toEqual(['a', 'b']);
+  expect(mainTrack(film()).clips.map(({ name }) => name)).toEqual([expect.stringContaining('Nested'), 'b']);
 });
