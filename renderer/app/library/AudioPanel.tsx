@@ -4,6 +4,8 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import { soundSource } from '../../audio/mix/mixGraph';
 import { formatTime } from '../../bridge/formatTime';
 import { addItem } from '../../model/simple/addItem';
+import { filmLength, seqOf } from '../../model/simple/lanes';
+import { LONGEST_EFFECT } from '../../model/simple/soundRoom';
 import { around, Button, EmptyState, Icon, ListBox, PanelHeader, SegmentedControl, Spinner } from '../../ui';
 import { addAndSelect } from '../editing/addToTimeline';
 import { setDragData } from '../editing/dragData';
@@ -37,13 +39,20 @@ function heardFile(path: string): HeardFile {
   return { path: own, speakers };
 }
 
-/** Puts a sound where the playhead stands, and into the project first when it isn't there yet. */
+/**
+ * Puts a sound where the playhead stands, and into the project first when it isn't there yet. Music for a film that was watched to its end
+ * begins with it, as the film does when it is played again: behind the last picture it would be heard in black.
+ */
 async function addAtPlayhead(path: string): Promise<void> {
   const { opening } = simpleStore;
   const frame = frameToAddAt();
   if (!itemWith(path)) await importPaths([path]);
   const item = simpleStore.opening === opening && itemWith(path);
-  if (item) addAndSelect(t('Add music'), (project) => addItem(project, item, { frame }));
+  if (!item) return;
+  addAndSelect(t('Add music'), (project) => {
+    const isBehind = frame >= filmLength(seqOf(project)) && item.media.durationSeconds > LONGEST_EFFECT;
+    return addItem(project, item, { frame: isBehind ? 0 : frame });
+  });
 }
 
 /** Milliseconds after which waiting is worth a word. */

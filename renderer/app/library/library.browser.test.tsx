@@ -297,6 +297,18 @@ test('an answer, its sticker and its bell begin together, though the playhead go
   expect(starts().sort()).toEqual([100, 100, 100, 200]);
 });
 
+test('music that is added after a film was watched to its end begins with it; a short sound goes on from there', async () => {
+  const project = testFilm(600);
+  testItem(project, 'song', { length: 3000, picture: false });
+  testItem(project, 'gong', { length: 60, picture: false });
+  open('audio', project);
+  for (const [sound, heard] of [['gong', { Music: 'gong 600-660' }], ['song', { Music: 'song 0-3000', Sound: 'gong 600-660' }]] as const) {
+    seek(Infinity);
+    await option(new RegExp(sound)).dblClick();
+    await expect.poll(() => lanesOf(film())).toMatchObject(heard);
+  }
+});
+
 test('titles that are added at the end of a film follow each other on one lane', async () => {
   open('text', newProject('Quiz', '16:9'));
   for (let n = 0; n < 3; n++) {

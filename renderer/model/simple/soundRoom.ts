@@ -8,7 +8,7 @@ import { frames } from './clips';
 import { addInOrder, extraVoiceTracks, freeStart, isLaneMuted, mainTrack, mixOf, musicTrack, newVoiceLane, soundTrack, voiceTrack } from './lanes';
 
 /** Seconds. What lasts longer is music or the like, and waits for the song before it. */
-const LONGEST_EFFECT = 12;
+export const LONGEST_EFFECT = 12;
 
 /** Answers how firmly a sound stands where it is: the higher number makes room. */
 function firmness(sequence: Sequence): (clip: Clip) => number {
