@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { Button, Callout, Dialog, NumberField, SearchField, SelectField, Slider, TextField } from './index';
-import { takeKeys } from './keys';
-import { clearPage, show } from './testing';
+import { isFocusReturning, takeKeys } from './keys';
+import { clearPage, comeForward, show } from './testing';
 
 let stopListening: () => void;
 let heard: string[];
@@ -51,6 +51,18 @@ test('a number that was typed is entered before a command hears its key, and onl
   await userEvent.keyboard('25{Control>}s{/Control}');
   expect(heard).toEqual(['Scale 25', 's']);
   stop();
+});
+
+test('a control gets the focus back as the window comes forward, and anew on every other way', async () => {
+  const tell = () => heard.push(isFocusReturning() ? 'back' : 'anew');
+  show(<><Button onFocus={tell}>Split</Button><Button onFocus={tell}>Crop</Button></>);
+  await userEvent.tab();
+  comeForward();
+  await userEvent.tab();
+  (document.activeElement as HTMLElement).blur();
+  comeForward();
+  document.querySelector('button')!.focus();
+  expect(heard).toEqual(['anew', 'back', 'anew', 'anew']);
 });
 
 test('Space after a click on a tool is the application\'s', async () => {

@@ -46,7 +46,9 @@ function listenForKeys(): void {
   window.addEventListener('pointerdown', () => { [walked, isPressed] = [false, true]; }, { capture: true });
   for (const release of ['pointerup', 'pointercancel']) window.addEventListener(release, () => { isPressed = false; }, { capture: true });
   window.addEventListener('input', ({ target }) => { typedIn = target; }, { capture: true });
-  // The window comes forward with the same field.
+  // The window comes forward with the same control.
+  window.addEventListener('focus', () => { isReturning = document.activeElement !== document.body; });
+  window.addEventListener('focusin', () => { isReturning = false; });
   window.addEventListener('focusin', ({ target }) => { if (target !== typedIn) typedIn = null; }, { capture: true });
 }
 
@@ -71,7 +73,10 @@ export function walkTo(control: HTMLElement | null | undefined): void {
   control?.focus();
 }
 
-/** While the focus is given back: whoever selects what gets it leaves what is selected by now. */
+/**
+ * While the focus is given back, by what has closed or as the window comes forward: whoever selects what gets it leaves what is
+ * selected by now.
+ */
 let isReturning = false;
 
 export const isFocusReturning = (): boolean => isReturning;

@@ -27,6 +27,12 @@ export function clearPage(): void {
 /** What is looked at for everyone's use: not a tip, which comes where another test has left the mouse, and lies above the page. */
 export const WHOLE_PAGE = { include: ['body'], exclude: ['.mv-tip'] };
 
+/** What a page hears as its window comes forward again: the same control gets the focus. */
+export function comeForward(): void {
+  window.dispatchEvent(new Event('focus'));
+  document.activeElement?.dispatchEvent(new FocusEvent('focusin', { bubbles: true }));
+}
+
 export interface Point {
   x: number;
   y: number;

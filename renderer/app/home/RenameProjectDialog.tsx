@@ -48,7 +48,7 @@ function OpenDialog({ row, onClose }: RenameProjectDialogProps & { row: RecentPr
       )}
     >
       <TextField
-        label={t('Name')} value={typed} onChange={(event) => setTyped(event.target.value)} onFocus={(event) => event.target.select()}
+        label={t('Name')} value={typed} onChange={(event) => setTyped(event.target.value)}
         onKeyDown={(event) => { if (event.key === 'Enter') void rename(); }}
       />
     </Dialog>

@@ -1,10 +1,11 @@
 import { useRef, useState } from 'react';
+import type { FocusEvent } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
 import type { TextRoom } from '../../model/simple/titles/simpleText';
 import { roomOf, setWords } from '../../model/simple/titles/simpleText';
-import { TextArea } from '../../ui';
+import { isFocusReturning, TextArea } from '../../ui';
 import { TEXT_FIELD_ID } from '../editing/commands';
 import { simpleStore } from '../store/simpleStore';
 import { liveEdit, livePicture } from './clipEdits';
@@ -31,7 +32,11 @@ export function WordsField({ project, clip, text }: WordsFieldProps) {
   const { onPreview } = livePicture(clip, t('Edit text'), change);
   // Whoever has typed may be elsewhere in the film by now, and stays there.
   const { onCommit } = liveEdit(clip, t('Edit text'), change);
-  const begin = () => setRoom(roomOf(project, clip));
+  const begin = ({ target }: FocusEvent<HTMLTextAreaElement>) => {
+    setRoom(roomOf(project, clip));
+    // Whoever looks something up in another window goes on typing.
+    if (!isFocusReturning()) target.select();
+  };
   const type = (words: string) => {
     letGo.current?.();
     setTyped(words);
@@ -51,7 +56,7 @@ export function WordsField({ project, clip, text }: WordsFieldProps) {
   return (
     <TextArea
       id={TEXT_FIELD_ID} label={t('Text')} dir="auto" value={typed ?? text}
-      onFocus={({ target }) => { begin(); target.select(); }} onChange={({ target }) => type(target.value)} onBlur={() => simpleStore.applyPendingEdits()}
+      onFocus={begin} onChange={({ target }) => type(target.value)} onBlur={() => simpleStore.applyPendingEdits()}
     />
   );
 }

@@ -26,7 +26,7 @@ import { detachAudio } from '../../model/simple/volume';
 import { nestClips } from '../../model/timeline/nesting';
 import { createLayer } from '../../model/titles/graphic';
 import { middleOf } from '../../media/testing/files';
-import { clearPage, drag, mouse, pointOn, show } from '../../ui/testing';
+import { clearPage, comeForward, drag, mouse, pointOn, show } from '../../ui/testing';
 import { sendEditorEvent } from '../editing/events';
 import { titleBox } from '../player/drawnTitles';
 import { Player } from '../player/Player';
@@ -336,6 +336,16 @@ test('typed text lands in its own title, whatever is done next', async () => {
   await field.fill('Three');
   simpleStore.undo();
   await expect.element(field).toHaveValue('Two');
+});
+
+test('whoever looks up a name in another window goes on typing where they were', async () => {
+  pick(title());
+  const field = page.getByRole('textbox', { name: 'Text' });
+  await field.click();
+  await userEvent.keyboard('{Control>}a{/Control}Anna ');
+  comeForward();
+  await userEvent.keyboard('Smith');
+  await expect.element(field).toHaveValue('Anna Smith');
 });
 
 test('whoever goes elsewhere in the film right after typing stays there', async () => {

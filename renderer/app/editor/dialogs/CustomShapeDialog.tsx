@@ -20,7 +20,7 @@ export function CustomShapeDialog({ width, height, onClose, onPick }: CustomShap
   const [sides, setSides] = useState({ width: String(width), height: String(height) });
   const field = (side: 'width' | 'height', label: string) => (
     <TextField
-      label={label} inputMode="numeric" value={sides[side]} onFocus={({ target }) => target.select()}
+      label={label} inputMode="numeric" value={sides[side]}
       onChange={(event) => setSides({ ...sides, [side]: event.target.value.replace(/\D/g, '') })}
     />
   );
