@@ -12,6 +12,7 @@ import { enableMulticam, multicamAngleAt } from '../../../model/timeline/multica
 import { createMulticamSequence } from '../../../model/timeline/multicamSequence';
 import { addTestItem, layout, testClip } from '../../../model/timeline/testTimeline';
 import type { GpuCompositor } from '../../../render/compositor';
+import { takeKeys } from '../../../ui';
 import { clearPage, show } from '../../../ui/testing';
 import { openInSource } from '../../core/project/openInSource';
 import { dispatch } from '../../core/registry/commands';
@@ -28,8 +29,10 @@ import { monitorDrawer } from '../../media/playback/drawer';
 import { playerOf } from '../../media/playback/players';
 import type { MonitorKind } from './kinds';
 import { Monitor } from './Monitor';
+import monitorPanels from './monitors.panel';
 import { changeMonitor } from '../../core/store/monitors';
 
+const { 'source-monitor': SourceMonitor } = monitorPanels;
 const usual = getState().monitor;
 /** Whether the film's file is where it was. */
 let isThere = true;
@@ -166,6 +169,23 @@ test('the source monitor shows an item at its own rate and size, moves with the 
   const data = new DataTransfer();
   pictureOf('source')!.dispatchEvent(new DragEvent('dragstart', { bubbles: true, dataTransfer: data }));
   expect(data.getData('application/x-corvel-source')).toBe(item!.id);
+});
+
+test('Delete takes a clip that was opened in the source monitor, and none that was selected before other footage was', async () => {
+  const { project, sequence } = await film();
+  addTestItem({ project, sequence }, { id: 'other', kind: 'offline' });
+  open(project);
+  const heard: string[] = [];
+  const stopListening = takeKeys('application', ({ key }) => heard.push(key) > 0);
+  show(<SourceMonitor />);
+  const [clip] = sequence.videoTracks[0]!.clips;
+  selectClips([clip!.id]);
+  for (const itemId of ['other', clip!.itemId!]) {
+    openInSource(itemId);
+    await userEvent.keyboard('{Delete}');
+    expect(heard).toEqual(itemId === 'other' ? [] : ['Delete']);
+  }
+  stopListening();
 });
 
 test('of an item that is only heard, the source monitor shows how loud it is, and a press moves the playhead there', async () => {
