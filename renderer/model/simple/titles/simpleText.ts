@@ -133,8 +133,8 @@ const isSameName = (one: string, other: string): boolean => one.replaceAll('\n',
 export function rewordLayer(project: Project, graphic: Graphic, layer: GraphicLayer, text: string): void {
   const { text: said = '' } = layer;
   layer.text = text;
-  if (textLayerOf(graphic)?.id !== layer.id) return;
   if (isSameName(layer.name, layerName(said))) layer.name = layerName(text);
+  if (textLayerOf(graphic)?.id !== layer.id) return;
   const [was, is] = [titleName(said), titleName(text)];
   const follows = (name: string) => isSameName(name, was) || name === t('Graphic');
   const items = Object.values(forReading(project.items)).filter(({ graphicId }) => graphicId === graphic.id);

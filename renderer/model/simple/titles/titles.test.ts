@@ -331,6 +331,17 @@ test('a title that was drawn in the advanced editor is called by its first words
   expect([project.items[clip.itemId!]!.name, clip.name]).toEqual(['Anna Berg', 'Anna Berg']);
 });
 
+test('each line that was drawn in the advanced editor is listed by its own words, and the title by the first one', () => {
+  const project = film();
+  const graphic = createGraphic('Graphic', 1920, 1080);
+  const lines = ['New Text', 'New Text'].map((text) => createLayer('text', { name: text, text }));
+  for (const line of lines) insertLayer(graphic, line);
+  const clip = addGraphicClip(project, graphic, 'Graphic', 0, 100);
+  const drawn = textDoc(project, clip)!;
+  for (const [at, text] of ['Anna Berg', 'Nora Lind'].entries()) rewordLayer(project, drawn, drawn.layers[at]!, text);
+  expect([clip.name, ...drawn.layers.map(({ name }) => name)]).toEqual(['Anna Berg', 'Anna Berg', 'Nora Lind']);
+});
+
 test('a title that got an outro in the advanced editor still comes and goes in its clip, whatever is changed here', () => {
   const project = film();
   const clip = addText(project, 'title-clean', 0, 120);
