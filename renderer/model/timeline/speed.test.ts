@@ -227,6 +227,13 @@ test('linked clips that follow each other on a track make room for each other, a
   expect([layout(held, 'V1'), layout(held, 'A1')]).toEqual([['0-20@0', '30-70@0'], ['0-30@0', '30-70@0']]);
 });
 
+test('a shot that is gone as the one before it got longer is told', () => {
+  const warned = (speed: number, rippleTrailing = false) =>
+    setClipSpeed(testTimeline({ V1: [clip('a', 0, 100), clip('b', 100, 150), clip('c', 150, 300)] }), ['a'], { speed, rippleTrailing }).warnings ?? [];
+  expect(warned(0.5)).toEqual([expect.stringContaining('left the film')]);
+  expect([warned(0.8), warned(2), warned(0.5, true)]).toEqual([[], [], []]);
+});
+
 test('a short piece of slow motion that gets the speed that it has, as among several, covers nothing of the next clip', () => {
   const context = testTimeline({ V1: [clip('a', 0, 5, { rate: 0.3 }), clip('b', 5, 12)] });
   for (const reverse of [true, false]) {

@@ -155,7 +155,10 @@ function changeSpeed(
   for (const track of tracks) track.clips = track.clips.filter((clip) => !members.has(clip));
   for (const { track, frame } of following) shiftTrack(track, frame, shift);
   if (surroundings === 'ripple' && syncLockedTracks(sequence).length > 0) stretchFilm(sequence, range, shift, next);
+  // In the end those that a longer clip covers as a whole.
+  const gone = new Set([...tracks].flatMap((track) => track.clips.map(({ id }) => id)));
   for (const { clip, track } of surroundings === 'overwrite' ? group : []) clearRange(track, clipEnd(clip), clipEnd(clip) + growth, false);
+  for (const track of tracks) for (const { id } of track.clips) gone.delete(id);
   for (const [i, { clip, track }] of group.entries()) {
     followSource(changed[i]!, clip);
     takeOver(clip, clip, changed[i]!);
@@ -164,6 +167,7 @@ function changeSpeed(
     track.clips.push(clip);
   }
   for (const track of tracks) sortClips(track);
+  if (gone.size > 0) return t('Clips that the longer one covers left the film. To keep them, undo, and choose "Ripple Edit, Shifting Trailing Clips".');
   return surroundings === 'ripple' && shift !== growth ? gapStays() : undefined;
 }
 
