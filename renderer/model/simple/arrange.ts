@@ -1,6 +1,7 @@
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
+import { isAdjustmentLayer } from '../frameGraph/effects';
 import { sortClips, trimTo } from '../timeline/cutting';
 import { allTracks, clipEnd } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
@@ -8,6 +9,7 @@ import { movable } from './alone';
 import type { Joints } from './joints';
 import { jointsOf, restoreJoints } from './joints';
 import { LANES, mainTrack, seqOf } from './lanes';
+import { resizeClip } from './pieces';
 import type { Place } from './places';
 import { placeEnd, placesOf } from './places';
 import { advancedEdited } from './project';
@@ -155,6 +157,24 @@ function settle(sequence: Sequence, now: Sequence, { joints, starts, soundCuts, 
   return changed || crowded;
 }
 
+const videoEnd = (sequence: Sequence): number => Math.max(0, ...mainTrack(sequence).clips.map(clipEnd));
+
+/**
+ * Lets adjustment layers that reached the end of the video go on doing so: they would lengthen a shorter film by black, and
+ * leave what is added to it as it was filmed.
+ */
+function endLayersWithVideo(project: Project, was: number): void {
+  const sequence = seqOf(project);
+  const now = forReading(sequence);
+  const is = videoEnd(now);
+  if (was === is) return;
+  for (const [i, { clips, locked }] of now.videoTracks.entries()) {
+    const last = clips.at(-1);
+    if (locked || !last || last.start >= is || !isAdjustmentLayer(project, last)) continue;
+    if (clipEnd(last) >= was || clipEnd(last) > is) resizeClip(sequence, sequence.videoTracks[i]!.clips.at(-1)!, last.start, is);
+  }
+}
+
 /**
  * Runs an edit of clips and puts the film in order again: the main lane is packed in the order of its list, a picture's
  * own sound goes as far as the picture went, sounds in its way make room, those that reach over a cut still do, and transitions
@@ -164,6 +184,7 @@ function settle(sequence: Sequence, now: Sequence, { joints, starts, soundCuts, 
 export function arrange<T>(project: Project, edit: (sequence: Sequence, notes: Notes) => T): T {
   const sequence = seqOf(project);
   const before = forReading(sequence);
+  const end = videoEnd(before);
   const notes: Notes = {
     joints: jointsOf(before),
     starts: pictureStarts(before.videoTracks.map(placesOf)),
@@ -172,6 +193,7 @@ export function arrange<T>(project: Project, edit: (sequence: Sequence, notes: N
   };
   const result = edit(sequence, notes);
   settle(sequence, forReading(sequence), notes);
+  endLayersWithVideo(project, end);
   return result;
 }
 
