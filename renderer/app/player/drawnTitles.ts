@@ -19,7 +19,7 @@ import { drawnItems, itemBox } from '../../render/overlay/itemBox';
 const REACH = 6;
 
 /** How a title lies in the film's frame: the advanced editor moves it as a whole. */
-function lyingAt(project: Project, clip: Clip, frame: number): Placement {
+export function lyingAt(project: Project, clip: Clip, frame: number): Placement {
   const sequence = seqOf(project);
   const side = clipSide(project, sequence, clip, frame);
   return side ? sourcePlacement(side, fullFrame(sequence.settings)) : FILLING;

@@ -274,9 +274,9 @@ test('a small title is moved by wherever it is taken', async () => {
   expect([simpleStore.get().undoLabel, text().scale]).toEqual(['Move', before.scale]);
 });
 
-test('a title that the advanced editor moved as a whole is taken where it is seen', async () => {
+test('a title that the advanced editor moved and resized as a whole is taken where it is seen, and follows the hand', async () => {
   simpleStore.commit('Lower', (film) => {
-    findClip(seqOf(film), title.id)!.effects.push(newEffect('motion', 'Motion', { position: [0.5, 0.8] }));
+    findClip(seqOf(film), title.id)!.effects.push(newEffect('motion', 'Motion', { position: [0.5, 0.8], scale: 50 }));
   });
   seek(40);
   const middle = pointOn(picture());
@@ -286,8 +286,12 @@ test('a title that the advanced editor moved as a whole is taken where it is see
   await drag(lower, lower);
   expect(simpleStore.get().selection).toEqual([title.id]);
   await expect.poll(() => corner(0)).not.toBeNull();
-  const frame = document.querySelector('.player-handles')!.getBoundingClientRect();
-  expect(Math.abs(frame.y + frame.height / 2 - lower.y)).toBeLessThan(8);
+  const middleOf = ({ x, y, width, height }: DOMRect) => ({ x: x + width / 2, y: y + height / 2 });
+  const seen = () => middleOf(document.querySelector('.player-handles')!.getBoundingClientRect());
+  const before = seen();
+  expect(Math.abs(before.y - lower.y)).toBeLessThan(8);
+  await drag(lower, by(lower, 60, -40));
+  await expect.poll(() => [seen().x - before.x, seen().y - before.y].map((way) => Math.round(way / 3) * 3)).toEqual([60, -39]);
 });
 
 test('a text that is pinned, animated or lies on a shape follows the hand, in a frame of another shape too', async () => {

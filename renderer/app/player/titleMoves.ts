@@ -1,11 +1,14 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
+import { placeInPicture } from '../../model/frameGraph/placement';
 import type { TitlePlace } from '../../model/simple/titles/simpleTitle';
 import { getTitle, paceOf, placeTitle } from '../../model/simple/titles/simpleTitle';
 import type { Drag, Movement } from '../../ui';
 import type { ClipChange } from '../editing/clipSteps';
 import { commitOnClip, onClip } from '../editing/clipSteps';
+import { simpleStore } from '../store/simpleStore';
+import { lyingAt } from './drawnTitles';
 import { previewEdit } from './preview';
 
 /** In fractions of the picture, both ways together: less is a press, not a move. */
@@ -26,11 +29,16 @@ export const placed = (part: Partial<TitlePlace>): ClipChange => (changed, film)
 type Size = Pick<DOMRect, 'width' | 'height'>;
 type Way = Pick<Movement, 'dx' | 'dy'>;
 
-/** Takes a title or sticker along on a picture of that size. */
+/** Takes a title or sticker along on a picture of that size, also where the advanced editor made it smaller or turned it as a whole. */
 export function moverOf(project: Project, clip: Clip, { width, height }: Size): (way: Way) => ClipChange {
   const { x, y } = getTitle(project, clip)!;
   const [across, down] = paceOf(project, clip);
-  return ({ dx, dy }) => placed({ x: x + dx / width / across, y: y + dy / height / down });
+  const lying = lyingAt(project, clip, simpleStore.get().playhead);
+  const [fromX, fromY] = placeInPicture(lying, [0, 0]);
+  return ({ dx, dy }) => {
+    const [toX, toY] = placeInPicture(lying, [dx / width, dy / height]);
+    return placed({ x: x + (toX - fromX) / across, y: y + (toY - fromY) / down });
+  };
 }
 
 /** A drag that moves a title or sticker, once it is at least so many pixels long. */
