@@ -127,6 +127,13 @@ export function editWords(): void {
 /** Films as they were right after a title was added, with that. */
 const withNewTitle = new WeakMap<Project, Clip>();
 
+/** Lets the words of the selected title be typed, which was just added, or another style take its place. */
+export function finishNewTitle(): void {
+  const { project, selection: [added = ''] } = simpleStore.get();
+  withNewTitle.set(project!, findClip(seqOf(project!), added)!);
+  editWords();
+}
+
 /**
  * Adds a title in a style. Whoever tries one style after another, and looks at each, sees it in place of the last of its kind, as long as
  * nothing else was done.
@@ -138,9 +145,7 @@ export function addTitleAtPlayhead(styleId = 'title-clean'): void {
   const isTried = last?.name === defaultTextOf(styleOf(styleId)) && last.start <= frame && frame < clipEnd(last);
   if (isTried) simpleStore.undo();
   addGraphicAtPlayhead(t('Add text'), (project, start) => addTitle(project, styleId, start), isTried ? last.start : frame);
-  const { project, selection: [added = ''] } = simpleStore.get();
-  withNewTitle.set(project!, findClip(seqOf(project!), added)!);
-  editWords();
+  finishNewTitle();
 }
 
 /** Begins or ends to crop the selected clip on the picture. */

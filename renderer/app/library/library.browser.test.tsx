@@ -11,7 +11,7 @@ import { FX } from '../../model/simple/fx';
 import { mainTrack, seqOf, textTracks, voiceTrack } from '../../model/simple/lanes';
 import { getLook } from '../../model/simple/look';
 import { newProject } from '../../model/simple/project';
-import { lanesOf, testFilm, testItem } from '../../model/simple/testFilm';
+import { lanesOf, layout, testFilm, testItem } from '../../model/simple/testFilm';
 import { setText } from '../../model/simple/titles/simpleText';
 import { setTransition, transitionIdOf } from '../../model/simple/transitions';
 import { createMask } from '../../render/masks/mask';
@@ -20,6 +20,9 @@ import { importPaths } from '../editing/importPaths';
 import { seek } from '../player/transport';
 import { simpleStore } from '../store/simpleStore';
 import type { SimpleState } from '../store/state';
+import { planDrop } from '../timeline/drops';
+import { lanesOf as lanesOnScreen } from '../timeline/lanes';
+import { carryOut } from '../timeline/plan';
 import { LibraryPanel } from './LibraryPanel';
 
 const AUDIO = { music: [{ path: '/m/calm.wav', name: 'Calm piano', seconds: 53.3 }], sounds: [{ path: '/s/bell.wav', name: 'Bell', seconds: 3.5 }] };
@@ -270,6 +273,15 @@ test('whoever tries several styles has one title, until that is written or stand
   await radio('Lower thirds').click();
   await option('Plain line').click();
   expect(titles().sort()).toEqual(['Name Surname 200', 'Sun 0', 'Your title 0', 'Your title 200']);
+});
+
+test('a title that was dropped on the timeline takes another style, too', async () => {
+  open('text', testFilm(300));
+  const magnet = { sequence: seqOf(film()), playhead: 0, reach: 0 };
+  const [lane] = lanesOnScreen(magnet.sequence);
+  carryOut(planDrop(film(), magnet, { kind: 'style', value: 'title-poster' }, { lane: lane!, frame: 100 })!);
+  await option('Bold title').click();
+  expect(textTracks(seqOf(film())).map(layout)).toEqual(['Your title 100-220']);
 });
 
 test('on the last second of a film, which a title makes longer, another style begins where the first did', async () => {

@@ -10,7 +10,7 @@ import { addTitle } from '../../model/simple/titles/simpleText';
 import { nearestCut, setTransition } from '../../model/simple/transitions';
 import { clipAt, clipEnd, trackById } from '../../model/timeline/lookup';
 import { tellLocked } from '../editing/addToTimeline';
-import { editWords } from '../editing/commands';
+import { finishNewTitle } from '../editing/commands';
 import type { DragData } from '../editing/dragData';
 import { itemsOfFiles } from '../editing/importPaths';
 import { showClip, showTransition } from '../editing/showInPlayer';
@@ -56,7 +56,7 @@ function planTitle(styleId: string, frame: number): Plan {
     after: () => {
       simpleStore.set({ selection: [made], cut: null });
       showClip(made);
-      editWords();
+      finishNewTitle();
     },
   };
 }
