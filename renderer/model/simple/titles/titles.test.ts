@@ -420,6 +420,17 @@ test('letters have no shadow on the box behind them, and get it back without it,
   expect(shadowAfter({ background: true }, { background: false })).toBe(false);
 });
 
+test('a title that is pasted over itself stands below, with all that belongs to it; several keep their places', () => {
+  const project = film();
+  const titles = [addText(project, 'title-clean', 0), addText(project, 'lower-simple', 0)];
+  const [graphic] = titles.map((clip) => textDoc(project, clip)!);
+  insertLayer(graphic!, createLayer('rectangle', { position: [0.5, 0.6] }));
+  const paste = (...clips: typeof titles) => pasteClips(project, copyClips(project, clips.map(({ id }) => id)), 0)
+    .map((id) => textDoc(project, clipById(seqOf(project), id)!)!.layers.map(({ position }) => Math.round(1080 * position[1])));
+  expect(paste(titles[0]!)).toEqual([[648 + 180, 540 + 180]]);
+  expect(paste(...titles)).toEqual([[648, 540], [907]]);
+});
+
 test('a new title stands clear of the words that are seen with it: below them, or above where the frame ends', () => {
   const project = film();
   const places = (...styles: string[]) => styles.map((style) => getText(project, addTitle(project, style, 0))!.y);

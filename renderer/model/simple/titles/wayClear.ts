@@ -42,8 +42,10 @@ function wordsBeside(project: Project, title: Clip): LayerBox[] {
  * there, above. Not at all where it is clear already, or where all is full of words.
  */
 export function wayClear(project: Project, title: Clip): number {
-  const graphic = textDoc(project, title)!;
-  const { x, y, width, height } = textBox(graphic, textLayerOf(graphic)!);
+  const graphic = textDoc(project, title);
+  const layer = graphic && textLayerOf(graphic);
+  if (!layer) return 0;
+  const { x, y, width, height } = textBox(graphic, layer);
   const words = wordsBeside(project, title).filter((other) => other.x < x + width && x < other.x + other.width);
   const isClear = (top: number) => words.every((other) => top + height <= other.y + SLACK || top >= other.y + other.height - SLACK);
   const below = words.map((other) => other.y + other.height).filter((top) => top > y && top + height <= 1 - EDGE).sort((a, b) => a - b);
