@@ -20,6 +20,7 @@ import { importDialog } from './importDialog';
 import type { HeardFile } from './listenTo';
 import { mediaItemsOf, mediaKindOf } from './mediaItems';
 import { SoundPreview } from './SoundPreview';
+import { useFileDelete } from './useFileDelete';
 
 type Source = 'imported' | 'music' | 'sounds';
 
@@ -78,6 +79,7 @@ export function AudioPanel() {
   const [chosen, setSource] = useState<Source>('imported');
   const [selected, setSelected] = useState('');
   const [heard, setHeard] = useState<Row>();
+  useFileDelete();
   const imported = useMemo(() => (project ? mediaItemsOf(project) : []).filter((item) => mediaKindOf(item) === 'audio')
     .map(({ id, name, media: { path, durationSeconds } }): Row => ({ path, name, seconds: durationSeconds, itemId: id })), [project]);
   const hasMusic = builtIn?.music.length !== 0;

@@ -13,6 +13,7 @@ import type { MediaItem } from './mediaItems';
 import { mediaItemsOf, mediaKindOf, placedItemIds } from './mediaItems';
 import { MediaTile } from './MediaTile';
 import { TileList } from './TileList';
+import { useFileDelete } from './useFileDelete';
 
 type Shown = MediaKind | 'all';
 
@@ -63,6 +64,7 @@ export function MediaPanel() {
   const [kind, setKind] = useState<Shown>('all');
   const [search, setSearch] = useState('');
   const [selected, setSelected] = useState('');
+  useFileDelete();
   const [menu, setMenu] = useState<{ item: MediaItem; x: number; y: number } | null>(null);
   const media = useMemo(() => (items ? mediaItemsOf({ items }) : []), [items]);
   const missing = useMemo(() => new Set(missingPaths), [missingPaths]);

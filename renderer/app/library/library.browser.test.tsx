@@ -1,6 +1,6 @@
 import axe from 'axe-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { page } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import type { Project } from '../../../src/core/model/project';
 import type { Answers, PretendedMain } from '../../bridge/testing';
 import { pretendMain } from '../../bridge/testing';
@@ -15,6 +15,7 @@ import { lanesOf, layout, testFilm, testItem } from '../../model/simple/testFilm
 import { setText } from '../../model/simple/titles/simpleText';
 import { setTransition, transitionIdOf } from '../../model/simple/transitions';
 import { createMask } from '../../render/masks/mask';
+import { takeKeys } from '../../ui';
 import { clearPage, show } from '../../ui/testing';
 import { importPaths } from '../editing/importPaths';
 import { seek } from '../player/transport';
@@ -51,6 +52,24 @@ beforeEach(() => page.viewport(1280, 720));
 afterEach(() => {
   clearPage();
   simpleStore.close();
+});
+
+test('Delete after a press on a file takes no clip that was selected before, but one that was just added', async () => {
+  open('media', testFilm(300, 200));
+  const heard: string[] = [];
+  const stopListening = takeKeys('application', ({ key }) => heard.push(key) > 0);
+  simpleStore.set({ selection: [main()[0]!.id] });
+  await option(/^b/).click();
+  await userEvent.keyboard('{Delete}{Delete}');
+  expect([heard, notice()]).toEqual([[], 'To remove a file from the project, right-click it under “Media”.']);
+  await option(/^b/).dblClick();
+  await userEvent.keyboard('{Delete}');
+  expect([heard, simpleStore.get().selection]).toEqual([['Delete'], [main()[2]!.id]]);
+  await option(/^b/).click();
+  await radio('All').click();
+  await userEvent.keyboard('{Delete}');
+  expect(heard.length).toBe(2);
+  stopListening();
 });
 
 test.each(['dark', 'light'])('everyone can use every panel, in the %s theme', async (theme) => {
