@@ -22,6 +22,13 @@ const layout = (track = cut().videoTracks[0]!) => track.clips.map(({ start, dura
 const confirm = () => userEvent.click(page.getByRole('button', { name: 'OK', exact: true }));
 const noise = (seconds: number) => Float32Array.from({ length: seconds * 16_000 }, () => Math.random() - 0.5);
 
+/** Sounds that begin at odd moments. */
+function clatter(seconds: number): Float32Array {
+  const sounds = new Float32Array(seconds * 16_000);
+  for (let at = 0; at < sounds.length; at += Math.round(16_000 * (0.2 + Math.random()))) sounds.set(noise(0.1), Math.min(at, sounds.length - 1600));
+  return sounds;
+}
+
 test('without a sound nothing moves or is read, and a doubtful match is used and told', async () => {
   let read = 0;
   await showDialog('clip.synchronize', (film) => {
@@ -98,8 +105,7 @@ test('a phone that was started late in a long recording is found there', async (
 });
 
 test('of the second camera of a long evening, only the beginning is read', async () => {
-  const evening = new Float32Array(660 * 16_000);
-  for (let at = 0; at < evening.length; at += Math.round(16_000 * (0.2 + Math.random()))) evening.set(noise(0.1), Math.min(at, evening.length - 1600));
+  const evening = clatter(660);
   const begins: Record<string, number> = { '/first.mov': 0, '/second.mov': 5 };
   const read: Record<string, number[]> = { '/first.mov': [], '/second.mov': [] };
   await showDialog('clip.createMulticamSource', ({ items }) => {
@@ -117,15 +123,15 @@ test('of the second camera of a long evening, only the beginning is read', async
 });
 
 test.each([
-  [['take', 'spare', 'band']], [['spare', 'take', 'band']],
-])('the quiet one of a recorder\'s separate tracks lies beside the others, and is told of: %s', async (itemIds) => {
-  const song = new Float32Array(20 * 16_000);
-  for (let at = 0; at < song.length; at += Math.round(16_000 * (0.2 + Math.random()))) song.set(noise(0.1), Math.min(at, song.length - 1600));
-  const heard: Record<string, Float32Array> = { '/camera.mov': song, '/band.wav': song.slice(4 * 16_000, 14 * 16_000), '/spare.wav': noise(10) };
+  [['take', 'spare', 'band'], 0, 4], [['spare', 'take', 'band'], 0, 4], [['spare', 'take', 'band'], 4, 0],
+])('the quiet one of a recorder\'s separate tracks lies beside the others, and is told of: %s, begun at %i and %i s', async (itemIds, camera, recorder) => {
+  const song = clatter(20);
+  const [take, band] = [camera, recorder].map((from) => song.slice(from * 16_000, (from ? from + 10 : 20) * 16_000)) as [Float32Array, Float32Array];
+  const heard: Record<string, Float32Array> = { '/camera.mov': take, '/band.wav': band, '/spare.wav': noise(band.length / 16_000) };
   await showDialog('clip.createMulticamSource', ({ items }) => {
-    Object.assign(items.take!.media!, { path: '/camera.mov', durationSeconds: 20 });
+    Object.assign(items.take!.media!, { path: '/camera.mov', durationSeconds: take.length / 16_000 });
     for (const name of ['band', 'spare']) {
-      items[name] = { ...items.take!, id: name, name, media: { ...items.take!.media!, path: `/${name}.wav`, durationSeconds: 10, video: undefined } };
+      items[name] = { ...items.take!, id: name, name, media: { ...items.take!.media!, path: `/${name}.wav`, durationSeconds: band.length / 16_000, video: undefined } };
     }
   }, { 'sx:media.decodeAudio': ([path]: [string]) => [heard[path]!.slice()] });
   await userEvent.keyboard('{Escape}');
@@ -134,7 +140,30 @@ test.each([
   await page.getByLabelText('Synchronize point').selectOptions('Audio');
   await confirm();
   await expect.poll(() => getState().toasts.map(({ text }) => text), { timeout: 50_000 }).toContain('The sound of spare matched only weakly; check the angles.');
-  await expect.poll(() => Object.values(getState().project.sequences).at(-1)!.audioTracks.map(({ clips }) => clips[0]?.start)).toEqual([0, 100, 100]);
+  await expect.poll(() => Object.values(getState().project.sequences).at(-1)!.audioTracks.map(({ clips }) => clips[0]?.start)).toEqual([camera, recorder, recorder].map((from) => from * 25));
+});
+
+test('two people who wear a recorder each are lined up by the camera that hears both, and tracks of one recorder lie on the same frame', async () => {
+  const [her, him] = [clatter(30), clatter(30)];
+  const heard: Record<string, Float32Array> = {
+    '/her.wav': her, '/him.wav': him.slice(5 * 16_000),
+    '/camera.mov': her.map((sample, i) => sample + him[i]!).slice(2 * 16_000, 22 * 16_000),
+    // A microphone of his recorder that stood ten metres away.
+    '/room.wav': him.slice(5 * 16_000 - 480, -480).map((sample) => sample + (Math.random() - 0.5) / 4),
+  };
+  await showDialog('clip.createMulticamSource', ({ items }) => {
+    for (const [path, sound] of Object.entries(heard)) {
+      const video = path.endsWith('mov') ? items.take!.media!.video : undefined;
+      items[path] = { ...items.take!, id: path, name: path, media: { ...items.take!.media!, path, durationSeconds: sound.length / 16_000, video } };
+    }
+  }, { 'sx:media.decodeAudio': ([path]: [string]) => [heard[path]!.slice()] });
+  await userEvent.keyboard('{Escape}');
+  setSelection({ itemIds: Object.keys(heard) });
+  openDialog('multicam-source');
+  await page.getByLabelText('Synchronize point').selectOptions('Audio');
+  await confirm();
+  await expect.poll(() => getState().toasts.at(-1)?.text, { timeout: 50_000 }).toMatch(/ Multicam is ready\.$/);
+  expect(Object.values(getState().project.sequences).at(-1)!.audioTracks.map(({ clips }) => clips[0]!.start)).toEqual([50, 0, 125, 125]);
 });
 
 test('a take that is slowed down, as it was danced to a quicker song, is lined up as it is heard', async () => {

@@ -27,7 +27,9 @@ const LONGEST_SECONDS = 2 * 3600;
 /** A match that stands out less than this is doubtful: recordings that have nothing in common reach 7. */
 const WEAK = 10;
 /** And so is one that is hardly better than the next best: where both share but a steady beat, that is off by some bars. */
-const AMBIGUOUS = 1.15;
+const AMBIGUOUS = 1.25;
+/** Seconds by which the microphones of one recorder may hear the same. */
+const LATE = 0.1;
 
 /** How recordings of one event lie to the first of them, whose value is 0. */
 export interface AudioSyncResult {
@@ -147,26 +149,41 @@ const isTrackBeside = ({ item, from, speed }: Recording, other: Recording): bool
 /** By how many frames each recording began later than the first. */
 async function compare(project: Project, recordings: readonly Recording[], { settings }: Sequence): Promise<AudioSyncResult> {
   const result: AudioSyncResult = { offsets: {}, weak: [] };
-  const [first, ...others] = recordings;
+  const [first, ...later] = recordings;
   if (!first) return result;
   // Nobody waits for the others to be compared, only to hear that one has no sound.
   for (const recording of recordings) soundSource(recording, project);
   const isClear = (found: SyncOffset | undefined): found is SyncOffset =>
     found !== undefined && found.confidence >= WEAK && found.clearness >= AMBIGUOUS;
-  /** How a recording clearly lies. A microphone into which hardly anybody spoke lies where those beside it do. */
-  const clearIn = (found: ReadonlyMap<Recording, SyncOffset>, recording: Recording) =>
-    [recording, ...recordings.filter((other) => isTrackBeside(recording, other))].map((each) => found.get(each)).find(isClear);
+  /**
+   * How a recording clearly lies. A microphone into which hardly anybody spoke lies where those beside it do, and one that heard
+   * all a little later, too: a frame apart they would echo.
+   */
+  const clearIn = (found: ReadonlyMap<Recording, SyncOffset>, recording: Recording): SyncOffset | undefined => {
+    const all = [recording, ...recordings.filter((other) => isTrackBeside(recording, other))].map((each) => found.get(each)).filter(isClear);
+    return all.filter(({ offsetSeconds }) => Math.abs(offsetSeconds - all[0]!.offsetSeconds) < LATE)
+      .reduce<SyncOffset | undefined>((best, other) => (best && best.clearness >= other.clearness ? best : other), undefined);
+  };
 
-  const longest = longestOf([first, ...others], project);
-  const joined = await offsetsTo(longest, recordings.filter((recording) => recording !== longest), project);
-  const lead = clearIn(joined, first);
-  const direct = longest === first ? joined : await offsetsTo(first, others.filter((recording) => !lead || !clearIn(joined, recording)), project);
-  for (const recording of recordings) {
-    const near = lead && clearIn(joined, recording);
-    const { offsetSeconds } = near ?? clearIn(direct, recording) ?? direct.get(recording)!;
-    result.offsets[recording.id] = secondsToFrames(offsetSeconds - (near ? lead.offsetSeconds : 0), settings.timebase) + 0;
-    if (!isClear((near ? joined : direct).get(recording))) result.weak.push(recording.name);
-  }
+  const longest = longestOf([first, ...later], project);
+  const near = await offsetsTo(longest, recordings.filter((recording) => recording !== longest), project);
+  const [clear, unclear] = [true, false].map((is) => recordings.filter((each) => each !== longest && (clearIn(near, each) !== undefined) === is));
+  // What the longest one didn't hear, the next one may have: a camera hears both people who wear a microphone.
+  const [next = longest, ...others] = clear!.length > 0 ? clear! : unclear!;
+  const second = longestOf([next, ...others], project);
+  const far = await offsetsTo(second, unclear!.filter((recording) => recording !== second), project);
+
+  const secondsOf = (recording: Recording): number => {
+    const found = clearIn(near, recording);
+    const beside = found || recording === second ? undefined : clearIn(far, recording);
+    return beside ? secondsOf(second) + beside.offsetSeconds : (found ?? near.get(recording)!).offsetSeconds;
+  };
+  for (const recording of recordings) result.offsets[recording.id] = secondsToFrames(secondsOf(recording) - secondsOf(first), settings.timebase) + 0;
+
+  const matched = new Set([[longest, near] as const, [second, far] as const].flatMap(([reference, found]) =>
+    [...found].flatMap(([recording, offset]) => (recording !== reference && isClear(offset) ? [reference, recording] : []))));
+  // Where nothing matches, the others are to be moved, not the first.
+  result.weak = (matched.size > 0 ? recordings : later).filter((recording) => !matched.has(recording)).map(({ name }) => name);
   return result;
 }
 
