@@ -50,6 +50,8 @@ test('peaks of one channel are that one\'s', async () => {
   serve(() => file);
   const peakOf = async (heard?: number[]) => (await answerSound({ url: 'http://here/two.wav', channels: heard, peakSeconds: 0.1 }))[0]![3]!.toFixed(2);
   expect(await Promise.all([undefined, [0], [1]].map(peakOf))).toEqual(['0.50', '0.50', '0.25']);
+  const apart = await answerSound({ url: 'http://here/two.wav', channels: [0, 1], apart: true, peakSeconds: 0.1 });
+  expect(apart.map((peaks) => peaks[3]!.toFixed(2))).toEqual(['0.50', '0.25']);
   vi.unstubAllGlobals();
 });
 

@@ -66,13 +66,14 @@ async function readSamples(input: Input, question: SamplesQuestion): Promise<Flo
 
 /** Two microphones may have a track each, of which both are heard. */
 async function readPeaks(input: Input, { peakSeconds, channels, apart }: PeaksQuestion): Promise<Float32Array[]> {
-  if (apart) return (await Promise.all((channels ?? []).map((channel) => readPeaks(input, { url: '', peakSeconds, channels: [channel] })))).flat();
   const places = await placesOf(input, channels ?? [0, 1]);
   const found: Float32Array[] = [];
   for (const track of new Set(places.map((place) => place.track))) {
-    const own = channels && places.filter((place) => place.track === track).map(({ channel }) => channel);
-    if (await track.canDecode()) found.push(await trackPeaks(track, peakSeconds, own));
+    if (!await track.canDecode()) continue;
+    const peaks = await trackPeaks(track, peakSeconds);
+    found.push(...channels ? places.flatMap((place) => (place.track === track ? peaks[place.channel]! : [])) : peaks);
   }
+  if (apart) return found;
   const [longest, ...others] = found.sort((a, b) => b.length - a.length);
   for (const peaks of others) peaks.forEach((peak, i) => { longest![i] = Math.max(longest![i]!, peak); });
   return longest ? [longest] : [];

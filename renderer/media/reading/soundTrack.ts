@@ -53,21 +53,21 @@ export async function readTrack(track: InputAudioTrack, channels: readonly numbe
   return result;
 }
 
-/** The largest sample of some channels, or of all, in each of the track's equal spans, from the file's beginning to the track's end. */
-export async function trackPeaks(track: InputAudioTrack, spanSeconds: number, channels?: readonly number[]): Promise<Float32Array> {
+/** The largest sample of each channel in each of the track's equal spans, from the file's beginning to the track's end. */
+export async function trackPeaks(track: InputAudioTrack, spanSeconds: number): Promise<Float32Array[]> {
   const span = await track.getSampleRate() * spanSeconds;
-  const peaks = new Float32Array(Math.ceil((await endOf(track) - await beginningOf(track.input)) / spanSeconds));
+  const spans = Math.ceil((await endOf(track) - await beginningOf(track.input)) / spanSeconds);
+  const peaks = Array.from({ length: await track.getNumberOfChannels() }, () => new Float32Array(spans));
   let samples = new Float32Array(0);
   for await (const { start, sample } of placedSamples(track, 0, Infinity)) {
     const count = sample.numberOfFrames;
     if (samples.length < count) samples = new Float32Array(count);
-    for (let planeIndex = 0; planeIndex < sample.numberOfChannels; planeIndex++) {
-      if (channels && !channels.includes(planeIndex)) continue;
+    for (const [planeIndex, own] of peaks.slice(0, sample.numberOfChannels).entries()) {
       sample.copyTo(samples.subarray(0, count), { planeIndex, format: 'f32-planar' });
       for (let i = Math.max(0, -start); i < count; i++) {
         const place = Math.floor((start + i) / span);
         const level = Math.abs(samples[i]!);
-        if (level > peaks[place]!) peaks[place] = level;
+        if (level > own[place]!) own[place] = level;
       }
     }
   }
