@@ -29,10 +29,7 @@ interface InsideProps extends MediaProps {
   inside: Sequence;
 }
 
-const soundOf = (item: ProjectItem, { fps, ...sound }: MediaProps) => {
-  const path = fileOf(item);
-  return path && <Waveform {...sound} path={path} item={item} fps={fps / fileSpeed(item)} />;
-};
+const soundOf = (item: ProjectItem, { fps, ...sound }: MediaProps) => <Waveform {...sound} item={item} fps={fps / fileSpeed(item)} />;
 
 /** Sequences inside each other whose sounds are drawn. */
 const DEEPEST = 4;

@@ -7,7 +7,7 @@ import { useStripKey } from './drawnAnew';
 import type { Part } from './FilmStrip';
 import './strips.css';
 import type { SoundLevels } from './soundLevels';
-import { drawnChannels, levelsKey, LEVELS_PER_SECOND, requestSoundLevels } from './soundLevels';
+import { drawnSound, levelsKey, LEVELS_PER_SECOND, requestSoundLevels } from './soundLevels';
 
 /** Pixels from one bar to the next. */
 const BAR = 3;
@@ -60,7 +60,6 @@ const Piece = memo(({ levels, first, last, left, width, ...span }: PieceProps) =
 ));
 
 interface WaveformProps extends Part {
-  path: string;
   item: ProjectItem;
   clip: Clip;
   /** Of the whole box. */
@@ -70,10 +69,10 @@ interface WaveformProps extends Part {
 }
 
 /** How loud a clip is, bar by bar. Only what is in the visible part of the box is drawn. */
-export function Waveform({ path, item, clip, width, fps, from, to }: WaveformProps) {
+export function Waveform({ item, clip, width, fps, from, to }: WaveformProps) {
   const { inPoint, duration, speed } = clip;
-  const channels = drawnChannels(item, clip);
-  const levels = useLoaded(useStripKey(levelsKey(path, channels)), () => requestSoundLevels(path, channels));
+  const sound = drawnSound(item, clip);
+  const levels = useLoaded(useStripKey(sound ? levelsKey(sound.path, sound.channels) : null), () => requestSoundLevels(sound!.path, sound!.channels));
   if (!levels) return null;
   const bars = Math.max(1, Math.floor(width / BAR));
   const start = inPoint * LEVELS_PER_SECOND / fps;

@@ -1,5 +1,6 @@
 import type { Clip } from '../../../src/core/model/clip';
 import type { ProjectItem } from '../../../src/core/model/project';
+import { soundSource } from '../../audio/mix/mixGraph';
 import { mediaReaderFor } from '../reading/mediaReaders';
 import { readPeaks, readPeaksApart } from '../reading/soundService';
 import { drawStripsAnew } from './drawnAnew';
@@ -55,9 +56,13 @@ const queue = new WorkQueue<SoundLevels>(2, { bytes: ROOM, sizeOf: ({ byteLength
 /** Source channels that a clip plays, as its `channelMap`. */
 type Channels = readonly number[] | undefined;
 
-/** The channels whose levels a clip shows. All clips share one reading that play the only track of their file whole. */
-export const drawnChannels = ({ media }: ProjectItem, { channelMap }: Clip): Channels =>
-  (media && (media.audio.length > 1 || new Set(channelMap).size < (media.audio[0]?.channels ?? 0)) ? channelMap : undefined);
+/** What a clip shows the levels of: what is heard. All clips share one reading that play the only track of their file whole. */
+export function drawnSound(item: ProjectItem, clip: Clip): { path: string; channels: Channels } | undefined {
+  const { audio: [sound, ...others] = [] } = item.media ?? {};
+  const isPart = others.length > 0 || new Set(clip.channelMap).size < (sound?.channels ?? 0);
+  const path = item.media && soundSource(clip, item).path;
+  return path === undefined ? undefined : { path, channels: isPart ? clip.channelMap : undefined };
+}
 
 /** Keeps the levels of files from one start to the next: reading an hour of sound takes a while. */
 export interface LevelStore {

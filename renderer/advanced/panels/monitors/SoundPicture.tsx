@@ -1,5 +1,4 @@
 import { Waveform } from '../../../media/strips/Waveform';
-import { fileOf } from '../../../model/time/shownClip';
 import { useApp } from '../../core/store/useApp';
 import { transportTarget } from '../../media/transport';
 import { MiniScrubber } from './MiniScrubber';
@@ -10,12 +9,11 @@ export function SoundPicture({ width }: { width: number }) {
   const { videoTracks: [pictures], audioTracks: [sounds], settings } = film?.sequence ?? { videoTracks: [], audioTracks: [] };
   const clip = sounds?.clips[0];
   const item = film?.project.items[clip?.itemId ?? ''];
-  const path = fileOf(item);
-  if (!settings || !clip || !item || !path || pictures?.clips.length) return null;
+  if (!settings || !clip || !item?.media || pictures?.clips.length) return null;
   const { num, den } = settings.timebase;
   return (
     <div className="monitor-sound">
-      <Waveform path={path} item={item} clip={clip} width={width} fps={num / den} from={0} to={width} />
+      <Waveform item={item} clip={clip} width={width} fps={num / den} from={0} to={width} />
       <MiniScrubber target="source" />
     </div>
   );

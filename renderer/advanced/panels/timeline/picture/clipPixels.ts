@@ -1,12 +1,11 @@
 import type { Clip } from '../../../../../src/core/model/clip';
 import type { ProjectItem } from '../../../../../src/core/model/project';
 import type { SoundLevels } from '../../../../media/strips/soundLevels';
-import { drawnChannels, knownSoundLevels, levelsKey, LEVELS_PER_SECOND, requestSoundLevels } from '../../../../media/strips/soundLevels';
+import { drawnSound, knownSoundLevels, levelsKey, LEVELS_PER_SECOND, requestSoundLevels } from '../../../../media/strips/soundLevels';
 import { thumbnailShape } from '../../../../media/strips/thumbnails';
 import type { Queued } from '../../../../media/strips/workQueue';
 import { clipFrameSource, seenPicture } from '../../../../model/frameGraph/frameSource';
 import { fileSpeed } from '../../../../model/time/itemTime';
-import { fileOf } from '../../../../model/time/shownClip';
 import { hasSpeedRamp, rampPosition } from '../../../../model/time/speedRamp';
 import { clipEnd } from '../../../../model/timeline/lookup';
 import { soundsInside } from '../../../../model/timeline/nestedSounds';
@@ -131,9 +130,9 @@ function placeWaveform(pixels: Pixels, lane: Lane, color: number, room: Box, cli
     }
     return;
   }
-  const path = item?.media?.audio.length ? fileOf(item) : undefined;
-  if (!path) return;
-  const channels = drawnChannels(item!, clip);
+  const sound = item?.media?.audio.length ? drawnSound(item, clip) : undefined;
+  if (!sound) return;
+  const { path, channels } = sound;
   const levels = knownSoundLevels(path, channels);
   if (levels) drawLevels(pixels, levels, lane, color, room, clip, item!);
   else if (levels === undefined && getState().prefs.audio.automaticAudioWaveformGeneration) lacks.set(`levels ${levelsKey(path, channels)}`, () => requestSoundLevels(path, channels));
