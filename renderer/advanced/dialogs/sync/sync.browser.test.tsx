@@ -90,6 +90,30 @@ test('takes of one song, of which two have nothing in common, are lined up by th
   expect(cameras.audioTracks.map(({ clips }) => clips[0]!.start)).toEqual([125, 3750, 0]);
 });
 
+test('the tracks of a mixing desk are listened to once, and all go along', async () => {
+  const song = new Float32Array(20 * 16_000);
+  for (let at = 0; at < song.length; at += Math.round(16_000 * (0.2 + Math.random()))) song.set(noise(0.1), Math.min(at, song.length - 1600));
+  const read: string[] = [];
+  await showDialog('clip.synchronize', (film) => {
+    const { audioTracks, videoTracks } = activeOf(film);
+    Object.assign(film.items.take!.media!, { path: '/camera.mov', durationSeconds: 20 });
+    film.items.desk = { ...film.items.take!, id: 'desk', name: 'Desk.wav', media: { ...film.items.take!.media!, path: '/desk.wav', durationSeconds: 10, video: undefined } };
+    for (const { clips } of [...videoTracks, ...audioTracks]) clips.length = 0;
+    videoTracks[0]!.clips = [createClip({ id: 'camera', itemId: 'take', duration: 500 })];
+    for (const [i, track] of audioTracks.entries()) track.clips = [createClip({ id: `desk ${i}`, itemId: 'desk', kind: 'audio', duration: 250 })];
+  }, { 'sx:media.decodeAudio': ([path]: [string]) => {
+    read.push(path);
+    return [path === '/desk.wav' ? song.slice(4 * 16_000, 14 * 16_000) : song.slice()];
+  } });
+  const desk = cut().audioTracks.map((_, i) => `desk ${i}`);
+  expect(desk.length).toBeGreaterThan(1);
+  setSelection({ clipIds: ['camera', ...desk] });
+  await userEvent.click(page.getByRole('radio', { name: 'Audio' }));
+  await confirm();
+  await expect.poll(() => cut().audioTracks.map(layout), { timeout: 50_000 }).toEqual(desk.map(() => ['100+250']));
+  expect(read).toEqual(['/camera.mov', '/desk.wav']);
+});
+
 test('a phone that was started late in a long recording is found there', async () => {
   const whole = noise(660).map((sample, i) => (Math.sin(Math.floor(i / 3000) ** 2) > 0.4 ? sample : 0));
   const heard: Record<string, Float32Array> = { '/camera.mov': whole, '/phone.mov': whole.slice(630 * 16_000, 650 * 16_000) };

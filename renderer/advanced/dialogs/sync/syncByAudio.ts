@@ -195,6 +195,10 @@ export const syncItemsByAudio = (project: Project, sequence: Sequence, itemIds: 
   }), sequence)
 );
 
+/** Whether two clips play the same part of one file at the same time. */
+const isSameMoment = (a: Clip, b: Clip): boolean =>
+  a.itemId === b.itemId && a.start === b.start && a.duration === b.duration && a.inPoint === b.inPoint && a.speed.rate === b.speed.rate;
+
 /** At which of its frames each clip meets the beginning of the first. Of clips that move together, the longest is listened to. */
 export async function syncClipsByAudio(project: Project, sequence: Sequence, clipIds: readonly string[]): Promise<AudioSyncResult> {
   const clips = clipIds.flatMap((id) => findClip(sequence, id) ?? []);
@@ -206,7 +210,9 @@ export async function syncClipsByAudio(project: Project, sequence: Sequence, cli
   const heardFor = (clip: Clip): Clip => {
     const partners = new Set(partnersOf(clip));
     const [first = clip, ...others] = clips.filter((other) => partners.has(other) && sounds(other));
-    return others.reduce((longest, other) => (other.duration > longest.duration ? other : longest), first);
+    const longest = others.reduce((longer, other) => (other.duration > longer.duration ? other : longer), first);
+    // The tracks of a mixing desk are one recording, even where each has a clip of its own.
+    return clips.find((other) => sounds(other) && isSameMoment(other, longest)) ?? longest;
   };
   const heard = [...new Set(clips.map(heardFor))];
   const { timebase } = sequence.settings;
