@@ -1,8 +1,9 @@
 import { fixed, t } from '../../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../../src/core/model/clip';
-import type { Sequence } from '../../../../src/core/model/sequence';
+import type { Sequence, Track } from '../../../../src/core/model/sequence';
 import { peakNormalizeGain } from '../../../audio/loudness/meters';
 import { setGain } from '../../../model/editing/clipSound';
+import { enabledEffects } from '../../../model/frameGraph/effects';
 import { extentOf } from '../../../model/timeline/lookup';
 import { Button } from '../../../ui';
 import type { FormRow } from '../../controls';
@@ -30,6 +31,11 @@ interface Gain {
 const BLOCK = 500;
 /** Samples below it are silence: a channel that has no others isn't normalised. */
 const SILENCE = 1e-5;
+/** How often clips with effects are measured at most, and how near to the wanted level is near enough, in dB. */
+const MOST_ROUNDS = 6;
+const EXACT = 0.05;
+/** Of a gain that comes through effects. */
+const LEAST_SHARE = 0.1;
 
 const isNormalizing = ({ mode }: Gain): boolean => mode === 'normalize-max' || mode === 'normalize-all';
 
@@ -56,12 +62,33 @@ async function peaksOf(film: Sequence, from: number, to: number): Promise<number
   return peaks;
 }
 
-/** The gain that brings the loudest peak of clips to a level in dB, whatever else sounds there. Nothing where they don't sound. */
-async function gainOf(clips: readonly Clip[], target: number, sequence: Sequence): Promise<number | undefined> {
-  const audioTracks = sequence.audioTracks.map((track) => ({ ...track, clips: track.clips.filter((clip) => clips.includes(clip)) }));
+/** How much louder the loudest peak of clips would have to be with a gain of theirs, whatever else sounds there. Nothing where they don't sound. */
+async function missingGain(clips: readonly Clip[], gain: number, target: number, sequence: Sequence): Promise<number | undefined> {
+  const louder = (track: Track) => track.clips.filter((clip) => clips.includes(clip)).map((clip) => ({ ...clip, gainDb: clip.gainDb + gain }));
+  const audioTracks = sequence.audioTracks.map((track) => ({ ...track, clips: louder(track) }));
   const heard = (await peaksOf({ ...sequence, audioTracks }, ...extentOf(clips))).filter((peak) => peak > SILENCE);
   const levels = { sampleRate: sequence.settings.audioSampleRate, channels: heard.map((peak) => Float32Array.of(peak)) };
   return heard.length > 0 ? peakNormalizeGain(levels, target, 'max-peak') : undefined;
+}
+
+/**
+ * The gain that brings the loudest peak of clips to a level in dB. Of what it adds, a compressor behind it lets only a share through:
+ * then the result is measured, too, and what is still missing added by that share.
+ */
+async function gainOf(clips: readonly Clip[], target: number, sequence: Sequence): Promise<number | undefined> {
+  const rounds = clips.some(({ effects }) => enabledEffects(effects).length > 0) ? MOST_ROUNDS : 1;
+  let [gain, added, before] = [0, 0, 0];
+  for (let round = 0; round < rounds; round++) {
+    const missing = await missingGain(clips, gain, target, sequence);
+    if (missing === undefined) return undefined;
+    const share = added === 0 ? 1 : (before - missing) / added;
+    // A limiter lets no more through.
+    if (share < LEAST_SHARE) return gain - added;
+    [added, before] = [missing / share, missing];
+    gain += added;
+    if (Math.abs(missing) < EXACT) break;
+  }
+  return gain;
 }
 
 /** Measures the selected clips: together, which keeps what is loud among them, or each alone, which makes them alike. Tells where none sounds. */

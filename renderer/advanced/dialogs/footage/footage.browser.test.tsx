@@ -8,6 +8,7 @@ import type { Answers } from '../../../bridge/testing';
 import { addressOf } from '../../../media/testing/files';
 import { breakOutToMono } from '../../../model/editing/clipSound';
 import { createSubclip } from '../../../model/editing/subclips';
+import { newEffect } from '../../../model/effects/effects';
 import { clearPage } from '../../../ui/testing';
 import { commandEnabled, dispatch } from '../../core/registry/commands';
 import { adjustProject, undo } from '../../core/store/edits';
@@ -342,6 +343,32 @@ test.each([
   await userEvent.click(page.getByLabelText(choice, { exact: true }).last());
   await userEvent.keyboard('{Control>}a{/Control}-3{Enter}');
   await expect.poll(() => clips().map(({ gainDb }) => Math.round(gainDb))).toEqual(expected);
+});
+
+test('a voice that is compressed is as loud as wanted, and one that is limited no louder than it can be', async () => {
+  await showDialog('clip.audio.audioGain', ({ sequences, activeSequenceId }) => {
+    const [compressed, limited] = sequences[activeSequenceId!]!.audioTracks[0]!.clips;
+    const effects = [newEffect('single-band-compressor', undefined, { threshold: -22, ratio: 3, knee: 6, makeup: 4 })];
+    Object.assign(compressed!, { inPoint: 0, duration: 40, gainDb: -30, effects });
+    Object.assign(limited!, { inPoint: 0, duration: 40, gainDb: -30, effects: [newEffect('hard-limiter', undefined, { maxAmplitude: -10 })] });
+  }, { 'media:url': () => addressOf('numbered.mp4') });
+  const told = () => getState().toasts.flatMap(({ text }) => /Measured peak: applying (.*) dB/.exec(text)?.[1] ?? []);
+  const clips = () => cut().audioTracks[0]!.clips.filter(({ duration }) => duration === 40);
+  setSelection({ clipIds: clips().map(({ id }) => id) });
+  await userEvent.click(page.getByLabelText('Normalize All Peaks to', { exact: true }).last());
+  await userEvent.keyboard('{Control>}a{/Control}-6{Enter}');
+  await expect.poll(() => told().length).toBe(1);
+  await expect.poll(() => clips()[0]!.gainDb).toBeGreaterThan(-30);
+  expect(clips()[1]!.gainDb).toBeLessThan(10);
+
+  set({ toasts: [] });
+  setSelection({ clipIds: [clips()[0]!.id] });
+  await dispatch('clip.audio.audioGain');
+  await userEvent.click(page.getByRole('radio', { name: 'Normalize Max Peak to' }));
+  await userEvent.click(page.getByLabelText('Normalize Max Peak to', { exact: true }).last());
+  await userEvent.keyboard('{Control>}a{/Control}-6{Tab}');
+  await userEvent.click(button('Measure peaks'));
+  await expect.poll(() => told().map(Number)).toEqual([expect.closeTo(0, 0)]);
 });
 
 test('a value that is changed while peaks are measured has its own gain', async () => {
