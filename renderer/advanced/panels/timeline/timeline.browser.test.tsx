@@ -6,6 +6,7 @@ import { createMarker } from '../../../../src/core/model/clip';
 import { pretendMain } from '../../../bridge/testing';
 import { forgetThumbnails } from '../../../media/strips/thumbnails';
 import { addTestItem } from '../../../model/timeline/testTimeline';
+import { deleteTracks } from '../../../model/timeline/tracks';
 import { applyTransition } from '../../../model/timeline/transitions';
 import { createGraphic, createLayer } from '../../../model/titles/graphic';
 import { placeTitle } from '../../../model/titles/placeTitle';
@@ -15,14 +16,16 @@ import type { Point } from '../../../ui/testing';
 import { clearPage, drag, HELD, mouse, WHOLE_PAGE } from '../../../ui/testing';
 import { editTitle, typing } from '../../core/commands/addTitle';
 import { commandEnabled, dispatch } from '../../core/registry/commands';
-import { replaceProject, setPlayhead, touchProject } from '../../core/store/edits';
+import { mutate, replaceProject, setPlayhead, touchProject } from '../../core/store/edits';
 import { selectClips, setSelection } from '../../core/store/selection';
 import { getState, set } from '../../core/store/store';
 import { closeDialog } from '../../core/store/windows';
 import '../../found';
 import { createCaptionTrack } from '../../interchange/captions/captionTrack';
+import { LanesPicture } from './picture/lanesPicture';
 import { stage } from './stage';
 import { at, film, lanes, openTimeline, SCALE, testCut } from './testing';
+import { presentView } from './useLanesPicture';
 import { scrollTo } from './view';
 
 const selected = () => getState().selection.clipIds.toSorted().join();
@@ -434,6 +437,25 @@ test('lanes that are still to be drawn are no black box', async () => {
   const drawn = document.querySelector<HTMLCanvasElement>('canvas.mv-drawn')!;
   expect(drawn.width).toBe(0);
   await expect.poll(() => drawn.width).toBeGreaterThan(300);
+});
+
+test('nothing of the last track stays where it was after one was deleted', async () => {
+  const cut = testCut(100);
+  cut.sequence.audioTracks.splice(1);
+  openTimeline(cut);
+  await expect.poll(() => presentView()!.width).toBeGreaterThan(300);
+  const canvas = document.querySelector('main')!.appendChild(document.createElement('canvas'));
+  const picture = new LanesPicture(canvas, () => {});
+  const down = at(50, 'A1').y - lanes().top;
+  const colour = (y: number) => canvas.getContext('2d')!.getImageData(100 * devicePixelRatio, y * devicePixelRatio, 1, 1).data.join();
+  picture.draw(presentView()!);
+  // Only from the second time on are rows that stayed the same left alone.
+  picture.draw(presentView()!);
+  const free = colour(presentView()!.height - 2);
+  expect(colour(down)).not.toBe(free);
+  mutate('Delete Tracks', (_, sequence) => deleteTracks(sequence!, [sequence!.videoTracks.at(-1)!.id]));
+  picture.draw(presentView()!);
+  expect(colour(down)).toBe(free);
 });
 
 test('pictures on the clips follow a file that was replaced', async () => {

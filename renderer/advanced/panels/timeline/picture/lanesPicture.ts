@@ -1,4 +1,5 @@
 import type { Row } from '../rows';
+import { rowsHeight } from '../rows';
 import type { Block, Lane } from './blocks';
 import { blocksOf, cameraTakes, landingsOf } from './blocks';
 import type { Lacks } from './clipPixels';
@@ -12,8 +13,9 @@ import { Wishes } from './wishes';
 import { Words } from './words';
 import { writeBlocks } from './writeBlocks';
 
-const look = ({ project, lost, sequence, scale, scroll, top, width, height, selected, lifted }: LanesView) =>
-  [project.items, lost, project.settings, sequence.display, sequence.settings, scale, scroll, top, width, height, selected, lifted];
+const look = ({ project, lost, sequence, rows, scale, scroll, top, width, height, selected, lifted }: LanesView) =>
+  // Where the rows end counts too: what is free below them is drawn with everything.
+  [project.items, lost, project.settings, sequence.display, sequence.settings, rowsHeight(rows), scale, scroll, top, width, height, selected, lifted];
 
 /** Whether only rows can differ. */
 function isSameView(one: LanesView, other: LanesView): boolean {
