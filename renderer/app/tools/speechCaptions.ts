@@ -6,7 +6,8 @@ import { framesToSeconds, secondsToFrames } from '../../../src/core/time/rationa
 import { allClips, clipById, frames } from '../../model/simple/clips';
 import { remove } from '../../model/simple/cut';
 import { extraVoiceTracks, filmLength, newTextLane, seqOf, textTracks, voiceTrack } from '../../model/simple/lanes';
-import { addText, captionLines, captionWords, restyleCaption } from '../../model/simple/titles/simpleText';
+import { addText, captionLines, captionWords, restyleCaption, standClear } from '../../model/simple/titles/simpleText';
+import { clipsInSight } from '../../model/simple/titles/wayClear';
 import { isHeard, loudestLevel } from '../../model/simple/volume';
 import { itemOf, nestedSequenceOf } from '../../model/time/shownClip';
 import { forReading } from '../../model/timeline/reading';
@@ -216,7 +217,13 @@ export async function captionsFromSpeech(
     const corrected = keepCorrected(draft, lanes, styleId);
     const lacking = cues.filter(({ at, len }) => !corrected.some((clip) => clip.start < at + len && clipEnd(clip) > at));
     const lane = lanes.find((each) => lacking.every(({ at, len }) => isFree(forReading(each), at, at + len))) ?? newTextLane(seqOf(draft), name);
-    for (const { at, len, text } of lacking) addText(draft, styleId, at, len, captionLines(film, styleId, text), lane.id).movriHeard = text;
+    const others = clipsInSight(draft);
+    for (const { at, len, text } of lacking) {
+      const caption = addText(draft, styleId, at, len, captionLines(film, styleId, text), lane.id);
+      caption.movriHeard = text;
+      // It would run into the name of whoever speaks.
+      standClear(draft, caption, others);
+    }
     return true;
   });
   return count;

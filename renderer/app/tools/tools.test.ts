@@ -15,7 +15,7 @@ import { mainTrack, muteLane, seqOf, textTracks, voiceTrack } from '../../model/
 import { setSpeed } from '../../model/simple/length';
 import { toOverlay } from '../../model/simple/move';
 import { lanesOf, testFilm, testItem } from '../../model/simple/testFilm';
-import { getText, setText } from '../../model/simple/titles/simpleText';
+import { addText, getText, setText } from '../../model/simple/titles/simpleText';
 import { detachAudio, setVolume } from '../../model/simple/volume';
 import { takeRampLength } from '../../model/time/speedRamp';
 import { nestClips } from '../../model/timeline/nesting';
@@ -231,6 +231,15 @@ test('captions lie where the words are heard when they are found, on a lane of t
   const { videoTracks } = seqOf(film());
   expect([videoTracks.length, videoTracks.at(-1)!.clips.map(({ name, start, duration }) => [name, start, duration])])
     .toEqual([lanes + 1, [['One', 15, 24], ['Two', 90, 30]]]);
+});
+
+test('captions stand above a name for as long as that is shown', async () => {
+  simpleStore.commit('Name', (project) => { addText(project, 'lower-simple', 0, 60, 'Anna Berg, sound engineer at the opera'); });
+  const said = ['So we went up there again', 'and all was white'].map((text, k) => ({ start: 2 * k, end: 2 * k + 2, text }));
+  statuses.push({ state: 'done', result: { segments: said } }, { state: 'done' });
+  await ended(captionsFromSpeech('cap-clean', 'en', () => undefined, () => false));
+  const [beside, later] = seqOf(film()).videoTracks.at(-1)!.clips.map((clip) => getText(film(), clip)!.y);
+  expect([beside! < 0.84 - 60 / 1080, later]).toEqual([true, 0.88]);
 });
 
 test('captions that are made again take the place of the first ones, except for what somebody wrote, which gets the new style', async () => {

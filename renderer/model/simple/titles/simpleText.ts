@@ -90,11 +90,15 @@ export function addText(
 /** Adds a title whose words can be read: on any picture, as its tile shows them, and beside other words. */
 export function addTitle(project: Project, styleId: string, frame: number, duration?: number, text?: string): Clip {
   const title = addText(project, styleId, frame, duration, text);
-  const { background, y } = getText(project, title)!;
-  if (!background) setText(project, title, { shadow: true });
-  const down = wayClear(project, title);
-  if (down !== 0) setText(project, title, { y: y + down });
+  if (!getText(project, title)?.background) setText(project, title, { shadow: true });
+  standClear(project, title);
   return title;
+}
+
+/** Moves a new title to where its words stand clear of those that the `others` show. */
+export function standClear(project: Project, title: Clip, others?: readonly Clip[]): void {
+  const down = wayClear(project, title, others);
+  if (down !== 0) setText(project, title, { y: getText(project, title)!.y + down });
 }
 
 /** Lets a title look as a style has it, at a size that fits the frame. */

@@ -1,5 +1,4 @@
 import type { Clip } from '../../../../src/core/model/clip';
-import type { Graphic, GraphicLayer } from '../../../../src/core/model/graphics';
 import type { Project } from '../../../../src/core/model/project';
 import { titleScale } from '../../../../src/core/model/titleScale';
 import { forReading } from '../../timeline/reading';
@@ -12,28 +11,23 @@ import { seqOf } from '../lanes';
 import { textDoc, textLayerOf } from './simpleGraphic';
 import { BACKGROUND_MARGIN } from './textSize';
 
-/** Seconds for which titles may be seen together that merely follow each other. */
+/** Seconds for which titles may be seen together that merely follow each other, unless that is half of one. */
 const PASSING = 1;
 /** Kept free above and below, in fractions of the frame. */
 const EDGE = 0.05;
-/** Boxes that touch don't overlap, however their places were rounded. */
-const SLACK = 1e-6;
 
-/** Where a text stands, with room for a box behind it. Fractions of the frame. */
-function textBox(graphic: Graphic, layer: GraphicLayer): LayerBox {
-  const { x, y, width, height } = layerBounds(layer, graphic);
-  const margin = BACKGROUND_MARGIN * titleScale(graphic.width, graphic.height) / graphic.height;
-  return { x, y: y - margin, width, height: height + 2 * margin };
-}
+/** What a film's lanes show. */
+export const clipsInSight = (project: Project): Clip[] =>
+  forReading(seqOf(project)).videoTracks.filter(({ hidden }) => !hidden).flatMap(({ clips }) => clips);
 
 /** Where other words stand that are seen together with a title. */
-function wordsBeside(project: Project, title: Clip): LayerBox[] {
-  const sequence = forReading(seqOf(project));
-  const isBeside = (clip: Clip) => clip.id !== title.id && clip.enabled
-    && Math.min(clipEnd(clip), clipEnd(title)) - Math.max(clip.start, title.start) > frames(sequence, PASSING);
-  return sequence.videoTracks.filter(({ hidden }) => !hidden).flatMap(({ clips }) => clips).filter(isBeside).flatMap((clip) => {
+function wordsBeside(project: Project, title: Clip, others: readonly Clip[]): LayerBox[] {
+  const passing = frames(seqOf(project), PASSING);
+  const together = (clip: Clip) => Math.min(clipEnd(clip), clipEnd(title)) - Math.max(clip.start, title.start);
+  const isBeside = (clip: Clip) => clip.id !== title.id && clip.enabled && together(clip) > Math.min(passing, clip.duration / 2, title.duration / 2);
+  return others.filter(isBeside).flatMap((clip) => {
     const graphic = textDoc(project, clip);
-    return graphic ? drawnLayers(graphic.layers).filter(({ kind }) => isTextKind(kind)).map((layer) => textBox(graphic, layer)) : [];
+    return graphic ? drawnLayers(graphic.layers).filter(({ kind }) => isTextKind(kind)).map((layer) => layerBounds(layer, graphic)) : [];
   });
 }
 
@@ -41,14 +35,16 @@ function wordsBeside(project: Project, title: Clip): LayerBox[] {
  * How far down a new title has to go, in fractions of the frame, to stand clear of other words: right below them or, where no room is left
  * there, above. Not at all where it is clear already, or where all is full of words.
  */
-export function wayClear(project: Project, title: Clip): number {
+export function wayClear(project: Project, title: Clip, others: readonly Clip[] = clipsInSight(project)): number {
   const graphic = textDoc(project, title);
   const layer = graphic && textLayerOf(graphic);
   if (!layer) return 0;
-  const { x, y, width, height } = textBox(graphic, layer);
-  const words = wordsBeside(project, title).filter((other) => other.x < x + width && x < other.x + other.width);
-  const isClear = (top: number) => words.every((other) => top + height <= other.y + SLACK || top >= other.y + other.height - SLACK);
-  const below = words.map((other) => other.y + other.height).filter((top) => top > y && top + height <= 1 - EDGE).sort((a, b) => a - b);
-  const above = words.map((other) => other.y - height).filter((top) => top < y && top >= EDGE).sort((a, b) => b - a);
+  const { x, y, width, height } = layerBounds(layer, graphic);
+  const words = wordsBeside(project, title, others).filter((other) => other.x < x + width && x < other.x + other.width);
+  const isClear = (top: number) => words.every((other) => top + height <= other.y || top >= other.y + other.height);
+  // For the boxes that may lie behind both.
+  const apart = 2 * BACKGROUND_MARGIN * titleScale(graphic.width, graphic.height) / graphic.height;
+  const below = words.map((other) => other.y + other.height + apart).filter((top) => top > y && top + height <= 1 - EDGE).sort((a, b) => a - b);
+  const above = words.map((other) => other.y - apart - height).filter((top) => top < y && top >= EDGE).sort((a, b) => b - a);
   return ([y, ...below, ...above].find(isClear) ?? y) - y;
 }
