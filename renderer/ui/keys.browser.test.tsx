@@ -61,7 +61,7 @@ test('a control gets the focus back as the window comes forward, and anew on eve
   await userEvent.tab();
   (document.activeElement as HTMLElement).blur();
   comeForward();
-  document.querySelector('button')!.focus();
+  await userEvent.tab({ shift: true });
   expect(heard).toEqual(['anew', 'back', 'anew', 'anew']);
 });
 

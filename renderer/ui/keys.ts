@@ -46,9 +46,11 @@ function listenForKeys(): void {
   window.addEventListener('pointerdown', () => { [walked, isPressed] = [false, true]; }, { capture: true });
   for (const release of ['pointerup', 'pointercancel']) window.addEventListener(release, () => { isPressed = false; }, { capture: true });
   window.addEventListener('input', ({ target }) => { typedIn = target; }, { capture: true });
-  // The window comes forward with the same control.
-  window.addEventListener('focus', () => { isReturning = document.activeElement !== document.body; });
-  window.addEventListener('focusin', () => { isReturning = false; });
+  // The window comes forward with the same control, which hears of it at once.
+  window.addEventListener('focus', () => {
+    isReturning = true;
+    setTimeout(() => { isReturning = false; });
+  });
   window.addEventListener('focusin', ({ target }) => { if (target !== typedIn) typedIn = null; }, { capture: true });
 }
 
