@@ -386,7 +386,7 @@ test('a transition tells at which cut it is: the nearest one may be out of sight
   expect(told).toEqual(['Apply Video Transition: 00:00:04:00', 'Apply Audio Transition: 00:01:00:00']);
 });
 
-test.each([['A1', 'Add Edit'], ['A2', 'Only targeted tracks were cut, not the selected clip.']])('whoever cuts with the music on %s selected reads "%s"', async (name, status) => {
+test.each([['A1', 'Add Edit'], ['A2', 'Only targeted tracks were cut. What is selected on others stays whole.']])('whoever cuts with the music on %s selected reads "%s"', async (name, status) => {
   open({ V1: [clip('a', 0, 100)], A1: [], A2: [], [name]: [clip('song', 0, 300, { kind: 'audio' })] });
   selectClips(['song']);
   setPlayhead(40);

@@ -50,7 +50,7 @@ function cutTargetedTracks(): void {
   const { playhead, selection: { clipIds } } = getState();
   if (!editOrTell(t('Add Edit'), (context) => addEdit(context, playhead, trackIds))) return;
   const others = allTracks(activeSequence()!).filter(({ id }) => !trackIds.includes(id));
-  if (others.some((track) => clipIds.includes(clipAt(track, playhead)?.id ?? ''))) setStatus(t('Only targeted tracks were cut, not the selected clip.'));
+  if (others.some((track) => clipIds.includes(clipAt(track, playhead)?.id ?? ''))) setStatus(t('Only targeted tracks were cut. What is selected on others stays whole.'));
 }
 
 function trimEdit(): void {
