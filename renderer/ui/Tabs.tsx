@@ -5,6 +5,7 @@ import { arrowTarget } from './choices';
 import { classes } from './classes';
 import { useLeaving } from './fitting';
 import { MenuButton } from './MenuButton';
+import { takeSecondPress } from './takeSecondPress';
 import { t } from '../../packages/app-core/i18n/translator';
 
 export interface Tab {
@@ -74,7 +75,15 @@ export function Tabs({ label, tabs, current, onSelect, onClose, onMenu, onOpen, 
               {tab.label}
             </button>
             {onClose && (
-              <button type="button" tabIndex={-1} aria-label={t('Close {item}', { item: tab.label })} onClick={() => onClose(tab.id)}>×</button>
+              <button
+                type="button" tabIndex={-1} aria-label={t('Close {item}', { item: tab.label })}
+                onClick={({ nativeEvent }) => {
+                  takeSecondPress(nativeEvent);
+                  onClose(tab.id);
+                }}
+              >
+                ×
+              </button>
             )}
           </span>
         ))}

@@ -78,6 +78,12 @@ test('tabs are chosen, closed and reopened, and what was pressed last has the ke
   expect(frameOf('effect-controls')).toMatchObject({ id: 'left', active: 'effect-controls' });
 });
 
+test('a double-click on a panel\'s close mark closes that, and leaves the next tab that comes under the mouse as it is', async () => {
+  const { panels } = frameOf('project');
+  await userEvent.dblClick(button(t('Close {item}', { item: PANEL_TITLES.project })));
+  expect([frameOf('media-browser').panels, getState().maximizedFrame]).toEqual([panels.filter((panel) => panel !== 'project'), null]);
+});
+
 test('a gap stays under the pointer, also beside a third frame, and stops before a panel is gone', async () => {
   // A larger page would be scaled down under the mouse.
   await page.viewport(1100, 650);
