@@ -58,7 +58,9 @@ export function ExportSummary({ settings, sequence, range: [start, end] }: Expor
     && (seenCaptions(sequence).length > 0 || showsNestedCaptions({ project, sequence, start, end }));
   const allBlack = useMemo(() => blackRanges(project, sequence, [start, end]), [project, sequence, start, end]);
   const black = hasPicture(settings) ? allBlack : [];
-  const timeOf = (frame: number) => <time>{formatFramesAs(frame, timebase, displayFormat, audioSampleRate)}</time>;
+  const timeText = (frame: number) => formatFramesAs(frame, timebase, displayFormat, audioSampleRate);
+  const timeOf = (frame: number) => <time>{timeText(frame)}</time>;
+  const untold = black.slice(MOST_TOLD).map(([from, to]) => `${timeText(from)} → ${timeText(to)}`);
   return (
     <aside className="export-summary">
       <h3>{t('Summary')}</h3>
@@ -83,7 +85,7 @@ export function ExportSummary({ settings, sequence, range: [start, end] }: Expor
       <p>{t('{durationSeconds} s · {value} frames', { durationSeconds: fixed(seconds, 2), value: String(end - start) })}</p>
       {black.length > 0 && <h3>{t('Black, without a picture')}</h3>}
       {black.slice(0, MOST_TOLD).map(([from, to]) => <p key={from}>{timeOf(from)} → {timeOf(to)}</p>)}
-      {black.length > MOST_TOLD && <p>…</p>}
+      {untold.length > 0 && <p data-tip={untold.join(', ')}>…</p>}
       <h3>{t('Estimated file size')}</h3>
       <p className="export-size">{sizeText(estimateFileSize(settings, seconds))}</p>
       <p className="export-note">{t('The engine renders each frame and pipes it to ffmpeg; the queue shows live progress in the Progress panel.')}</p>

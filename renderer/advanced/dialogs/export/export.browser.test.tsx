@@ -195,6 +195,17 @@ test('a bitrate that is too low for the size of the pictures is told of', async 
   expect(seen).toEqual([false]);
 });
 
+test('where the film is black is told of each stretch, of the fourth and later ones as a tooltip', async () => {
+  mutate('Gaps', ({ activeSequenceId, sequences }) => {
+    const { videoTracks } = sequences[activeSequenceId!]!;
+    const { itemId } = videoTracks[0]!.clips[0]!;
+    for (const track of videoTracks) track.clips = [];
+    videoTracks[0]!.clips = [0, 50, 100, 150, 200, 250].map((start) => createClip({ itemId, start, duration: 25 }));
+  });
+  const rest = () => document.querySelector<HTMLElement>('.export-summary [data-tip]')?.dataset.tip;
+  await expect.poll(rest).toMatch(/^00:00:07:00 → 00:00:08:00, 00:00:09:00 → 00:00:10:00/);
+});
+
 test('who chooses 5.1 reads that the film has sound on two of its channels', async () => {
   const isTold = () => /other four channels/.test(document.querySelector('.export-summary')!.textContent);
   await page.getByRole('radio', { name: 'Audio' }).click();
