@@ -1,4 +1,5 @@
 import type { Clip } from '../../../src/core/model/clip';
+import { deepCopy } from '../../../src/core/model/copy';
 import type { Project } from '../../../src/core/model/project';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { isAdjustmentLayer } from '../frameGraph/effects';
@@ -171,7 +172,11 @@ function endLayersWithVideo(project: Project, was: number): void {
   for (const [i, { clips, locked }] of now.videoTracks.entries()) {
     const last = clips.at(-1);
     if (locked || !last || last.start >= is || !isAdjustmentLayer(project, last)) continue;
-    if (clipEnd(last) >= was || clipEnd(last) > is) resizeClip(sequence, sequence.videoTracks[i]!.clips.at(-1)!, last.start, is);
+    if (clipEnd(last) < was && clipEnd(last) <= is) continue;
+    // It may be frozen, as may all that an edit isn't about.
+    const layer = deepCopy(last);
+    resizeClip(sequence, layer, last.start, is);
+    sequence.videoTracks[i]!.clips[clips.length - 1] = layer;
   }
 }
 

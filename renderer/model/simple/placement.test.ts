@@ -15,6 +15,7 @@ import { TIME_REMAPPING } from '../time/speedRamp';
 import { shownMarkers } from '../timeline/lookup';
 import { bendTogether, setSpeedKeyframe } from '../timeline/timeRemapping';
 import { addItem, addVoiceOver, replaceClip, takeName } from './addItem';
+import { alone } from './alone';
 import { compact } from './arrange';
 import { clipById, clipEnd, linked, roleOf } from './clips';
 import { copyClips, duplicate, pasteClips } from './copies';
@@ -236,21 +237,24 @@ test('a removed clip takes its sound along; only the lanes of what went close up
 });
 
 test('an adjustment layer over the whole film stays over the whole film; a shorter one and a locked one stay as they are', () => {
-  const project = testFilm(100, 100, 100);
+  let project = testFilm(100, 100, 100);
   project.items.grade = { ...testItem(project, 'grade'), kind: 'adjustment-layer', media: undefined };
-  const sequence = seqOf(project);
-  const [, whole, part] = sequence.videoTracks;
-  for (const [track, duration] of [[whole!, 300], [part!, 150]] as const) {
-    track.clips.push(createClip({ kind: 'video', name: 'grade', itemId: 'grade', start: 0, duration }));
+  for (const [lane, duration] of [[1, 300], [2, 150]] as const) {
+    seqOf(project).videoTracks[lane]!.clips.push(createClip({ kind: 'video', name: 'grade', itemId: 'grade', start: 0, duration }));
   }
-  const ends = () => [whole, part].map((track) => clipEnd(track!.clips[0]!));
-  remove(project, [mainTrack(sequence).clips[2]!.id]);
-  expect(ends()).toEqual([200, 150]);
-  addItem(project, testItem(project, 'd', { length: 150 }));
-  expect(ends()).toEqual([350, 150]);
-  part!.locked = true;
-  remove(project, mainTrack(sequence).clips.slice(1).map(({ id }) => id));
-  expect(ends()).toEqual([100, 150]);
+  // As the editor does it: on frozen records, and what is removed as a step of its own.
+  const edit = (change: (film: Project) => unknown) => {
+    project = applyEdit(freeze(project, true), change)!;
+    return seqOf(project).videoTracks.slice(1).map(({ clips }) => clipEnd(clips[0]!));
+  };
+  const removeFrom = (at: number) => edit((film) => {
+    const ids = mainTrack(seqOf(film)).clips.slice(at).map(({ id }) => id);
+    alone(film, ids, (each) => remove(each, ids));
+  });
+  expect(removeFrom(2)).toEqual([200, 150]);
+  expect(edit((film) => addItem(film, testItem(film, 'd', { length: 150 })))).toEqual([350, 150]);
+  edit((film) => { seqOf(film).videoTracks[2]!.locked = true; });
+  expect(removeFrom(1)).toEqual([100, 150]);
 });
 
 test('when a lane of pictures on top closes up, their sounds go along and others stay', () => {
