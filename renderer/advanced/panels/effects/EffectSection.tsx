@@ -57,13 +57,19 @@ function Parameters({ definition, place, clip, effect }: { definition: EffectDef
 /** Whether a clip is longer than its speed ramp. Rounding alone may leave a frame. */
 const outlastsRamp = (clip: Clip): boolean => hasSpeedRamp(clip) && clip.duration - remappedDuration(clip) > 1;
 
+/** What an added effect is called. Where several have one name, as those do that clean up a voice, each is called by its kind. */
+function titleOf(effect: EffectInstance, { effects }: Clip): string {
+  const name = effectName(effect);
+  return effects.some((other) => other.id !== effect.id && effectName(other) === name) ? effectName({ ...effect, name: '' }) : name;
+}
+
 /** One effect of a clip. Nothing for one that the catalogue lacks. */
 export function EffectSection({ clip, effectId, effect, isFixed = false }: EffectSectionProps) {
   const definition = definitionOf(effect ?? { effectId, params: {} });
   if (!definition) return null;
   /** One that somebody put on the clip, which has a name and masks of its own and can be taken away. */
   const added = isFixed ? undefined : effect;
-  const name = added ? effectName(added) : definition.name;
+  const name = added ? titleOf(added, clip) : definition.name;
   const place: EffectPlace = { clipId: clip.id, effectId, instanceId: added?.id };
   const openMenu = (event: MouseEvent) => {
     // After undo the clip is shown without being selected. The menu's commands are for selected clips.

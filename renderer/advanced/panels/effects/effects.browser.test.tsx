@@ -214,6 +214,13 @@ test('of several selected clips, one is told to be the one that is changed', asy
   await expect.element(page.getByText('1 of 2')).toBeVisible();
 });
 
+test('effects that share a name are called by their kinds', async () => {
+  open(({ effects }) => effects.push(newEffect('highpass', 'Clean up'), newEffect('denoise', 'Clean up'), newEffect('volume', 'Ducking')), 'a video');
+  await expect.element(button('Delete Ducking')).toBeVisible();
+  const names = page.getByRole('button', { name: /^Delete / }).elements().map((each) => each.getAttribute('aria-label'));
+  expect(names).toEqual(['Delete Highpass', 'Delete DeNoise', 'Delete Ducking']);
+});
+
 test('the menu of an effect is for its clip, also when Undo has let go of that', async () => {
   open();
   mutate('Blur', (_, sequence) => { findClip(sequence!, 'a video')!.effects.push(newEffect('gaussian-blur')); });
