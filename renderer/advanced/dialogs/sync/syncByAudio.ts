@@ -146,6 +146,19 @@ const isTrackBeside = ({ item, from, speed }: Recording, other: Recording): bool
     && each.media.startTimecode === item.media.startTimecode)
   && from === other.from && speed === other.speed;
 
+const isClear = ({ confidence, clearness }: SyncOffset): boolean => confidence >= WEAK && clearness >= AMBIGUOUS;
+
+/**
+ * How a recording clearly lies. A microphone into which hardly anybody spoke lies where those beside it do, and one that heard
+ * all a little later, too: a frame apart they would echo.
+ */
+function clearOffset(found: ReadonlyMap<Recording, SyncOffset>, recording: Recording): SyncOffset | undefined {
+  const beside = [recording, ...[...found.keys()].filter((other) => isTrackBeside(recording, other))];
+  const [own, ...others] = beside.flatMap((each) => found.get(each) ?? []).filter(isClear);
+  return own && others.filter(({ offsetSeconds }) => Math.abs(offsetSeconds - own.offsetSeconds) < LATE)
+    .reduce((best, other) => (other.clearness > best.clearness ? other : best), own);
+}
+
 /** By how many frames each recording began later than the first. */
 async function compare(project: Project, recordings: readonly Recording[], { settings }: Sequence): Promise<AudioSyncResult> {
   const result: AudioSyncResult = { offsets: {}, weak: [] };
@@ -153,29 +166,20 @@ async function compare(project: Project, recordings: readonly Recording[], { set
   if (!first) return result;
   // Nobody waits for the others to be compared, only to hear that one has no sound.
   for (const recording of recordings) soundSource(recording, project);
-  const isClear = (found: SyncOffset | undefined): found is SyncOffset =>
-    found !== undefined && found.confidence >= WEAK && found.clearness >= AMBIGUOUS;
-  /**
-   * How a recording clearly lies. A microphone into which hardly anybody spoke lies where those beside it do, and one that heard
-   * all a little later, too: a frame apart they would echo.
-   */
-  const clearIn = (found: ReadonlyMap<Recording, SyncOffset>, recording: Recording): SyncOffset | undefined => {
-    const all = [recording, ...recordings.filter((other) => isTrackBeside(recording, other))].map((each) => found.get(each)).filter(isClear);
-    return all.filter(({ offsetSeconds }) => Math.abs(offsetSeconds - all[0]!.offsetSeconds) < LATE)
-      .reduce<SyncOffset | undefined>((best, other) => (best && best.clearness >= other.clearness ? best : other), undefined);
-  };
 
   const longest = longestOf([first, ...later], project);
-  const near = await offsetsTo(longest, recordings.filter((recording) => recording !== longest), project);
-  const [clear, unclear] = [true, false].map((is) => recordings.filter((each) => each !== longest && (clearIn(near, each) !== undefined) === is));
+  const rest = recordings.filter((recording) => recording !== longest);
+  const near = await offsetsTo(longest, rest, project);
+  const unclear = rest.filter((recording) => !clearOffset(near, recording));
+  const clear = rest.filter((recording) => !unclear.includes(recording));
   // What the longest one didn't hear, the next one may have: a camera hears both people who wear a microphone.
-  const [next = longest, ...others] = clear!.length > 0 ? clear! : unclear!;
+  const [next = longest, ...others] = clear.length > 0 ? clear : unclear;
   const second = longestOf([next, ...others], project);
-  const far = await offsetsTo(second, unclear!.filter((recording) => recording !== second), project);
+  const far = await offsetsTo(second, unclear.filter((recording) => recording !== second), project);
 
   const secondsOf = (recording: Recording): number => {
-    const found = clearIn(near, recording);
-    const beside = found || recording === second ? undefined : clearIn(far, recording);
+    const found = clearOffset(near, recording);
+    const beside = found || recording === second ? undefined : clearOffset(far, recording);
     return beside ? secondsOf(second) + beside.offsetSeconds : (found ?? near.get(recording)!).offsetSeconds;
   };
   for (const recording of recordings) result.offsets[recording.id] = secondsToFrames(secondsOf(recording) - secondsOf(first), settings.timebase) + 0;
