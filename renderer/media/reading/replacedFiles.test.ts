@@ -9,6 +9,18 @@ import { createMask } from '../../render/masks/mask';
 import { lossesByFiles } from './lossesByFiles';
 import { forgetOldPictures, replaceFile } from './replacedFiles';
 
+test.each([['all of the old one', 300, 12, true], ['all, with some padding', 300, 10.1, false], ['a part of the old one', 200, 12, false]])(
+  'a new take of a voice that is longer than its clip is told where that played %s', (_, duration, seconds, isTold) => {
+    const project = newProject('Film', '16:9');
+    const item = testItem(project, 'voice', { length: 300 });
+    item.media = { ...item.media!, video: undefined };
+    const [clip] = addItem(project, item);
+    clip!.duration = duration;
+    const before = deepCopy(project);
+    replaceFile(project, item.id, { media: { ...item.media, path: '/take 2.wav', fingerprint: '9:two', durationSeconds: seconds } });
+    expect(lossesByFiles(before, project).join(' ').includes('longer')).toBe(isTold);
+  });
+
 test.each([
   // Frames of the old one; seconds of the new picture, and of all of it.
   ['another take', 300, 7, 7, ['gaussian-blur']],

@@ -78,6 +78,15 @@ const clipsOf = ({ sequences }: Project, itemIds: ReadonlySet<string>): Clip[] =
 export const outlastFiles = (project: Project, itemIds: ReadonlySet<string>): boolean =>
   clipsOf(project, itemIds).some((clip) => Math.min(...handles(clip)) <= -1);
 
+/** Less than a word, in frames. Encoders add a little silence. */
+const PADDING = 5;
+
+/** Whether clips of some items played all of what their files had before, and leave out the end of what these have now. */
+export function losesEnds(before: Project, project: Project, itemIds: ReadonlySet<string>): boolean {
+  const whole = new Set(clipsOf(before, itemIds).filter((clip) => handles(clip)[1] < 1).map(({ id }) => id));
+  return clipsOf(project, itemIds).some((clip) => whole.has(clip.id) && handles(clip)[1] > PADDING);
+}
+
 /** Whether the film has sounds of some items. */
 export const areHeard = (project: Project, itemIds: ReadonlySet<string>): boolean =>
   clipsOf(project, itemIds).some(({ kind }) => kind === 'audio');
