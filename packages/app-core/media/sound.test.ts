@@ -110,6 +110,17 @@ test('a sound that begins later than its picture is heard as late', async () => 
   expect((await Promise.all([0, 0.25].map(begins))).map((sample) => Math.round(sample / 160))).toEqual([50, 25]);
 });
 
+test.each(['mov', 'mkv'])('what is heard just before the first picture of a .%s file isn\'t counted, neither played nor lined up by its sound', async (ending) => {
+  const { code } = await run('ffmpeg', [
+    '-v', 'error', '-f', 'lavfi', '-i', 'testsrc=s=128x96:r=25:d=3',
+    '-f', 'lavfi', '-i', 'aevalsrc=0.4*sin(2*PI*500*t)*gt(t\\,1):d=3:s=48000',
+    '-vf', 'select=gte(n\\,2)', '-fps_mode', 'vfr', '-c:v', 'mpeg4', '-c:a', 'pcm_s16le', at(`ahead.${ending}`),
+  ]);
+  const begins = ([samples]: Float32Array[]) => samples!.findIndex((sample) => Math.abs(sample) > 0.1) / 48_000;
+  const [played, compared] = [await read(`ahead.${ending}`, { length: 96_000 }), await decodeAudioRange(at(`ahead.${ending}`), 0, 2, 48_000, 1)];
+  expect([code, begins(played), begins(compared)]).toEqual([0, expect.closeTo(0.92, 2), expect.closeTo(0.92, 2)]);
+});
+
 test('the usual sound of a phone\'s film is found beside its spatial one', async () => {
   const tone = ['-f', 'lavfi', '-i', 'color=s=64x64:d=2', '-f', 'lavfi', '-i', 'sine=f=500:d=2', '-map', '0', '-map', '1', '-map', '1'];
   await run('ffmpeg', ['-v', 'error', ...tone, '-c:v', 'mpeg4', '-c:a', 'aac', '-ac', '2', '-disposition:a', 'default', at('phone.mp4')]);

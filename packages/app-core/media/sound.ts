@@ -142,10 +142,12 @@ export async function decodeAudioRange(
   path: string, startSeconds: number, durationSeconds: number, sampleRate: number, channels: number, speed = 1, maintainPitch = true,
   tools = DEFAULT_TOOLS,
 ): Promise<Float32Array[]> {
-  const { audio } = await knownMedia.sound(path);
+  const { audio, beginning } = await knownMedia.sound(path);
+  // A film begins with its first picture, just after its sound in many phones' files.
+  const from = beginning + startSeconds;
   const all = Array.from({ length: audio.reduce((sum, stream) => sum + stream.channels, 0) }, (_, channel) => channel);
-  const heard = await heardSound(path, startSeconds, sampleRate, all, ...speedFilters(sampleRate, speed, maintainPitch));
-  const args = buildAudioDecodeArgs(path, startSeconds, durationSeconds, sampleRate, channels, speed, maintainPitch, heard);
+  const heard = await heardSound(path, from, sampleRate, all, ...speedFilters(sampleRate, speed, maintainPitch));
+  const args = buildAudioDecodeArgs(path, from, durationSeconds, sampleRate, channels, speed, maintainPitch, heard);
   const { code, stdout, stderr } = await run(tools.ffmpeg, args);
   if (code !== 0) throw new MessageError(markMessage('audio decode failed: {reason}'), { reason: lastLine(stderr) });
   const samples = samplesIn(new Uint8Array(stdout));
