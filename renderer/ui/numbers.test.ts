@@ -26,6 +26,7 @@ test('a third of a percent field is no 33,333: thousands are parted only as far 
 test.each([
   ['−3 dB', 1, ' dB', -3], ['-3', 1, ' dB', -3], ['120 frames', 0, ' frames', 120], ['1,5', 1, '', 1.5], ['1,080', 0, '', 1080],
   ['1 200.5', 1, '', 1200.5], ['1.080', 0, '', 1080], ['1,200.5', 1, '', 1200.5], ['1.200,5', 1, '', 1200.5], ['.5', 1, '', 0.5], ['+4', 0, '%', 4], ['', 0, '', null], ['wide', 0, '', null], ['1e9', 0, '', null],
+  ['1:30', 0, ' s', 90], ['0:07,5 s', 1, ' s', 7.5], ['1:75', 0, ' s', null], ['1:30', 0, ' dB', null],
 ])('"%s" typed into a field with %s decimals and the unit "%s" is %s', (text, decimals, unit, value) => {
   expect(typedNumber(text, decimals, unit)).toBe(value);
 });
