@@ -1,5 +1,6 @@
 import { fixed, t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
+import type { Sequence } from '../../../src/core/model/sequence';
 import { framesToSeconds } from '../../../src/core/time/rational';
 import { soundSource } from '../../audio/mix/mixGraph';
 import { openMediaUrl } from '../../bridge/files';
@@ -10,10 +11,10 @@ import { showsTheSame } from '../../model/effects/measured';
 import { alone } from '../../model/simple/alone';
 import { isHeld } from '../../model/simple/clips';
 import { removeRanges } from '../../model/simple/cut';
-import { seqOf } from '../../model/simple/lanes';
+import { mainTrack, musicTrack, seqOf } from '../../model/simple/lanes';
 import { audioOf, isHeard } from '../../model/simple/volume';
 import type { FrameRange } from '../../model/timeline/gaps';
-import { heardClips } from '../../model/timeline/lookup';
+import { allTracks, clipEnd, heardClips } from '../../model/timeline/lookup';
 import { itemOf } from '../../model/time/shownClip';
 import { simpleStore } from '../store/simpleStore';
 import { framesASecond, playedFrames, usedSpan } from './sourceSpan';
@@ -55,6 +56,14 @@ async function pausesOf(
   });
 }
 
+/** Whether titles, pictures on top or separate sound, which keep their places, lie beside the main lane after a frame. A song fits anywhere. */
+function isAccompanied(sequence: Sequence, frame: number): boolean {
+  const [main, music] = [mainTrack(sequence), musicTrack(sequence)];
+  const own = new Set(main.clips.map(({ linkId }) => linkId));
+  return allTracks(sequence).some((track) => track !== main && track !== music
+    && track.clips.some((clip) => clipEnd(clip) > frame && !(clip.linkId && own.has(clip.linkId))));
+}
+
 /**
  * Cuts the pauses out of a clip of the main lane. Notices tell what came of it. Fails when the sound can't be read, or
  * the clip was changed meanwhile.
@@ -93,7 +102,7 @@ export async function removeSilences(
   });
   if (!isDone) return;
   const seconds = fixed(framesToSeconds(frames, found.sequence.settings.timebase), 1);
-  simpleStore.toast('info', t('{n, plural, one {# pause} other {# pauses}} removed, {s} s shorter.', {
-    n: pauses.length, s: seconds,
-  }));
+  const removed = t('{n, plural, one {# pause} other {# pauses}} removed, {s} s shorter.', { n: pauses.length, s: seconds });
+  const isOutOfStep = isAccompanied(found.sequence, found.clip.start + pauses[0]![0]);
+  simpleStore.toast('info', isOutOfStep ? `${removed} ${t('Titles, overlays and separate sound stayed in their places.')}` : removed);
 }
