@@ -260,7 +260,7 @@ test('speech in the middle of a surround sound is heard in the library too', asy
   };
   try {
     await option(/interview/).click({ position: { x: 20, y: 20 } });
-    await expect.poll(() => loudest.slice(0, 2).map((level) => Math.round(level * 100))).toEqual([35, 35]);
+    await expect.poll(() => loudest.slice(-2).map((level) => Math.round(level * 100))).toEqual([35, 35]);
   } finally {
     AudioBufferSourceNode.prototype.start = start;
   }
