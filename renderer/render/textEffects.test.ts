@@ -13,6 +13,7 @@ test.each([
   ['clip', 'timecode-drop', '', '00:00:59;00'],
   ['media', 'timecode-nondrop', '00:59:59;29', '01:00:00;29'],
   ['media', 'timecode-drop', '01:00:00:00', '01:00:01:00'],
+  ['media', 'timecode-drop', '23:59:59:00', '00:00:00:00'],
 ] as const)('burnt-in timecode of the %s in a sequence that shows %s says what cameras and monitors say', (source, displayFormat, startTimecode, said) => {
   const context = testTimeline({ V1: [testClip(30, 3000, { id: 'a', itemId: 'take' })] });
   context.sequence.settings.displayFormat = displayFormat;

@@ -8,7 +8,7 @@ import type { Project } from '../../src/core/model/project';
 import type { Sequence } from '../../src/core/model/sequence';
 import type { Rational } from '../../src/core/time/rational';
 import type { TimeDisplayFormat } from '../../src/core/time/timecode';
-import { formatFramesAs, parseTimecode } from '../../src/core/time/timecode';
+import { formatFramesAs, parseTimecode, timecodeOfDay } from '../../src/core/time/timecode';
 import { isAdjustmentLayer } from '../model/frameGraph/effects';
 import { drawSquare, followText } from './overlay/canvas';
 import { letters } from './overlay/fonts';
@@ -62,8 +62,9 @@ function timecodeText({ params }: EffectInstance, subject: TextSubject): string 
   // A title under an adjustment layer has no timecode to write over that of the picture.
   if (origin === 'media' && project.items[itemId]?.kind === 'graphic' && clipOf(subject)?.itemId !== itemId) return '';
   const { frame, rate, isDrop } = countedFrame(origin, subject);
-  const format = FILM_FORMATS[evalStringParam(params.format, clipTime)] ?? (isDrop ? 'timecode-drop' : 'timecode-nondrop');
-  const text = formatFramesAs(Math.round(frame + evalNumberParam(params.offset, clipTime)), rate, format);
+  const format = FILM_FORMATS[evalStringParam(params.format, clipTime)];
+  const count = Math.round(frame + evalNumberParam(params.offset, clipTime));
+  const text = format ? formatFramesAs(count, rate, format) : timecodeOfDay(count, rate, isDrop);
   return evalStringParam(params.field, clipTime) === 'on' ? `${text}.` : text;
 }
 
