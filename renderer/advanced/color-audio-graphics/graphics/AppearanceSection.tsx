@@ -42,7 +42,7 @@ function Amount({ appearance, place, field, label, undo, max, unit, factor = 1 }
   return (
     <Row label={label}>
       <SliderRow
-        hideLabel label={undo} min={0} max={max} field={{ precision: 0, unit, width: 60 }} value={appearance[field] * factor}
+        hideLabel label={undo} min={0} max={max} field={{ precision: 0, unit }} value={appearance[field] * factor}
         {...followed(undo, (value: number) => appearanceEdit(place, { [field]: value / factor }))}
       />
     </Row>

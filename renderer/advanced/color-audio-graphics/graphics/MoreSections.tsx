@@ -85,7 +85,7 @@ interface FramesProps {
 const Frames = ({ label, undo = label, value, max, edit, graphicId }: FramesProps) => (
   <Row label={label}>
     <SliderRow
-      hideLabel label={label} min={0} max={max} reset={0} field={{ precision: 0, unit: t(' fr'), width: 60 }} value={value}
+      hideLabel label={label} min={0} max={max} reset={0} field={{ precision: 0, unit: t(' fr') }} value={value}
       {...followed(undo, (frames: number) => titleEdit(graphicId, (graphic, project) => { edit(graphic, Math.round(frames), project); }))}
     />
   </Row>

@@ -73,7 +73,7 @@ const Type = memo(({ textStyle: style = defaultTextStyle(), place, fonts }: Type
           onChange={({ target }) => change(t('Font Style'), { fontStyle: target.value })}
         />
         <NumberField
-          label={t('Font size')} min={1} max={800} precision={1} width={60} leavesOnEnter value={style.fontSize}
+          label={t('Font size')} min={1} max={800} precision={1} leavesOnEnter value={style.fontSize}
           {...followed(t('Font Size'), (fontSize: number) => textStyleEdit(place, { fontSize }))}
         />
       </div>
@@ -101,7 +101,7 @@ const Type = memo(({ textStyle: style = defaultTextStyle(), place, fonts }: Type
       {SPACES.map(({ field, label, min, max }) => (
         <Row key={field} label={label}>
           <SliderRow
-            hideLabel label={label} min={min} max={max} reset={0} center field={{ precision: 0, width: 60 }} value={style[field]}
+            hideLabel label={label} min={min} max={max} reset={0} center field={{ precision: 0 }} value={style[field]}
             {...followed(label, (value: number) => textStyleEdit(place, { [field]: value }))}
           />
         </Row>

@@ -64,9 +64,9 @@ function useLayerValue<P extends LayerProperty>(layer: Pick<GraphicLayer, P | 'k
 const setting = <P extends LayerProperty>(place: LayerPlace, property: P, label: string, valueFor: (value: number) => GraphicLayer[P]) =>
   followed(label, (value: number): ProjectEdit => layerEdit(place, (now, time) => setLayerValue(now, property, valueFor(value), time)));
 
-const POSITION = { step: 0.002, precision: 4, width: 60, leavesOnEnter: true };
-const ANCHOR = { step: 0.01, precision: 3, width: 60, leavesOnEnter: true };
-const SCALE = { min: 1, max: 1000, precision: 1, width: 60, leavesOnEnter: true };
+const POSITION = { step: 0.002, precision: 4, leavesOnEnter: true };
+const ANCHOR = { step: 0.01, precision: 3, leavesOnEnter: true };
+const SCALE = { min: 1, max: 1000, precision: 1, leavesOnEnter: true };
 
 const PositionRow = memo(({ place, ...layer }: ValueProps<'position'>) => {
   const [x, y] = useLayerValue(layer, 'position');
@@ -105,7 +105,7 @@ const ScaleRow = memo(({ place, lockAspect, ...layer }: ValueProps<'scale'> & Pi
 const RotationRow = memo(({ place, ...layer }: ValueProps<'rotation'>) => (
   <Row label={t('Rotation')} leading={<LayerKeyframeToggle place={place} keyframes={layer.keyframes} property="rotation" />}>
     <SliderRow
-      hideLabel label={t('Rotation')} min={-360} max={360} reset={0} center field={{ precision: 1, unit: '°', width: 60 }}
+      hideLabel label={t('Rotation')} min={-360} max={360} reset={0} center field={{ precision: 1, unit: '°' }}
       value={useLayerValue(layer, 'rotation')} {...setting(place, 'rotation', t('Rotation'), (value) => value)}
     />
   </Row>
@@ -114,7 +114,7 @@ const RotationRow = memo(({ place, ...layer }: ValueProps<'rotation'>) => (
 const OpacityRow = memo(({ place, isGroup, ...layer }: ValueProps<'opacity'> & { isGroup: boolean }) => (
   <Row label={t('Opacity')} leading={!isGroup && <LayerKeyframeToggle place={place} keyframes={layer.keyframes} property="opacity" />}>
     <SliderRow
-      hideLabel label={t('Opacity')} min={0} max={100} reset={100} field={{ precision: 1, unit: '%', width: 60 }}
+      hideLabel label={t('Opacity')} min={0} max={100} reset={100} field={{ precision: 1, unit: '%' }}
       value={useLayerValue(layer, 'opacity')} {...setting(place, 'opacity', t('Opacity'), (value) => value)}
     />
   </Row>
