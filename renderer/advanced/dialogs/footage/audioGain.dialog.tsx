@@ -82,9 +82,9 @@ async function gainOf(clips: readonly Clip[], target: number, sequence: Sequence
     const missing = await missingGain(clips, gain, target, sequence);
     if (missing === undefined) return undefined;
     const share = added === 0 ? 1 : (before - missing) / added;
-    // A limiter lets no more through.
-    if (share < LEAST_SHARE) return gain - added;
-    [added, before] = [missing / share, missing];
+    // A limiter lets no more through. Below it, what is too loud gets quieter.
+    if (share < LEAST_SHARE && missing > 0) return gain - added;
+    [added, before] = [share < LEAST_SHARE ? 2 * added : missing / share, missing];
     gain += added;
     if (Math.abs(missing) < EXACT) break;
   }

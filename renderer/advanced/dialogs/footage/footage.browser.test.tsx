@@ -371,6 +371,18 @@ test('a voice that is compressed is as loud as wanted, and one that is limited n
   await expect.poll(() => told().map(Number)).toEqual([expect.closeTo(0, 0)]);
 });
 
+test('a clip that runs into its limiter can be made quieter than that lets through', async () => {
+  await showDialog('clip.audio.audioGain', ({ sequences, activeSequenceId }) => {
+    const [limited] = sequences[activeSequenceId!]!.audioTracks[0]!.clips;
+    Object.assign(limited!, { inPoint: 0, duration: 40, effects: [newEffect('hard-limiter', undefined, { maxAmplitude: -6 })] });
+  }, { 'media:url': () => addressOf('numbered.mp4') });
+  const clip = () => cut().audioTracks[0]!.clips.find(({ duration }) => duration === 40)!;
+  setSelection({ clipIds: [clip().id] });
+  await userEvent.click(page.getByLabelText('Normalize Max Peak to', { exact: true }).last());
+  await userEvent.keyboard('{Control>}a{/Control}-9{Enter}');
+  await expect.poll(() => Math.round(clip().gainDb)).toBe(-9);
+});
+
 test('a value that is changed while peaks are measured has its own gain', async () => {
   let goOn = (): void => undefined;
   const isTyped = new Promise<void>((resolve) => { goOn = resolve; });
