@@ -161,8 +161,8 @@ function settle(sequence: Sequence, now: Sequence, { joints, starts, soundCuts, 
 const videoEnd = (sequence: Sequence): number => Math.max(0, ...mainTrack(sequence).clips.map(clipEnd));
 
 /**
- * Lets adjustment layers that reached the end of the video go on doing so: they would lengthen a shorter film by black, and
- * leave what is added to it as it was filmed.
+ * Lets adjustment layers end with a shorter video, which they would lengthen by black, and those that cover all of it go on doing so:
+ * they would leave what is added as it was filmed.
  */
 function endLayersWithVideo(project: Project, was: number): void {
   const sequence = seqOf(project);
@@ -172,7 +172,8 @@ function endLayersWithVideo(project: Project, was: number): void {
   for (const [i, { clips, locked }] of now.videoTracks.entries()) {
     const last = clips.at(-1);
     if (locked || !last || last.start >= is || !isAdjustmentLayer(project, last)) continue;
-    if (clipEnd(last) < was && clipEnd(last) <= is) continue;
+    const coversAll = last.start === 0 && clipEnd(last) >= was;
+    if (!coversAll && clipEnd(last) <= is) continue;
     // It may be frozen, as may all that an edit isn't about.
     const layer = deepCopy(last);
     resizeClip(sequence, layer, last.start, is);

@@ -236,11 +236,11 @@ test('a removed clip takes its sound along; only the lanes of what went close up
   expect(lanesOf(project)).toMatchObject({ Voice: 'b 0-100' });
 });
 
-test('an adjustment layer over the whole film stays over the whole film; a shorter one and a locked one stay as they are', () => {
+test('an adjustment layer over the whole film stays over the whole film; one over its last shot and a locked one stay as they are', () => {
   let project = testFilm(100, 100, 100);
   project.items.grade = { ...testItem(project, 'grade'), kind: 'adjustment-layer', media: undefined };
-  for (const [lane, duration] of [[1, 300], [2, 150]] as const) {
-    seqOf(project).videoTracks[lane]!.clips.push(createClip({ kind: 'video', name: 'grade', itemId: 'grade', start: 0, duration }));
+  for (const [lane, start, end] of [[1, 0, 300], [2, 100, 200]] as const) {
+    seqOf(project).videoTracks[lane]!.clips.push(createClip({ kind: 'video', name: 'grade', itemId: 'grade', start, duration: end - start }));
   }
   // As the editor does it: on frozen records, and what is removed as a step of its own.
   const edit = (change: (film: Project) => unknown) => {
@@ -251,10 +251,10 @@ test('an adjustment layer over the whole film stays over the whole film; a short
     const ids = mainTrack(seqOf(film)).clips.slice(at).map(({ id }) => id);
     alone(film, ids, (each) => remove(each, ids));
   });
-  expect(removeFrom(2)).toEqual([200, 150]);
-  expect(edit((film) => addItem(film, testItem(film, 'd', { length: 150 })))).toEqual([350, 150]);
+  expect(removeFrom(2)).toEqual([200, 200]);
+  expect(edit((film) => addItem(film, testItem(film, 'd', { length: 150 })))).toEqual([350, 200]);
   edit((film) => { seqOf(film).videoTracks[2]!.locked = true; });
-  expect(removeFrom(1)).toEqual([100, 150]);
+  expect(removeFrom(1)).toEqual([100, 200]);
 });
 
 test('when a lane of pictures on top closes up, their sounds go along and others stay', () => {
