@@ -14,6 +14,7 @@ import { remappedSourceFrame } from '../time/sourceMoment';
 import { TIME_REMAPPING } from '../time/speedRamp';
 import { shownMarkers } from '../timeline/lookup';
 import { bendTogether, setSpeedKeyframe } from '../timeline/timeRemapping';
+import { applyTransition } from '../timeline/transitions';
 import { addItem, addVoiceOver, replaceClip, takeName } from './addItem';
 import { alone } from './alone';
 import { compact } from './arrange';
@@ -236,12 +237,14 @@ test('a removed clip takes its sound along; only the lanes of what went close up
   expect(lanesOf(project)).toMatchObject({ Voice: 'b 0-100' });
 });
 
-test('an adjustment layer over the whole film stays over the whole film; one over its last shot and a locked one stay as they are', () => {
+test('an adjustment layer over the whole film stays over the whole film, and dissolves at its end; one over its last shot and a locked one stay as they are', () => {
   let project = testFilm(100, 100, 100);
   project.items.grade = { ...testItem(project, 'grade'), kind: 'adjustment-layer', media: undefined };
   for (const [lane, start, end] of [[1, 0, 300], [2, 100, 200]] as const) {
     seqOf(project).videoTracks[lane]!.clips.push(createClip({ kind: 'video', name: 'grade', itemId: 'grade', start, duration: end - start }));
   }
+  const { id: trackId } = seqOf(project).videoTracks[1]!;
+  applyTransition(seqOf(project), { effectId: 'cross-dissolve', trackId, cutAt: 300, durationFrames: 20 });
   // As the editor does it: on frozen records, and what is removed as a step of its own.
   const edit = (change: (film: Project) => unknown) => {
     project = applyEdit(freeze(project, true), change)!;
@@ -255,6 +258,7 @@ test('an adjustment layer over the whole film stays over the whole film; one ove
   expect(edit((film) => addItem(film, testItem(film, 'd', { length: 150 })))).toEqual([350, 200]);
   edit((film) => { seqOf(film).videoTracks[2]!.locked = true; });
   expect(removeFrom(1)).toEqual([100, 200]);
+  expect(seqOf(project).videoTracks[1]!.transitions).toMatchObject([{ start: 80, cutAt: 100 }]);
 });
 
 test('when a lane of pictures on top closes up, their sounds go along and others stay', () => {
