@@ -175,10 +175,16 @@ test('a film keeps its cuts, titles and looks from editor to editor, with every 
   expect(await saved(program)).not.toEqual(last);
 });
 
-test('a film that was only looked at keeps its magnetic track; one without a sequence gets one in the simple editor', async () => {
+test('a film that was only looked at, or put back by undo, keeps its magnetic track; one without a sequence gets one in the simple editor', async () => {
   const program = await startProgram({ ...options, args: [at('A.movrivid')] });
   const note = program.page.getByText('This project was edited in Advanced mode.');
   await mode(program, 'Advanced');
+  await mode(program, 'Simple');
+  await program.page.getByText('Drag clips here').waitFor();
+  expect(await note.count()).toBe(0);
+  await mode(program, 'Advanced');
+  await importPhoto(program, 'one.png');
+  await press(program, 'Control+z');
   await mode(program, 'Simple');
   await program.page.getByText('Drag clips here').waitFor();
   expect(await note.count()).toBe(0);

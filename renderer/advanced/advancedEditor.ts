@@ -1,5 +1,5 @@
 import { isUnfinished } from '../../src/core/export/exportJob';
-import type { ProjectModeInfo } from '../../src/core/model/project';
+import type { Project } from '../../src/core/model/project';
 import { setHost } from '../bridge/host';
 import type { Editor, HandedProject } from '../model/saving/editor';
 import { applyHeldEdits } from '../model/store/heldEdits';
@@ -11,7 +11,7 @@ import { updateWindowTitle } from './core/project/windowTitle';
 import { dispatch } from './core/registry/commands';
 import { placeholderProject } from './core/store/appState';
 import type { ProjectCheckpoint } from './core/store/edits';
-import { projectCheckpoint, replaceProject } from './core/store/edits';
+import { currentProject, projectCheckpoint, replaceProject } from './core/store/edits';
 import { getState } from './core/store/store';
 import './found';
 import { followExports } from './media/export/frameServer';
@@ -25,20 +25,30 @@ followExports();
 followPreferences();
 followCopies();
 
-/** How the open project came in. */
-let arrived: { movri?: ProjectModeInfo; at: ProjectCheckpoint } | undefined;
+/** How the open project came in, and what was made of it here before anybody touched it. */
+let arrived: { movri: Project['movri']; project: Project; at: ProjectCheckpoint } | undefined;
 
 function open(handed: HandedProject): void {
   installProject(handed);
-  arrived = { movri: handed.project.movri, at: projectCheckpoint() };
+  arrived = { movri: handed.project.movri, project: currentProject(), at: projectCheckpoint() };
 }
 
-/** One that was only looked at goes back as it came: its main track stays magnetic in the simple editor. */
+/** Whether two records hold the very same values, apart from one. */
+function isSameBut(name: string, one: object = {}, other: object = {}): boolean {
+  const [left, right] = [one, other].map((record): Readonly<Record<string, unknown>> => ({ ...record, [name]: null }));
+  return Object.keys({ ...left, ...right }).every((key) => left![key] === right![key]);
+}
+
+/** Whether every step was taken back, which gives back the records that there were. The playhead may have moved. */
+const isSameFilm = (one: Project, other: Project) => isSameBut('sequences', one, other)
+  && Object.keys({ ...one.sequences, ...other.sequences }).every((id) => isSameBut('playhead', one.sequences[id], other.sequences[id]));
+
+/** One that was only looked at, or put back as it was, goes back as it came: its main track stays magnetic in the simple editor. */
 function takeProject(): HandedProject | null {
   const taken = takeOpenProject();
   const { session, edits } = projectCheckpoint();
-  const isUntouched = arrived?.at.session === session && arrived.at.edits === edits;
-  return taken && isUntouched ? { ...taken, project: { ...taken.project, movri: arrived?.movri } } : taken;
+  const isUntouched = taken && arrived?.at.session === session && (arrived.at.edits === edits || isSameFilm(taken.project, arrived.project));
+  return isUntouched ? { ...taken, project: { ...taken.project, movri: arrived?.movri } } : taken;
 }
 
 /** The advanced editor, as the window around it sees it. */
