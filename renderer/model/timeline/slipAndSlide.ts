@@ -7,11 +7,10 @@ import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
 import { inHandleFrames, outHandleFrames } from './handles';
 import { linkedGroup } from './links';
-import { clipNeighbours } from './lookup';
 import { trackEdit } from './plainTracks';
 import { keepTransitions } from './transitionUpkeep';
-import type { Edge, Way } from './trim';
-import { edgeWay, freeWay, moveEdge, touchingEdge, within } from './trim';
+import type { Edge } from './trim';
+import { eachOnce, edgeWay, findEdges, freeWays, linkedEdges, moveEdge, touchingEdge, within } from './trim';
 
 /** Shows another part of the source in the same place, and lets linked clips do the same by one common amount. */
 export const slipClip = trackEdit(({ sequence }: EditContext, clipId: string, delta: number): EditResult => {
@@ -29,28 +28,21 @@ export const slipClip = trackEdit(({ sequence }: EditContext, clipId: string, de
 
 /**
  * Moves the clip between its neighbours, and linked clips between theirs by one common amount. Neighbours that touch them
- * give or take the frames.
+ * give or take the frames, and so does what is linked to those at the same cut.
  */
 export const slideClip = trackEdit(({ sequence }: EditContext, clipId: string, delta: number): EditResult => {
   const group = linkedGroup(sequence, clipId);
-  const slides = new Set(group.map(({ clip }) => clip));
-  const ways: Way[] = [];
-  /** Those of neighbours that touch. */
-  const edges: Edge[] = [];
-  for (const { clip, track } of group) {
-    const { prev, next } = clipNeighbours(track, clip);
-    for (const [side, neighbour] of [['in', prev], ['out', next]] as const) {
-      if (neighbour && slides.has(neighbour)) continue;
-      const touching = touchingEdge({ clip, track, side });
-      if (touching) edges.push(touching);
-      else ways.push(freeWay(track, clip, side));
-    }
-  }
-  const moved = within(delta, [...ways, ...edges.map((edge) => edgeWay(edge.clip, edge.side))]);
+  const ends = group.flatMap((placed): Edge[] => [{ ...placed, side: 'in' }, { ...placed, side: 'out' }]);
+  const touching = ends.flatMap((end) => touchingEdge(end) ?? []);
+  const linked = touching.flatMap(({ clip, side }) => linkedEdges(sequence, { clipId: clip.id, side }, 'normal'));
+  const moving = eachOnce([...ends, ...findEdges(sequence, linked)]);
+  /** Those of neighbours. */
+  const edges = moving.slice(ends.length);
+  const moved = within(delta, [...edges.map(({ clip, side }) => edgeWay(clip, side)), ...freeWays(moving)]);
   if (moved !== 0) {
-    const tracks = group.map(({ track }) => track);
+    const tracks = [...new Set(moving.map(({ track }) => track))];
     keepTransitions(tracks, () => {
-      for (const clip of slides) clip.start += moved;
+      for (const { clip } of group) clip.start += moved;
       for (const { clip, side } of edges) moveEdge(sequence, clip, side, moved);
       for (const track of tracks) sortClips(track);
     });

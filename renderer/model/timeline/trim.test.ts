@@ -43,7 +43,7 @@ test('a rolling trim keeps the cut closed and takes its transition along', () =>
   expect(track!.transitions).toMatchObject([{ cutAt: 35, start: 25, duration: 20 }]);
 });
 
-test.each<[string, TrimSide]>([['a', 'out'], ['b', 'in']])('a cut whose sounds lie on tracks of their own rolls with them, taken by clip %s', (clipId, side) => {
+test.each<[string, TrimSide]>([['a', 'out'], ['b', 'in'], ['sound a', 'out'], ['sound b', 'in']])('a cut whose sounds lie on tracks of their own rolls with them, taken by clip %s', (clipId, side) => {
   const source = { inPoint: 100, sourceDuration: 400 };
   const [a, b] = [{ ...source, linkId: 'l' }, { ...source, linkId: 'm' }];
   const context = testTimeline({
@@ -57,7 +57,7 @@ test.each<[string, TrimSide]>([['a', 'out'], ['b', 'in']])('a cut whose sounds l
 
 test.each<[end: number, start: number]>([[45, 50], [45, 55], [50, 55]])('a gap between the sounds of two shots, from %d to %d, goes with their cut', (end, start) => {
   const source = { inPoint: 100, sourceDuration: 400 };
-  for (const [clipId, side] of [['a', 'out'], ['b', 'in']] as const) {
+  for (const [clipId, side] of [['a', 'out'], ['b', 'in'], ['sound a', 'out'], ['sound b', 'in']] as const) {
     for (const delta of [10, -10]) {
       const context = testTimeline({
         V1: [clip('a', 0, 50, { ...source, linkId: 'l' }), clip('b', 50, 100, { ...source, linkId: 'm' })],
@@ -88,6 +88,25 @@ test('a sound that reaches over its cut into a short shot is trimmed with its pi
   const context = testTimeline({ V1: [clip('a', 0, 100, { linkId: 'l' }), clip('b', 100, 115)], A1: [clip('sound a', 0, 112, { linkId: 'l' })] });
   trimLinkedClips(context, { clipId: 'a', side: 'out', delta: -10, kind: 'normal' });
   expect(['V1', 'A1'].map((name) => layout(context, name))).toEqual([['0-90@0', '100-115@0'], ['0-102@0']]);
+});
+
+/** Two shots of an interview, and a shot over their cut from 80 to 120. */
+const cutBelowCutaway = () => {
+  const source = { inPoint: 100, sourceDuration: 400 };
+  return testTimeline({
+    V1: [clip('a', 0, 80, { ...source, linkId: 'l' }), clip('over', 80, 120, source), clip('b', 120, 200, { ...source, inPoint: 120, linkId: 'm' })],
+    A1: [clip('sound a', 0, 100, { ...source, linkId: 'l' }), clip('sound b', 100, 200, { ...source, linkId: 'm' })],
+  });
+};
+
+test.each<[string, TrimSide, string[], string[]]>([
+  ['a', 'out', ['0-70@100', '70-120@90', '120-200@120'], ['0-100@100', '100-200@100']],
+  ['b', 'in', ['0-80@100', '80-110@100', '110-200@110'], ['0-100@100', '100-200@100']],
+  ['sound a', 'out', ['0-80@100', '80-120@100', '120-200@120'], ['0-90@100', '90-200@90']],
+])('a cutaway and the cut of the sounds below it roll each by itself: %s', (clipId, side, pictures, sounds) => {
+  const context = cutBelowCutaway();
+  trimLinkedClips(context, { clipId, side, delta: -10, kind: 'rolling' });
+  expect(['V1', 'A1'].map((name) => layout(context, name))).toEqual([pictures, sounds]);
 });
 
 test('trimmed reversed clips take their source from the other end', () => {
@@ -173,6 +192,18 @@ test('slip changes the source, slide the neighbours', () => {
     return layout(context, 'V1');
   };
   expect([slid(-50), slid(50)]).toEqual([['0-1@0', '1-31@0', '31-60@0'], ['0-29@0', '29-59@0', '59-60@9']]);
+});
+
+test('a shot slides between its neighbours and their sounds, wherever those lie', () => {
+  const source = { inPoint: 100, sourceDuration: 400 };
+  const [a, b, c] = ['l', 'm', 'n'].map((linkId) => ({ ...source, linkId }));
+  const context = testTimeline({
+    V1: [clip('a', 0, 50, a), clip('b', 50, 100, b), clip('c', 100, 150, c)],
+    A1: [clip('sound a', 0, 45, a), clip('sound c', 100, 150, c)], A2: [clip('sound b', 50, 100, b)],
+  });
+  slideClip(context, 'b', 10);
+  expect(['V1', 'A1', 'A2'].map((name) => layout(context, name)))
+    .toEqual([['0-60@100', '60-110@100', '110-150@110'], ['0-55@100', '110-150@110'], ['60-110@100']]);
 });
 
 test('an edit is added on unlocked tracks, nowhere at a clip\'s own edge', () => {

@@ -11,7 +11,7 @@ import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
 import { closingWithShot } from './gaps';
 import { headHandle, tailHandle } from './handles';
-import { linkedClipsOf } from './links';
+import { linkedClipsOf, linkPartners } from './links';
 import type { PlacedClip } from './lookup';
 import { clipEnd, clipNeighbours, openClips, placedClip, syncLockedTracks } from './lookup';
 import { trackEdit } from './plainTracks';
@@ -72,28 +72,28 @@ export const edgeWay = (clip: Clip, side: TrimSide): Way =>
   (side === 'in' ? [-headHandle(clip), clip.duration - 1] : [1 - clip.duration, tailHandle(clip)]);
 
 /** How far it can go before it meets a neighbour. */
-export function freeWay(track: Track, clip: Clip, side: TrimSide): Way {
+function freeWay(track: Track, clip: Clip, side: TrimSide): Way {
   const { prev, next } = clipNeighbours(track, clip);
   return side === 'in' ? [(prev ? clipEnd(prev) : 0) - clip.start, Infinity] : [-Infinity, next ? next.start - clipEnd(clip) : Infinity];
 }
 
 const isSame = (edge: Edge | undefined, other: Edge): boolean => edge?.clip.id === other.clip.id && edge.side === other.side;
 
+export const eachOnce = (edges: readonly Edge[]): Edge[] => edges.filter((edge, i) => edges.findIndex((other) => isSame(other, edge)) === i);
+
 /** The edges of a rolling trim: each takes along the one that touches it. None where no clips touch. */
 function withTouching(edges: readonly Edge[]): Edge[] {
   const touching = edges.flatMap((edge) => touchingEdge(edge) ?? []);
-  return touching.length ? [...edges, ...touching.filter((one) => !edges.some((edge) => isSame(edge, one)))] : [];
+  return touching.length ? eachOnce([...edges, ...touching]) : [];
 }
 
+/** How far edges can go as one before they meet others, which don't move along. */
+export const freeWays = (edges: readonly Edge[]): Way[] =>
+  edges.filter((edge) => !edges.some((other) => isSame(facingEdge(edge), other))).map(({ track, clip, side }) => freeWay(track, clip, side));
+
 /** The part of `delta` by which edges can move as one, as far as their sources and what stays allow. */
-function commonWay(edges: readonly Edge[], delta: number): number {
-  const isFree = (edge: Edge) => edges.some((other) => isSame(facingEdge(edge), other));
-  const waysOf = (edge: Edge): Way[] => {
-    const { clip, track, side } = edge;
-    return isFree(edge) ? [edgeWay(clip, side)] : [edgeWay(clip, side), freeWay(track, clip, side)];
-  };
-  return edges.length ? within(delta, edges.flatMap(waysOf)) : 0;
-}
+const commonWay = (edges: readonly Edge[], delta: number): number =>
+  (edges.length ? within(delta, [...edges.map(({ clip, side }) => edgeWay(clip, side)), ...freeWays(edges)]) : 0);
 
 /** The part of `delta` by which edges can be trimmed together. */
 export function commonTrim(edges: readonly Edge[], delta: number, kind: TrimKind): number {
@@ -203,10 +203,18 @@ function trimTogether(
   return trimInPlace(sequence, kind === 'rolling' ? withTouching(edges) : edges, delta);
 }
 
-/** Whether edges of linked clips make one cut: no clip of their tracks lies between them. A sound may run on below a cutaway. */
-function areOneCut(edge: Edge, other: Edge): boolean {
+/**
+ * Whether edges of linked clips make one cut: no clip of their tracks lies between them, and the sound there changes to that of the next
+ * picture. A sound may run on, or change to another, below a cutaway.
+ */
+function areOneCut(sequence: Sequence, edge: Edge, other: Edge): boolean {
   const [from, to] = [frameOf(edge), frameOf(other)].sort((a, b) => a - b);
-  return [edge, other].every(({ track }) => !forReading(track.clips).some((clip) => clip.start >= from! && clipEnd(clip) <= to!));
+  if (from === to) return true;
+  if ([edge, other].some(({ track }) => forReading(track.clips).some((clip) => clip.start >= from! && clipEnd(clip) <= to!))) return false;
+  const [sounds, pictures] = [true, false].map((isSound) => [edge, other].filter(({ track }) => (track.kind === 'audio') === isSound));
+  const nextPictures = pictures!.flatMap((one) => facingEdge(one)?.clip ?? []);
+  return sounds!.flatMap((one) => touchingEdge(one)?.clip ?? [])
+    .every((sound) => !sound.linkId || nextPictures.every((picture) => linkPartners(sequence, sound).includes(picture)));
 }
 
 /**
@@ -216,11 +224,11 @@ function areOneCut(edge: Edge, other: Edge): boolean {
 export function linkedEdges(sequence: Sequence, { clipId, side }: TrimEdge, kind: TrimKind = 'ripple'): TrimEdge[] {
   const placed = placedClip(sequence, clipId);
   if (!placed) return [];
-  const edge: Edge = { ...placed, side };
-  const cut = [edge, (kind === 'rolling' && touchingEdge(edge)) || []].flat();
-  return cut.flatMap((one) => findEdges(sequence, linkedClipsOf(sequence, one.clip).map(({ id }) => ({ clipId: id, side: one.side })))
-    .filter((other) => kind === 'ripple' || areOneCut(one, other))
-    .map(({ clip }) => ({ clipId: clip.id, side: one.side })));
+  const edgesWith = (edge: Edge) => findEdges(sequence, linkedClipsOf(sequence, edge.clip).map(({ id }) => ({ clipId: id, side: edge.side })))
+    .filter((other) => kind === 'ripple' || areOneCut(sequence, edge, other));
+  const near = edgesWith({ ...placed, side });
+  const beyond = kind === 'rolling' ? near.flatMap((edge) => touchingEdge(edge) ?? []).flatMap(edgesWith) : [];
+  return eachOnce([...near, ...beyond]).map((edge) => ({ clipId: edge.clip.id, side: edge.side }));
 }
 
 /** Trims edges, those that belong together by one common amount. Answers whether any moved. */
