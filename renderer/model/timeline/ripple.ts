@@ -77,6 +77,10 @@ export const rippleLimit = (starts: readonly RippleFrom[], delta: number): numbe
   // Adding 0 turns a negative zero into 0.
   (delta < 0 ? -Math.min(-delta, ...starts.map(({ track, frame }) => roomAt(track, frame))) + 0 : delta);
 
+/** The track that lets them go no further, if they can't all go by `delta`. */
+export const blockingTrack = (starts: readonly RippleFrom[], delta: number): Track | undefined =>
+  starts.find((start) => rippleLimit([start], delta) > delta && rippleLimit([start], delta) === rippleLimit(starts, delta))?.track;
+
 /** Tells the person that what follows couldn't close up. */
 export const gapStays = (): string => t('Clips on other sync-locked tracks are in the way: a gap stays. Drag what follows to the left, or turn off Sync Lock on those tracks.');
 

@@ -130,6 +130,16 @@ test('a ripple trim moves the sync-locked tracks by the same amount, as far as a
   expect([layout(alone, 'V1'), layout(alone, 'A1')]).toEqual([['0-90@10', '90-140@0'], ['0-100@0', '104-150@0']]);
 });
 
+test('a ripple that goes no further says which track is in the way', () => {
+  const music = [clip('music', 0, 80), clip('more', 83, 200)];
+  const context = testTimeline({ V1: [clip('a', 0, 50), clip('b', 50, 100)], A1: [clip('hum', 0, 30), clip('birds', 60, 90)], A2: music });
+  const shorten = () => trimLinkedClips(context, { clipId: 'a', side: 'out', delta: -10, kind: 'ripple' });
+  expect(shorten().warnings).toEqual(['Clips on A2 are in the way. Shorten them there first.']);
+  expect(['V1', 'A1', 'A2'].map((name) => layout(context, name))).toEqual([['0-47@0', '47-97@0'], ['0-30@0', '57-87@0'], ['0-80@0', '80-197@0']]);
+  trimLinkedClips(context, { clipId: 'music', side: 'out', delta: -10, kind: 'normal' });
+  expect(shorten().warnings).toBeUndefined();
+});
+
 test('a ripple shortens the first clip at its head under music that begins with it, and titles stay over their pictures', () => {
   const context = testTimeline({
     V1: [clip('a', 0, 100), clip('b', 100, 150)], V2: [clip('title', 120, 130)], A2: [clip('music', 0, 500), clip('next', 540, 600)],

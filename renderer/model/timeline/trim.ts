@@ -17,7 +17,7 @@ import { clipEnd, clipNeighbours, openClips, placedClip, syncLockedTracks } from
 import { trackEdit } from './plainTracks';
 import { forReading } from './reading';
 import type { RippleFrom } from './ripple';
-import { followingEnds, movingFrom, rippleLimit, withLinked, withSyncLocked } from './ripple';
+import { blockingTrack, followingEnds, movingFrom, rippleLimit, withLinked, withSyncLocked } from './ripple';
 import { keepTransitions } from './transitionUpkeep';
 
 export type TrimSide = 'in' | 'out';
@@ -143,19 +143,29 @@ function followingEdges(sequence: Sequence, edges: readonly Edge[], shift: numbe
   ));
 }
 
+/** How far a trim went. */
+interface Trimmed {
+  /** Frames of the first edge. */
+  moved: number;
+  /** The track whose clips let what follows go no further. */
+  blockedBy?: Track;
+}
+
 /**
  * Trims edges of different tracks by one common amount, so that what follows moves by the same on all of them and,
- * once, on the other tracks given. Answers how far the first edge went.
+ * once, on the other tracks given.
  */
-function trimWithRipple(sequence: Sequence, edges: readonly Edge[], delta: number, followers: readonly Track[]): number {
+function trimWithRipple(sequence: Sequence, edges: readonly Edge[], delta: number, followers: readonly Track[]): Trimmed {
   let shift = downstream(edges[0]!, delta);
   for (const edge of edges) {
     shift = downstream(edge, trimLimit(edge.track, edge.clip, edge.side, downstream(edge, shift), 'ripple'));
   }
   const own = new Set(edges.map(({ track }) => track));
   const moving = withLinked(sequence, followingEdges(sequence, edges, shift, followers)) ?? [];
-  shift = moving.length ? rippleLimit(moving.filter(({ track }) => !own.has(track)), shift) : 0;
-  if (shift === 0) return 0;
+  const others = moving.filter(({ track }) => !own.has(track));
+  const blockedBy = blockingTrack(others, shift);
+  shift = moving.length ? rippleLimit(others, shift) : 0;
+  if (shift === 0) return { moved: 0, blockedBy };
   const first = Math.min(...edges.map(frameOf)) - (closesBehindHead(edges, shift) ? shift : 0);
   const next = filmMovesFrom(sequence, [...own], [first + Math.min(edges[0]!.side === 'out' ? -1 : 0, shift), first], movingFrom(moving));
   const trim = () => { for (const edge of edges) moveEdge(sequence, edge.clip, edge.side, downstream(edge, shift)); };
@@ -165,7 +175,7 @@ function trimWithRipple(sequence: Sequence, edges: readonly Edge[], delta: numbe
     if (shift > 0) trim();
   });
   if (followers.length > 0) moveAlong(sequence, next, shift);
-  return downstream(edges[0]!, shift);
+  return { moved: downstream(edges[0]!, shift), blockedBy };
 }
 
 /** The edges whose clips are there and not locked. */
@@ -191,16 +201,16 @@ export function edgeGroups(edges: readonly Edge[], kind: TrimKind): Edge[][] {
   return groups;
 }
 
-/** Trims edges by one common amount, with a ripple also what follows on other tracks. Answers how far the first went. */
+/** Trims edges by one common amount, with a ripple also what follows on other tracks. */
 function trimTogether(
   sequence: Sequence,
   edges: readonly Edge[],
   delta: number,
   kind: TrimKind,
   followers: readonly Track[] = syncLockedTracks(sequence),
-): number {
+): Trimmed {
   if (kind === 'ripple') return trimWithRipple(sequence, edges, delta, followers);
-  return trimInPlace(sequence, kind === 'rolling' ? withTouching(edges) : edges, delta);
+  return { moved: trimInPlace(sequence, kind === 'rolling' ? withTouching(edges) : edges, delta) };
 }
 
 /**
@@ -231,21 +241,26 @@ export function linkedEdges(sequence: Sequence, { clipId, side }: TrimEdge, kind
   return eachOnce([...near, ...beyond]).map((edge) => ({ clipId: edge.clip.id, side: edge.side }));
 }
 
-/** Trims edges, those that belong together by one common amount. Answers whether any moved. */
-function trimEdges(sequence: Sequence, edges: readonly TrimEdge[], delta: number, kind: TrimKind, followers?: readonly Track[]): boolean {
+/** Trims edges, those that belong together by one common amount. `labelOf` names the step by whether any moved. */
+function trimEdges(
+  sequence: Sequence, edges: readonly TrimEdge[], delta: number, kind: TrimKind, labelOf: (hasMoved: boolean) => string, followers?: readonly Track[],
+): EditResult {
   const groups = edgeGroups(findEdges(sequence, edges), kind);
   const carried = kind === 'ripple' ? carriedGroups(sequence, groups) : new Set();
-  const trim = (group: Edge[]) => trimTogether(sequence, group, delta, carried.has(group) ? 'normal' : kind, followers) !== 0;
+  const trim = (group: Edge[]) => trimTogether(sequence, group, delta, carried.has(group) ? 'normal' : kind, followers);
   // What lies over the film gets longer once there is room for it.
   const isLonger = groups.some(([first]) => downstream(first!, delta) > 0);
   const inOrder = groups.toSorted((a, b) => (Number(carried.has(a)) - Number(carried.has(b))) * (isLonger ? 1 : -1));
-  return inOrder.map(trim).includes(true);
+  const trimmed = inOrder.map(trim);
+  const result = editResult(labelOf(trimmed.some(({ moved }) => moved !== 0)));
+  const blockedBy = trimmed.find((one) => one.blockedBy)?.blockedBy;
+  if (blockedBy) result.warnings = [t('Clips on {name} are in the way. Shorten them there first.', { name: blockedBy.name })];
+  return result;
 }
 
 function trimAsTool(sequence: Sequence, edges: readonly TrimEdge[], { delta, kind, rippleSyncLocked }: TrimRequest): EditResult {
-  const hasMoved = trimEdges(sequence, edges, delta, kind, rippleSyncLocked === false ? [] : undefined);
   const labels: Record<TrimKind, string> = { normal: t('Trim'), ripple: t('Ripple Trim'), rolling: t('Rolling Trim') };
-  return editResult(labels[hasMoved ? kind : 'normal']);
+  return trimEdges(sequence, edges, delta, kind, (hasMoved) => labels[hasMoved ? kind : 'normal'], rippleSyncLocked === false ? [] : undefined);
 }
 
 /** Trims one edge and leaves the clips linked to it as they are. */
@@ -262,7 +277,4 @@ export const asymmetricalTrim = trackEdit((
   edges: readonly TrimEdge[],
   delta: number,
   kind: TrimKind = 'rolling',
-): EditResult => {
-  trimEdges(sequence, edges, delta, kind);
-  return editResult(t('Asymmetrical Trim'));
-});
+): EditResult => trimEdges(sequence, edges, delta, kind, () => t('Asymmetrical Trim')));
