@@ -6,7 +6,8 @@ import { createDialogs } from './dialogs';
 
 const folder = mkdtempSync(path.join(tmpdir(), 'movri-dialogs-'));
 const asked = path.join(folder, 'asked');
-writeFileSync(path.join(folder, 'zenity'), `#!/bin/sh\necho "$*" >> '${asked}'\nsleep 0.3\necho /films/take.mp4\n`);
+const take = path.join(folder, 'take.mp4');
+writeFileSync(path.join(folder, 'zenity'), `#!/bin/sh\necho "$*" >> '${asked}'\nsleep 0.3\necho '${take}'\n`);
 chmodSync(path.join(folder, 'zenity'), 0o755);
 vi.stubEnv('PATH', `${folder}:${process.env.PATH}`);
 afterAll(() => rmSync(folder, { recursive: true, force: true }));
@@ -14,9 +15,16 @@ afterAll(() => rmSync(folder, { recursive: true, force: true }));
 test('a chooser that is asked for twice in a hurry is shown once, and again once it was answered', async () => {
   const dialogs = createDialogs({ replaceQuestion: (message) => ({ message }), attach: () => () => undefined });
   const open = () => dialogs.open({ title: 'Import' });
-  expect(await Promise.all([open(), open(), dialogs.open({ title: 'Open project file' })])).toEqual([['/films/take.mp4'], [], ['/films/take.mp4']]);
-  expect(await open()).toEqual(['/films/take.mp4']);
+  expect(await Promise.all([open(), open(), dialogs.open({ title: 'Open project file' })])).toEqual([[take], [], [take]]);
+  expect(await open()).toEqual([take]);
   expect(readFileSync(asked, 'utf8').match(/Import/g)).toHaveLength(2);
+});
+
+test('a chooser begins where something was opened last, unless it has a place of its own', async () => {
+  writeFileSync(asked, '');
+  const dialogs = createDialogs({ replaceQuestion: (message) => ({ message }), attach: () => () => undefined });
+  for (const start of [undefined, undefined, '/projects/Gala']) await dialogs.open({ title: 'Import', start });
+  expect(readFileSync(asked, 'utf8').trim().split('\n').map((args) => /--filename=(\S+)/.exec(args)?.[1])).toEqual([undefined, `${folder}/`, '/projects/Gala']);
 });
 
 test('each time a chooser is asked for that can\'t be shown, this is told', async () => {

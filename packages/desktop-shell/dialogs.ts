@@ -48,6 +48,8 @@ function buttonRoles(count: number, defaultId = 0, cancelId = count - 1): { acce
   return { accept, cancel: cancelId, further: others.filter((index) => index !== accept) };
 }
 
+const isFolder = (place: string) => stat(place).then((facts) => facts.isDirectory(), () => false);
+
 export function createDialogs({ replaceQuestion, attach }: DialogSurroundings): Dialogs {
   const show = (args: readonly string[]): Promise<Answer> => {
     const child = spawn(firstInstalled(['zenity']), args, { stdio: ['ignore', 'pipe', 'pipe'] });
@@ -87,16 +89,20 @@ export function createDialogs({ replaceQuestion, attach }: DialogSurroundings): 
   /** With a slash at its end a folder is opened, without it chosen in the folder around it. */
   const from = async (start: string | undefined) => {
     if (!start) return [];
-    const isFolder = await stat(start).then((facts) => facts.isDirectory(), () => false);
-    return [`--filename=${isFolder && !start.endsWith('/') ? `${start}/` : start}`];
+    return [`--filename=${await isFolder(start) && !start.endsWith('/') ? `${start}/` : start}`];
   };
+
+  /** Where something was opened last, which zenity itself doesn't remember: it begins among the files that were used lately. */
+  let lastFolder = '';
 
   const open = async ({ title, start, filters, folder, multiple }: OpenDialogOptions): Promise<string[]> => {
     const { code, output } = await choose([
-      `--separator=${SEPARATOR}`, ...(title ? [`--title=${title}`] : []), ...await from(start),
+      `--separator=${SEPARATOR}`, ...(title ? [`--title=${title}`] : []), ...await from(start ?? (await isFolder(lastFolder) ? lastFolder : undefined)),
       ...(folder ? ['--directory'] : filterArguments(filters)), ...(multiple ? ['--multiple'] : []),
     ]);
-    return code === 0 ? output.replace(/\n$/, '').split(/\/\/(?=\/)/).filter(Boolean) : [];
+    const chosen = code === 0 ? output.replace(/\n$/, '').split(/\/\/(?=\/)/).filter(Boolean) : [];
+    if (chosen[0]) lastFolder = path.dirname(chosen[0]);
+    return chosen;
   };
 
   const save = async (options: SaveDialogOptions): Promise<string | null> => {

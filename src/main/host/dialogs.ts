@@ -19,20 +19,24 @@ export function dialogServices(context: MainContext): Record<string, HostService
     const name = safeFileName(start);
     return folder ? path.join(folder, name) : proposedFile(context, name);
   };
+  const areProjects = (filters: readonly FileFilter[]) => (
+    filters.some(({ extensions }) => extensions.some((extension) => PROJECT_FILE_TYPES.includes(extension)))
+  );
   /** Where the last file was saved that is no project: what is delivered together goes to one folder. */
   let deliveries: string | undefined;
   return {
     'dialog.open': async (options) => {
-      const { title, defaultPath, filters, directory, multi } = fieldsOf(options);
+      const { title, defaultPath, filters: given, directory, multi } = fieldsOf(options);
+      const filters = filtersOf(given);
+      const usual = areProjects(filters) ? context.projectFolder() : directory === true ? deliveries : undefined;
       return dialogs.open({
-        title: textOf(title), start: await startOf(defaultPath) ?? (directory === true ? deliveries : undefined),
-        filters: filtersOf(filters), folder: directory === true, multiple: multi === true,
+        title: textOf(title), start: await startOf(defaultPath) ?? usual, filters, folder: directory === true, multiple: multi === true,
       });
     },
     'dialog.save': async (options) => {
       const { title, defaultPath, filters: given } = fieldsOf(options);
       const filters = filtersOf(given);
-      const savesProject = filters.some(({ extensions }) => extensions.some((extension) => PROJECT_FILE_TYPES.includes(extension)));
+      const savesProject = areProjects(filters);
       const chosen = await dialogs.save({ title: textOf(title), start: await startOf(defaultPath, savesProject ? undefined : deliveries), filters });
       if (chosen && !savesProject) deliveries = path.dirname(chosen);
       return chosen;

@@ -116,6 +116,8 @@ test('what is delivered together goes to one folder, and projects stay in theirs
     path.join(context.projectFolder(), 'Trailer.edl'), '/client/reel 1/Trailer.aaf', path.join(context.projectFolder(), 'Trailer.corvel'), '/client/reel 1/Trailer.otio',
     '/client/reel 1', undefined,
   ]);
+  await ask('dialog.open', { filters: [{ name: '', extensions: ['corvel', 'movrivid'] }] });
+  expect(context.heard.at(-1)).toMatchObject({ start: context.projectFolder() });
 });
 
 test('a request under way keeps the host busy, unless it ends in a moment, also by failing', async () => {

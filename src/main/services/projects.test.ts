@@ -241,4 +241,5 @@ test('the save dialog proposes a file name that every system takes, in a folder 
   expect(context.heard).toMatchObject([{ title: 'Save project', start: context.at('Videos/Movri Video Editor/Day 1_2.movrivid') }]);
   expect(existsSync(context.projectFolder())).toBe(true);
   expect(await ask('dialog:openProject')).toBeNull();
+  expect(context.heard.at(-1)).toMatchObject({ start: context.projectFolder() });
 });

@@ -157,7 +157,7 @@ export function projectServices(context: MainContext): RequestHandlers {
       return collectMedia(folder, listOf(files), (progress) => editor.send('progress:collect', progress));
     },
     'dialog:openProject': async () => {
-      const [file] = await desktop.dialogs.open({ title: t('Open project file'), filters: filters() });
+      const [file] = await desktop.dialogs.open({ title: t('Open project file'), start: projectFolder(), filters: filters() });
       return file ?? null;
     },
     'dialog:saveProject': async (name) => desktop.dialogs.save({
