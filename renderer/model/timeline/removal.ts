@@ -1,6 +1,5 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
-import { secondsToFrames } from '../../../src/core/time/rational';
 import { filmMovesFrom, moveAlong } from './captionsInStep';
 import { clearRange, liftMarkers, shiftMarkers } from './cutting';
 import type { EditContext, EditResult } from './edit';
@@ -35,17 +34,6 @@ export const liftInOut = trackEdit((context: EditContext): EditResult => {
   return result;
 });
 
-/** Seconds after which a song that is heard to begin has its marker. */
-const LATE = 2;
-
-/** Markers go with what is cut out, as they would name parts of what follows. The last one goes on there, unless that has its own. */
-function dropMarkers(sequence: Sequence, [from, to]: FrameRange): void {
-  const soon = to + secondsToFrames(LATE, sequence.settings.timebase);
-  const isNamed = sequence.markers.some(({ start }) => start >= to && start < soon);
-  const last = isNamed ? undefined : sequence.markers.findLast(({ start }) => start < to);
-  liftMarkers(sequence, [from, last?.start ?? to]);
-}
-
 /** Takes the marked range out of the targeted and the sync-locked tracks and closes it on the latter. */
 export const extractInOut = trackEdit((context: EditContext): EditResult => {
   const range = inOutRange(context);
@@ -59,7 +47,9 @@ export const extractInOut = trackEdit((context: EditContext): EditResult => {
     for (const track of tracks) result.removed.push(...clearRange(track, from, to, closing.has(track)));
     partLinks(sequence, [[from, from]]);
   }));
-  dropMarkers(sequence, range);
+  // The chapter of a song that was cut out would name a part of the next. One that begins with the range goes on after it, unless that has its own.
+  const isNamed = sequence.markers.some(({ start }) => start === to);
+  liftMarkers(sequence, [isNamed ? from : from + 1, to]);
   moveAlong(sequence, to, from - to);
   Object.assign(sequence, { playhead: from, inPoint: null, outPoint: null });
   return result;
