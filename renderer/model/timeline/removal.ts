@@ -1,7 +1,7 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { filmMovesFrom, moveAlong } from './captionsInStep';
-import { clearRange, liftMarkers, shiftMarkers } from './cutting';
+import { clearRange, shiftMarkers } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult, inOutRange } from './edit';
 import type { FrameRange, Hole } from './gaps';
@@ -47,9 +47,6 @@ export const extractInOut = trackEdit((context: EditContext): EditResult => {
     for (const track of tracks) result.removed.push(...clearRange(track, from, to, closing.has(track)));
     partLinks(sequence, [[from, from]]);
   }));
-  // The chapter of a song that was cut out would name a part of the next. One that begins with the range goes on after it, unless that has its own.
-  const isNamed = sequence.markers.some(({ start }) => start === to);
-  liftMarkers(sequence, [isNamed ? from : from + 1, to]);
   moveAlong(sequence, to, from - to);
   Object.assign(sequence, { playhead: from, inPoint: null, outPoint: null });
   return result;

@@ -224,17 +224,6 @@ test('an edit is added on unlocked tracks, nowhere at a clip\'s own edge', () =>
   expect([addEditAt(context, 30, context.sequence.videoTracks[1]!.id).created.length, addEditAt(context, 30, '', true).created.length]).toEqual([0, 2]);
 });
 
-test.each([
-  ['a song that is cut out takes its chapter along', [100, 160, 260], [100, 210]],
-  ['a song whose beginning is cut out keeps its chapter', [150, 260], [150, 210]],
-  ['where a song is cut out from chapter to chapter, only the second one is left', [150, 200], [150]],
-])('%s', (_, starts, left) => {
-  const context = testTimeline({ V1: [clip('a', 0, 300)] });
-  Object.assign(context.sequence, { rippleMarkers: true, markers: starts.map((start) => createMarker({ start })), inPoint: 150, outPoint: 200 });
-  extractInOut(context);
-  expect(context.sequence.markers.map(({ start }) => start)).toEqual(left);
-});
-
 test('lift leaves a gap, extract closes it on every sync-locked track', () => {
   const timeline = (inPoint: number | null) => {
     const context = testTimeline({ V1: [clip('a', 0, 300)], V2: [clip('t', 250, 300)], A1: [clip('b', 50, 300)], A2: [clip('m', 0, 300)] });
