@@ -32,10 +32,10 @@ const BLOCK = 500;
 /** Samples below it are silence: a channel that has no others isn't normalised. */
 const SILENCE = 1e-5;
 /** How often clips with effects are measured at most, and how near to the wanted level is near enough, in dB. */
-const MOST_ROUNDS = 6;
-const EXACT = 0.05;
-/** Of a gain that comes through effects. */
-const LEAST_SHARE = 0.1;
+const MOST_ROUNDS = 8;
+const EXACT = 0.2;
+/** Of a gain that is added, the least that is expected to come through effects. */
+const LEAST_SHARE = 0.25;
 
 const isNormalizing = ({ mode }: Gain): boolean => mode === 'normalize-max' || mode === 'normalize-all';
 
@@ -71,24 +71,39 @@ async function missingGain(clips: readonly Clip[], gain: number, target: number,
   return heard.length > 0 ? peakNormalizeGain(levels, target, 'max-peak') : undefined;
 }
 
+interface Measured {
+  gain: number;
+  /** What the loudest peak lacks with it, in dB: less than nothing where it is too loud. */
+  missing: number;
+}
+
+/** Where nothing is missing, if the level rises evenly between two gains. */
+const between = (quiet: Measured, loud: Measured): number =>
+  quiet.gain + (loud.gain - quiet.gain) * quiet.missing / (quiet.missing - loud.missing);
+
 /**
- * The gain that brings the loudest peak of clips to a level in dB. Of what it adds, a compressor behind it lets only a share through:
- * then the result is measured, too, and what is still missing added by that share.
+ * The gain that brings the loudest peak of clips to a level in dB. How much of it comes through a compressor differs from level to level:
+ * then the result is measured, too, until it is right, and the best one taken.
  */
 async function gainOf(clips: readonly Clip[], target: number, sequence: Sequence): Promise<number | undefined> {
-  const rounds = clips.some(({ effects }) => enabledEffects(effects).length > 0) ? MOST_ROUNDS : 1;
-  let [gain, added, before] = [0, 0, 0];
-  for (let round = 0; round < rounds; round++) {
+  const isPlain = clips.every(({ effects }) => enabledEffects(effects).length === 0);
+  let [best, last, quiet, loud]: (Measured | undefined)[] = [];
+  let gain = 0;
+  for (let round = 0; round < MOST_ROUNDS; round++) {
     const missing = await missingGain(clips, gain, target, sequence);
-    if (missing === undefined) return undefined;
-    const share = added === 0 ? 1 : (before - missing) / added;
-    // A limiter lets no more through. Below it, what is too loud gets quieter.
-    if (share < LEAST_SHARE && missing > 0) return gain - added;
-    [added, before] = [share < LEAST_SHARE ? 2 * added : missing / share, missing];
-    gain += added;
-    if (Math.abs(missing) < EXACT) break;
+    if (missing === undefined || isPlain) return missing ?? best?.gain;
+    const now = { gain, missing };
+    if (!best || Math.abs(missing) < Math.abs(best.missing) - EXACT) best = now;
+    const share = last ? (last.missing - missing) / (gain - last.gain) : 1;
+    // A limiter lets no more through.
+    const isLimited = missing > 0 && !loud && share < 0.01;
+    if (Math.abs(missing) < EXACT || isLimited) break;
+    if (missing > 0) quiet = now;
+    else loud = now;
+    gain = quiet && loud ? between(quiet, loud) : gain + missing / Math.max(share, LEAST_SHARE);
+    last = now;
   }
-  return gain;
+  return best?.gain;
 }
 
 /** Measures the selected clips: together, which keeps what is loud among them, or each alone, which makes them alike. Tells where none sounds. */

@@ -9,6 +9,7 @@ import { addressOf } from '../../../media/testing/files';
 import { breakOutToMono } from '../../../model/editing/clipSound';
 import { createSubclip } from '../../../model/editing/subclips';
 import { newEffect } from '../../../model/effects/effects';
+import { CLEANING } from '../../../model/simple/cleanup';
 import { clearPage } from '../../../ui/testing';
 import { commandEnabled, dispatch } from '../../core/registry/commands';
 import { adjustProject, undo } from '../../core/store/edits';
@@ -369,6 +370,19 @@ test('a voice that is compressed is as loud as wanted, and one that is limited n
   await userEvent.keyboard('{Control>}a{/Control}-6{Tab}');
   await userEvent.click(button('Measure peaks'));
   await expect.poll(() => told().map(Number)).toEqual([expect.closeTo(0, 0)]);
+});
+
+test.each([0, -20])('a voice that was cleaned up reaches its level from %i dB, though hardly any gain comes through its effects for a while', async (gainDb) => {
+  await showDialog('clip.audio.audioGain', ({ sequences, activeSequenceId }) => {
+    const effects = Object.values(CLEANING).map(([id, params]) => newEffect(id, undefined, params));
+    Object.assign(sequences[activeSequenceId!]!.audioTracks[0]!.clips[0]!, { inPoint: 0, duration: 50, gainDb, effects });
+  }, { 'media:url': () => addressOf('speech.webm') });
+  const clip = () => cut().audioTracks[0]!.clips.find(({ duration }) => duration === 50)!;
+  setSelection({ clipIds: [clip().id] });
+  await userEvent.click(page.getByLabelText('Normalize Max Peak to', { exact: true }).last());
+  await userEvent.keyboard('{Control>}a{/Control}-3{Enter}');
+  // From 9 dB to 12 it gets hardly louder.
+  await expect.poll(() => clip().gainDb, { timeout: 20_000 }).toBeGreaterThan(9);
 });
 
 test('a clip that runs into its limiter can be made quieter than that lets through', async () => {
