@@ -6,7 +6,7 @@ import { alone } from '../../model/simple/alone';
 import { allClips, clipById, isMain } from '../../model/simple/clips';
 import { mainIndexAt, mainTrack, seqOf } from '../../model/simple/lanes';
 import { trim } from '../../model/simple/length';
-import { closeUp, moveFree, reorder } from '../../model/simple/move';
+import { closeUp, moveFree, reorderTogether } from '../../model/simple/move';
 import { clipEnd } from '../../model/timeline/lookup';
 import { simpleStore } from '../store/simpleStore';
 import type { Plan } from './plan';
@@ -52,13 +52,15 @@ export interface Hand {
   frame: number;
   /** The lane under the pointer. */
   track?: Track;
-  /** Those beside the main lane that are chosen with the clip, which keep their distance from it. */
+  /** Those that are chosen with the clip and go along: main clips with a main clip, all others at their distance from it. */
   others?: readonly Clip[];
 }
 
-/** Gives a main clip another place in the order, or closes the gap before it; moves any other in time, and to another lane of its kind. */
+/** Gives main clips another place in the order, or closes the gap before it; moves any other in time, and to another lane of its kind. */
 export function planMove(magnet: Magnet, home: Track, clip: Clip, { distance, frame, track, others = [] }: Hand): Plan {
   const label = t('Move clip');
+  const moving = [clip, ...others];
+  const ids = moving.map(({ id }) => id);
   if (home.id === mainTrack(magnet.sequence).id) {
     const index = mainIndexAt(magnet.sequence, frame);
     const before = home.clips.findLast(({ start }) => start < clip.start);
@@ -66,11 +68,9 @@ export function planMove(magnet: Magnet, home: Track, clip: Clip, { distance, fr
     const nearer = Math.max(0, clip.start - Math.max(wished, before ? clipEnd(before) : 0));
     return {
       label, key: `${index} ${nearer}`,
-      edit: (project) => alone(project, [], (film) => reorder(film, clip.id, index) || closeUp(film, clip.id, nearer)),
+      edit: (project) => alone(project, [], (film) => reorderTogether(film, ids, index) || closeUp(film, clip.id, nearer)),
     };
   }
-  const moving = [clip, ...others];
-  const ids = moving.map(({ id }) => id);
   const snapped = snapPoint(magnet, clip.start + distance, ids);
   const delta = Math.max((snapped ?? clip.start + distance) - clip.start, ...moving.map(({ start }) => -start));
   const target = track?.kind === home.kind ? track.id : undefined;

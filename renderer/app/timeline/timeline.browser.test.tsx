@@ -255,6 +255,14 @@ test('other clips move in time and to lanes of their kind', async () => {
   expect(layout(musicTrack(film()))).toBe('song 30-130');
 });
 
+test('shots that are chosen together find another place together', async () => {
+  open(testFilm(100, 100, 100, 100));
+  const [a, b] = mainTrack(film()).clips;
+  simpleStore.set({ selection: [b!.id, a!.id] });
+  await drag(pointOn(box('a')), by(pointOn(box('c')), 45));
+  expect(main()).toBe('c 0-100, a 100-200, b 200-300, d 300-400');
+});
+
 test('chosen clips beside the main lane move together and keep their distances', async () => {
   const project = testFilm(300);
   for (const [name, start] of [['One', 30], ['Two', 90], ['Alone', 200]] as const) addText(project, 'title-clean', start, 60, name);

@@ -40,11 +40,12 @@ function withHeldStart(project: Project, id: string, distance: number): Project 
   }) ?? project;
 }
 
-/** The clips beside the main lane that are chosen together with this one. */
-function chosenWith(sequence: Sequence, { id: pressed }: Clip): Clip[] {
+/** The clips that are chosen together with this one and move as it does: on the main lane, or beside it. */
+function chosenWith(sequence: Sequence, pressed: PlacedClip): Clip[] {
   const { selection } = simpleStore.get();
-  return selection.includes(pressed)
-    ? openClips(sequence, selection).flatMap(({ track, clip }) => (clip.id === pressed || track.id === mainTrack(sequence).id ? [] : clip)) : [];
+  const isMain = ({ track }: PlacedClip) => track.id === mainTrack(sequence).id;
+  return selection.includes(pressed.clip.id)
+    ? openClips(sequence, selection).flatMap((each) => (each.clip.id === pressed.clip.id || isMain(each) !== isMain(pressed) ? [] : each.clip)) : [];
 }
 
 /** Shows the trimmed clip, and its picture at the trimmed edge in the player. */
@@ -94,7 +95,7 @@ export function useClipDrag(show: (view: DragView | null) => void) {
       const { frame, lane } = placeAt(scene, area, last);
       const plan = side
         ? planTrim(scene.magnet, placed.clip, side, distance)
-        : planMove(scene.magnet, placed.track, placed.clip, { distance, frame, track: lane?.track, others: chosenWith(scene.magnet.sequence, placed.clip) });
+        : planMove(scene.magnet, placed.track, placed.clip, { distance, frame, track: lane?.track, others: chosenWith(scene.magnet.sequence, placed) });
       return { scene, placed, carried, plan };
     };
 

@@ -44,6 +44,22 @@ export function reorder(project: Project, id: string, newIndex: number): boolean
   return true;
 }
 
+/** The same for several main clips, which follow each other there in the order that they had. */
+export function reorderTogether(project: Project, ids: readonly string[], newIndex: number): boolean {
+  const lane = () => forReading(mainTrack(seqOf(project)).clips);
+  const clips = lane();
+  const isMoving = ({ id }: Clip) => ids.includes(id);
+  let next = clips.slice(newIndex).find((clip) => !isMoving(clip))?.id;
+  let moved = false;
+  // The last goes first, so that those which follow each other already stay as they are.
+  for (const { id } of clips.filter(isMoving).reverse()) {
+    const index = lane().findIndex((clip) => clip.id === next);
+    moved = reorder(project, id, index < 0 ? clips.length : index) || moved;
+    next = id;
+  }
+  return moved;
+}
+
 /**
  * Brings a main clip, and all behind it, so many frames nearer to the one before it, as far as the advanced editor left a gap there.
  * Answers false without one.

@@ -27,7 +27,7 @@ import { freezeFrame } from './freeze';
 import { getGreenScreen, setGreenScreen } from './greenScreen';
 import { freeStart, isLaneMuted, mainIndexAt, mainTrack, musicTrack, muteLane, overlayTrack, seqOf, soundTrack, textTracks, voiceTrack } from './lanes';
 import { endOnVideo, setPhotoLengths, setSpeed, trim } from './length';
-import { closeUp, moveFree, reorder, toMain, toOverlay } from './move';
+import { closeUp, moveFree, reorder, reorderTogether, toMain, toOverlay } from './move';
 import { normalise } from './normalise';
 import { setPip } from './pip';
 import { newProject } from './project';
@@ -403,6 +403,26 @@ test('a main clip changes its place, and drops the transitions at its old cuts; 
   expect(transitionAtCut(seqOf(project), 100)).not.toBeNull();
   expect(reorder(project, a, 3)).toBe(true);
   expect([lanesOf(project), mainTrack(seqOf(project)).transitions]).toEqual([videoAndVoice('b 0-50, c 50-130, a 130-230'), []]);
+});
+
+test.each([
+  ['behind what follows them', ['c', 'a'], 4, 'b 0-50, d 50-80, a 80-180, c 180-220, e 220-280'],
+  ['to the end', ['b', 'a'], 5, 'c 0-40, d 40-70, e 70-130, a 130-230, b 230-280'],
+  ['to the front', ['d', 'e'], 0, 'd 0-30, e 30-90, a 90-190, b 190-240, c 240-280'],
+  ['together where one of them is', ['b', 'd'], 1, 'a 0-100, b 100-150, d 150-180, c 180-220, e 220-280'],
+])('main clips that are chosen together go %s, in the order that they had', (_, names, index, lane) => {
+  const project = testFilm(100, 50, 40, 30, 60);
+  const ids = mainTrack(seqOf(project)).clips.filter(({ name }) => names.includes(name)).map(({ id }) => id);
+  expect(reorderTogether(project, ids, index)).toBe(true);
+  expect(lanesOf(project)).toEqual(videoAndVoice(lane));
+});
+
+test('main clips that are chosen together and stay where they are keep their transitions', () => {
+  const project = testFilm(100, 50, 40);
+  for (const cut of [100, 150]) setTransition(project, cut, 'dissolve');
+  const ids = mainTrack(seqOf(project)).clips.slice(0, 2).map(({ id }) => id);
+  expect([0, 1, 2].map((index) => reorderTogether(project, ids, index))).toEqual([false, false, false]);
+  expect(mainTrack(seqOf(project)).transitions).toHaveLength(2);
 });
 
 test('an overlay takes its sound along: lifted, moved, copied, trimmed, removed and put back', () => {
