@@ -134,7 +134,7 @@ test('a ripple that goes no further says which track is in the way', () => {
   const music = [clip('music', 0, 80), clip('more', 83, 200)];
   const context = testTimeline({ V1: [clip('a', 0, 50), clip('b', 50, 100)], A1: [clip('hum', 0, 30), clip('birds', 60, 90)], A2: music });
   const shorten = () => trimLinkedClips(context, { clipId: 'a', side: 'out', delta: -10, kind: 'ripple' });
-  expect(shorten().warnings).toEqual(['Clips on A2 are in the way. Shorten them there first.']);
+  expect(shorten().warnings).toEqual(['Clips on A2 are in the way. Make room there, or trim with the Selection Tool.']);
   expect(['V1', 'A1', 'A2'].map((name) => layout(context, name))).toEqual([['0-47@0', '47-97@0'], ['0-30@0', '57-87@0'], ['0-80@0', '80-197@0']]);
   trimLinkedClips(context, { clipId: 'music', side: 'out', delta: -10, kind: 'normal' });
   expect(shorten().warnings).toBeUndefined();

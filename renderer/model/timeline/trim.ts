@@ -254,7 +254,7 @@ function trimEdges(
   const trimmed = inOrder.map(trim);
   const result = editResult(labelOf(trimmed.some(({ moved }) => moved !== 0)));
   const blockedBy = trimmed.find((one) => one.blockedBy)?.blockedBy;
-  if (blockedBy) result.warnings = [t('Clips on {name} are in the way. Shorten them there first.', { name: blockedBy.name })];
+  if (blockedBy) result.warnings = [t('Clips on {name} are in the way. Make room there, or trim with the Selection Tool.', { name: blockedBy.name })];
   return result;
 }
 
