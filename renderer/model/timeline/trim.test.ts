@@ -442,6 +442,14 @@ test('one is told when a voice below the shots loses its beginning to an edit th
   expect([layout(context, 'V1')[0], layout(context, 'A1')]).toEqual(['0-110@0', ['110-500@100']]);
 });
 
+test('one is told when the cut of the sounds below a cutaway goes to the playhead with that', () => {
+  const context = cutBelowCutaway();
+  context.sequence.playhead = 75;
+  expect(extendEditToPlayhead(context).warnings).toEqual([expect.stringContaining('was trimmed, too.')]);
+  context.sequence.playhead = 190;
+  expect(extendEditToPlayhead(context).warnings).toBeUndefined();
+});
+
 test('a shot whose sound alone has begun at the playhead, over black, is left as it is', () => {
   const context = testTimeline({ V1: [clip('a', 0, 50), clip('b', 110, 200, { linkId: 'b' })], A1: [clip('b sound', 100, 200, { linkId: 'b', kind: 'audio' })] });
   context.sequence.playhead = 105;

@@ -217,7 +217,7 @@ function trimTogether(
  * Whether edges of linked clips make one cut: no clip of their tracks lies between them, and the sound there changes to that of the next
  * picture. A sound may run on, or change to another, below a cutaway.
  */
-function areOneCut(sequence: Sequence, edge: Edge, other: Edge): boolean {
+export function areOneCut(sequence: Sequence, edge: Edge, other: Edge): boolean {
   const [from, to] = [frameOf(edge), frameOf(other)].sort((a, b) => a - b);
   if (from === to) return true;
   if ([edge, other].some(({ track }) => forReading(track.clips).some((clip) => clip.start >= from! && clipEnd(clip) <= to!))) return false;

@@ -15,7 +15,8 @@ import type { RippleFrom } from './ripple';
 import { gapStays } from './ripple';
 import { clipsAtCut } from './transitions';
 import { keepTransitions } from './transitionUpkeep';
-import { edgeGroups, findEdges, frameOf, moveEdge, touchingEdge, trimClip, trimLimit } from './trim';
+import type { Edge } from './trim';
+import { areOneCut, edgeGroups, findEdges, frameOf, moveEdge, touchingEdge, trimClip, trimLimit } from './trim';
 
 const alsoTrimmed = ({ name }: Clip, track: Track): string =>
   t('{name} on {track} was trimmed, too. To keep it whole below the shot, undo, and no longer target that track.', { name, track: track.name });
@@ -24,15 +25,15 @@ const alsoTrimmed = ({ name }: Clip, track: Track): string =>
 export const extendEditToPlayhead = trackEdit((context: EditContext, trackIds?: readonly string[]): EditResult => {
   const { playhead } = context.sequence;
   const result = editResult(t('Extend Selected Edit to Playhead'));
-  let shot: Clip | undefined;
+  let shot: Edge | undefined;
   for (const track of editedTracks(context.sequence, trackIds)) {
     const point = nearestEditPoint(track, playhead);
     if (point === undefined || point === playhead) continue;
     const { outgoing, incoming } = clipsAtCut(track, point);
     const delta = playhead - point;
-    const clip = outgoing ?? incoming!;
-    if (track.kind === 'video') shot ??= clip;
-    else if (shot && !isBeside(clip, shot)) result.warnings = [alsoTrimmed(clip, track)];
+    const edge: Edge = { track, clip: outgoing ?? incoming!, side: outgoing ? 'out' : 'in' };
+    if (track.kind === 'video') shot ??= edge;
+    else if (shot && !(isBeside(edge.clip, shot.clip) && areOneCut(context.sequence, shot, edge))) result.warnings = [alsoTrimmed(edge.clip, track)];
     if (outgoing) trimClip(context, { clipId: outgoing.id, side: 'out', delta, kind: incoming ? 'rolling' : 'normal' });
     else if (incoming) trimClip(context, { clipId: incoming.id, side: 'in', delta, kind: 'normal' });
   }
