@@ -90,12 +90,13 @@ test('a sound that reaches over its cut into a short shot is trimmed with its pi
   expect(['V1', 'A1'].map((name) => layout(context, name))).toEqual([['0-90@0', '100-115@0'], ['0-102@0']]);
 });
 
-/** Two shots of an interview, and a shot over their cut from 80 to 120. */
-const cutBelowCutaway = () => {
+/** Two shots of an interview, and a shot over their cut from 80 to 120. Their sounds lie on one track, or on two. */
+const cutBelowCutaway = (second = 'A1') => {
   const source = { inPoint: 100, sourceDuration: 400 };
+  const sounds = [clip('sound a', 0, 100, { ...source, linkId: 'l' }), clip('sound b', 100, 200, { ...source, linkId: 'm' })];
   return testTimeline({
     V1: [clip('a', 0, 80, { ...source, linkId: 'l' }), clip('over', 80, 120, source), clip('b', 120, 200, { ...source, inPoint: 120, linkId: 'm' })],
-    A1: [clip('sound a', 0, 100, { ...source, linkId: 'l' }), clip('sound b', 100, 200, { ...source, linkId: 'm' })],
+    ...(second === 'A1' ? { A1: sounds } : { A1: [sounds[0]!], [second]: [sounds[1]!] }),
   });
 };
 
@@ -107,6 +108,12 @@ test.each<[string, TrimSide, string[], string[]]>([
   const context = cutBelowCutaway();
   trimLinkedClips(context, { clipId, side, delta: -10, kind: 'rolling' });
   expect(['V1', 'A1'].map((name) => layout(context, name))).toEqual([pictures, sounds]);
+});
+
+test('a cutaway rolls without the sounds below it where those lie on two tracks, too', () => {
+  const context = cutBelowCutaway('A2');
+  trimLinkedClips(context, { clipId: 'a', side: 'out', delta: -10, kind: 'rolling' });
+  expect(['V1', 'A1', 'A2'].map((name) => layout(context, name))).toEqual([['0-70@100', '70-120@90', '120-200@120'], ['0-100@100'], ['100-200@100']]);
 });
 
 test('trimmed reversed clips take their source from the other end', () => {

@@ -13,7 +13,7 @@ import { closingWithShot } from './gaps';
 import { headHandle, tailHandle } from './handles';
 import { linkedClipsOf, linkPartners } from './links';
 import type { PlacedClip } from './lookup';
-import { clipEnd, clipNeighbours, openClips, placedClip, syncLockedTracks } from './lookup';
+import { clipEnd, clipNeighbours, openClips, overlap, placedClip, syncLockedTracks } from './lookup';
 import { trackEdit } from './plainTracks';
 import { forReading } from './reading';
 import type { RippleFrom } from './ripple';
@@ -213,6 +213,13 @@ function trimTogether(
   return { moved: trimInPlace(sequence, kind === 'rolling' ? withTouching(edges) : edges, delta) };
 }
 
+/** The other shot's sound that begins nearest to where one ends, or ends nearest to where one begins, on any track. */
+function soundBeyond({ audioTracks }: Sequence, edge: Edge): Clip | undefined {
+  const distance = (clip: Clip) => Math.abs(frameOf({ ...edge, clip, side: otherSide(edge.side) }) - frameOf(edge));
+  return forReading(audioTracks).flatMap(({ clips }) => clips).filter(({ linkId }) => linkId && linkId !== edge.clip.linkId)
+    .reduce<Clip | undefined>((nearest, clip) => (nearest && distance(nearest) <= distance(clip) ? nearest : clip), undefined);
+}
+
 /**
  * Whether edges of linked clips make one cut: no clip of their tracks lies between them, and the sound there changes to that of the next
  * picture. A sound may run on, or change to another, below a cutaway.
@@ -221,10 +228,10 @@ export function areOneCut(sequence: Sequence, edge: Edge, other: Edge): boolean 
   const [from, to] = [frameOf(edge), frameOf(other)].sort((a, b) => a - b);
   if (from === to) return true;
   if ([edge, other].some(({ track }) => forReading(track.clips).some((clip) => clip.start >= from! && clipEnd(clip) <= to!))) return false;
-  const [sounds, pictures] = [true, false].map((isSound) => [edge, other].filter(({ track }) => (track.kind === 'audio') === isSound));
-  const nextPictures = pictures!.flatMap((one) => facingEdge(one)?.clip ?? []);
-  return sounds!.flatMap((one) => touchingEdge(one)?.clip ?? [])
-    .every((sound) => !sound.linkId || nextPictures.every((picture) => linkPartners(sequence, sound).includes(picture)));
+  const [picture, sound] = (['video', 'audio'] as const).map((kind) => [edge, other].find(({ track }) => track.kind === kind));
+  const next = picture && facingEdge(picture)?.clip;
+  const heard = next && sound && soundBeyond(sequence, sound);
+  return !heard || !overlap(heard, next) || linkPartners(sequence, next).some(({ id }) => id === heard.id);
 }
 
 /**
