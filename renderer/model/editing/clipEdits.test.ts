@@ -348,6 +348,11 @@ test('sounds are extracted under their items’ names, inside the chosen folder'
   expect(planExtractAudio(context, ['right'], '/sounds')).toMatchObject([{ outputPath: '/sounds/Take 1.mov [2].wav', channels: [1] }]);
   addFilm(context, 'numbered', 10, 25, { name: 'Scene 2.1' });
   expect(planExtractAudio(context, ['numbered'], '/sounds')).toMatchObject([{ outputPath: '/sounds/Scene 2.1.wav' }]);
+  // The camera of a merged clip is often silent.
+  const audio = [{ index: 0, codec: '', channels: 1, sampleRate: 48_000, layout: '', durationSeconds: 8 }];
+  addTestItem(context, { id: 'recorder', name: 'Recorder.wav', media: { path: '/s.wav', fileName: 's.wav', container: 'wav', sizeBytes: 1, durationSeconds: 8, audio } });
+  const { item: merged } = mergeClips(context, 'a', ['recorder'], { removeAudioFromAV: true });
+  expect(planExtractAudio(context, [merged.id, 'recorder'], '/sounds')).toMatchObject([{ sourcePath: '/s.wav', outputPath: '/sounds/Recorder.wav' }]);
 });
 
 test('a new file gives its item and its clips their lengths; photos keep theirs, and frames read slower last longer', () => {

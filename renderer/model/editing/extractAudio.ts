@@ -2,6 +2,7 @@ import { stripExtension } from '../../../src/core/export/mediaExtensions';
 import { safeFileName } from '../../../src/core/project/safeFileName';
 import { itemOf } from '../time/shownClip';
 import type { EditContext } from '../timeline/edit';
+import { heardItems } from './sourceItem';
 
 export interface ExtractAudioJob {
   itemId: string;
@@ -11,11 +12,13 @@ export interface ExtractAudioJob {
   channels?: readonly number[];
 }
 
-/** Where the sound of each item that has a file goes, named after the item. */
-export const planExtractAudio = ({ project }: Pick<EditContext, 'project'>, itemIds: readonly string[], folder: string): ExtractAudioJob[] =>
-  itemIds.flatMap((itemId) => {
-    const item = itemOf(project, itemId);
-    const name = safeFileName(stripExtension(item?.name ?? ''));
-    if (!item?.media?.path) return [];
-    return { itemId, sourcePath: item.media.path, outputPath: `${folder}/${name}.wav`, channels: item.interpret?.channelMap };
-  });
+/** Where the sound of each item that has a file goes, named after the item. Of a merged item it is that of the recorders which it plays. */
+export function planExtractAudio({ project }: Pick<EditContext, 'project'>, itemIds: readonly string[], folder: string): ExtractAudioJob[] {
+  const heard = new Set(itemIds.flatMap((id) => {
+    const item = itemOf(project, id);
+    return item ? heardItems(project, item) : [];
+  }));
+  return [...heard].flatMap(({ id, name, media, interpret }) => (
+    media?.path ? [{ itemId: id, sourcePath: media.path, outputPath: `${folder}/${safeFileName(stripExtension(name))}.wav`, channels: interpret?.channelMap }] : []
+  ));
+}

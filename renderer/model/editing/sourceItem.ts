@@ -28,6 +28,12 @@ export const itemHasVideo = (item: ProjectItem): boolean =>
 export const itemHasAudio = (item: ProjectItem): boolean =>
   item.sequenceId !== undefined || item.kind === 'bars-tone' || !!item.media?.audio.length;
 
+/** Whose sounds an item plays: a merged one often those of recorders in place of its camera's. */
+export function heardItems({ items, sequences }: Project, item: ProjectItem): ProjectItem[] {
+  const merged = item.kind === 'merged' && sequences[item.sequenceId ?? ''];
+  return merged ? merged.audioTracks.flatMap(({ clips }) => clips.flatMap(({ itemId }) => items[itemId ?? ''] ?? [])) : [item];
+}
+
 /** Source frames that clips can take of an item, counted like `Clip.inPoint`. Nothing limits stills and generated pictures. */
 export function itemSourceFrames(project: Project, item: ProjectItem, timebase: Rational): number | undefined {
   if (isStill(item) || isGenerated(item)) return undefined;

@@ -1,6 +1,7 @@
 import { fixed, t } from '../../../packages/app-core/i18n/translator';
 import type { AudioStreamInfo } from '../../../src/core/model/media';
-import type { ItemKind, Project, ProjectItem } from '../../../src/core/model/project';
+import type { ItemKind, Project } from '../../../src/core/model/project';
+import { heardItems } from '../editing/sourceItem';
 import { sourceRate } from '../time/itemTime';
 
 /** The facts that panels and dialogs show for one item. */
@@ -33,7 +34,7 @@ export function itemProperties(project: Project, itemId: string): ItemProperties
   const settings = project.sequences[item.sequenceId ?? '']?.settings;
   const picture = settings ? { width: settings.frameWidth, height: settings.frameHeight, frameRate: settings.timebase }
     : video && { ...video, frameRate: sourceRate(item, video.frameRate) };
-  const sound = heardItem(project, item)?.media?.audio[0];
+  const sound = heardItems(project, item)[0]?.media?.audio[0];
   return {
     name: item.name,
     path: media?.path,
@@ -49,12 +50,6 @@ export function itemProperties(project: Project, itemId: string): ItemProperties
     averageDataRate: media && media.durationSeconds > 0
       ? t('{value} KB/s', { value: fixed(media.sizeBytes / media.durationSeconds / 1024, 0) }) : undefined,
   };
-}
-
-/** Whose sound an item has: a merged one often that of a recorder in place of its camera's. */
-function heardItem({ items, sequences }: Project, item: ProjectItem): ProjectItem | undefined {
-  const merged = item.kind === 'merged' && sequences[item.sequenceId ?? ''];
-  return merged ? items[merged.audioTracks.flatMap(({ clips }) => clips)[0]?.itemId ?? ''] : item;
 }
 
 function channelsOf({ channels }: AudioStreamInfo): string {
