@@ -1,4 +1,4 @@
-import { mkdir, readdir, readFile, rename, rm } from 'node:fs/promises';
+import { mkdir, readdir, readFile, rename, rm, stat } from 'node:fs/promises';
 import path from 'node:path';
 import { atomicWrite } from '../../../packages/app-core/files/atomicWrite';
 import { hashOfText } from '../../core/project/journalKey';
@@ -36,19 +36,22 @@ export class Backups {
     return folder;
   }
 
-  /** Adds a version and removes the oldest ones beyond `kept`. */
-  async keep(project: string, text: string, kept: number): Promise<void> {
+  /** Adds a version of a time and removes the oldest ones beyond `kept`. */
+  async keep(project: string, text: string, kept: number, at = Date.now()): Promise<void> {
     const folder = await this.ownFolder(project);
     // Whatever the clock says, it is later than all before it.
     const [latest] = await versionsIn(folder);
-    await atomicWrite(path.join(folder, `${Math.max(Date.now(), (latest?.at ?? 0) + 1)}.movrivid`), text);
+    await atomicWrite(path.join(folder, `${Math.max(at, (latest?.at ?? 0) + 1)}.movrivid`), text);
     for (const { file } of (await versionsIn(folder)).slice(kept)) await rm(file, { force: true });
   }
 
-  /** Adds what somebody else put into the project's file, unless it is among the versions. */
-  async keepForeign(project: string, text: string, kept: number): Promise<void> {
-    for (const { file } of await this.versions(project)) if (await readFile(file, 'utf8') === text) return;
-    await this.keep(project, text, kept);
+  /** Adds what stands in the project's file, of the time when it was written, unless it is among the versions. */
+  async keepStanding(project: string, text: string, kept: number): Promise<void> {
+    const bytes = Buffer.byteLength(text);
+    for (const { file } of await this.versions(project)) {
+      if ((await stat(file)).size === bytes && await readFile(file, 'utf8') === text) return;
+    }
+    await this.keep(project, text, kept, Math.min(Date.now(), Math.floor((await stat(project)).mtimeMs)));
   }
 
   /** Newest first. */

@@ -12,6 +12,8 @@ interface KnownState {
   /** Bytes. */
   size: number;
   digest: Promise<string>;
+  /** The window has read the file and not written it yet. */
+  isOnlyRead: boolean;
 }
 
 const states = new Map<string, KnownState>();
@@ -19,10 +21,10 @@ const states = new Map<string, KnownState>();
 /** Worked out in another thread: whoever waits for a film of 40 MB needn't wait for this too. */
 const digestOf = async (text: string) => Buffer.from(await webcrypto.subtle.digest('SHA-256', Buffer.from(text))).toString('base64');
 
-async function remember(file: string, size: number, digest: () => Promise<string>): Promise<void> {
+async function remember(file: string, size: number, digest: () => Promise<string>, isOnlyRead = false): Promise<void> {
   const facts = await stat(file).catch(() => null);
   // Somebody may have written over it since. Then its text is compared.
-  if (facts) states.set(file, { time: facts.size === size ? facts.mtimeMs : Number.NaN, size: facts.size, digest: digest() });
+  if (facts) states.set(file, { time: facts.size === size ? facts.mtimeMs : Number.NaN, size: facts.size, digest: digest(), isOnlyRead });
 }
 
 /** To be called with the text of every project file that the window writes. */
@@ -55,7 +57,7 @@ export async function readKnownFile(file: string): Promise<TextBytes> {
         text[end++] = byte;
       }
     }
-    await remember(file, size, () => Promise.resolve(hash.digest('base64')));
+    await remember(file, size, () => Promise.resolve(hash.digest('base64')), true);
     return new TextBytes(text.subarray(0, end));
   } finally {
     await from.close();
@@ -80,3 +82,6 @@ export async function foreignText(file: string): Promise<ForeignText | null> {
   // Programs that sync a folder may touch a file and leave its text alone.
   return known && await digestOf(text) === await known.digest ? null : { text, expected: known !== undefined };
 }
+
+/** The text of a file as the window opened it, until the window writes it. */
+export const openedText = async (file: string): Promise<string | null> => (states.get(file)?.isOnlyRead ? readFile(file, 'utf8') : null);

@@ -76,6 +76,23 @@ test('work that somebody else put into the file is kept as a version, and the pe
   expect(await versionTexts(other)).toEqual(['a new film', 'an old film']);
 });
 
+test('a project stays among the versions as it was opened, though it is only saved automatically', async () => {
+  const file = context.at('Sent.movrivid');
+  const save = (text: string, more = {}) => ask('project:save', { path: file, text, version: false, ...more });
+  writeFileSync(file, 'sent');
+  utimesSync(file, 1_700_000_000, 1_700_000_000);
+  await ask('project:read', file);
+  for (const text of ['cut', 'cut again']) await save(text);
+  expect(await versionTexts(file)).toEqual(['sent']);
+  expect(await ask('project:versions', file)).toMatchObject([{ at: 1_700_000_000_000 }]);
+  // The next day, and after a save that is a version already.
+  await ask('project:read', file);
+  await save('the next day', { version: true });
+  await ask('project:read', file);
+  await save('the day after');
+  expect(await versionTexts(file)).toEqual(['the next day', 'cut again', 'sent']);
+});
+
 test('a film is saved though nothing beside it can be written, which is told apart', async () => {
   const file = context.at('Film.movrivid');
   writeFileSync(context.at('data/backups'), 'no folder');

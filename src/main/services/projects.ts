@@ -15,7 +15,7 @@ import { exists, fieldsOf, isAbsolutePath, listOf, safeFileName, textOf } from '
 import { collectMedia } from './collect';
 import { proposedFile } from './fileDialogs';
 import { Journal } from './journal';
-import { foreignText, readKnownFile, rememberFile } from './knownFiles';
+import { foreignText, openedText, readKnownFile, rememberFile } from './knownFiles';
 import { renameProject } from './renameProject';
 
 const RECENT_LIMIT = 30;
@@ -59,8 +59,14 @@ export function projectServices(context: MainContext): RequestHandlers {
   /** Keeps what somebody else put into a project's file. Answers whether that was done since the window knew the file. */
   async function keepForeignWork(file: string): Promise<boolean> {
     const foreign = await foreignText(file);
-    if (foreign) await backups.keepForeign(file, foreign.text, settings.get().versions);
+    if (foreign) await backups.keepStanding(file, foreign.text, settings.get().versions);
     return foreign?.expected === true;
+  }
+
+  /** Keeps a project as it was opened: automatic saves make no versions, and a film that was sent or moved has none. */
+  async function keepOpened(file: string): Promise<void> {
+    const text = await openedText(file);
+    if (text !== null) await backups.keepStanding(file, text, settings.get().versions);
   }
 
   /**
@@ -77,18 +83,19 @@ export function projectServices(context: MainContext): RequestHandlers {
       throw new Error(t('{folder} is not there any more. Is its disk still connected? Otherwise choose another place with “Save as…”.', { folder }));
     }
     const isNew = beside === true || !await exists(wanted);
+    const unversioned = (reason: string) => t('The project is saved, but no version of it could be kept: {reason}', { reason });
+    const notKept = !isNew && await failureOf(() => keepOpened(wanted), unversioned);
     const file = beside === true ? await writeNewFile((number) => numberedPath(wanted, number), text) : wanted;
     if (beside !== true) await atomicWrite(file, text);
     await rememberFile(file, text);
     await settleCopy(file).catch(() => undefined);
     const saved = Date.now();
     // The work is safe. What fails from here on doesn't make the save fail.
-    const noVersion = version !== false && await failureOf(() => backups.keep(file, text, settings.get().versions),
-      (reason) => t('The project is saved, but no version of it could be kept: {reason}', { reason }));
+    const noVersion = version !== false && await failureOf(() => backups.keep(file, text, settings.get().versions), unversioned);
     const notListed = Boolean(meta) && await failureOf(() => listProject(file, meta, saved),
       (reason) => t('The project is saved, but not in the list of recent projects: {reason}', { reason }));
-    // Both lie on one disk, and have one reason.
-    return { saved, path: file, isNew, warning: noVersion || notListed || undefined };
+    // All lie on one disk, and have one reason.
+    return { saved, path: file, isNew, warning: notKept || noVersion || notListed || undefined };
   }
 
   /** A project that was only opened is a recent one too. */
