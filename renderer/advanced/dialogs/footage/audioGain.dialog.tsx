@@ -29,8 +29,10 @@ interface Gain {
 
 /** Frames that are mixed at a time. */
 const BLOCK = 500;
-/** Samples below it are silence: a channel that has no others isn't normalised. */
-const SILENCE = 1e-5;
+/** dB. What is quieter is silence, and isn't normalised. */
+const SILENCE = -100;
+/** How many blocks are measured again: the loudest ones tell how loud all is. */
+const MOST_BLOCKS = 8;
 /** How often clips with effects are measured at most, and how near to the wanted level is near enough, in dB. */
 const MOST_ROUNDS = 8;
 const EXACT = 0.2;
@@ -49,31 +51,32 @@ const signed = (gain: number): string => `${gain >= 0 ? '+' : ''}${fixed(gain, 1
 /** "+3.0", or the least and the most: "+3.0 … +7.4" */
 const spanOf = (gains: Gains): string => [...new Set([Math.min(...gains.values()), Math.max(...gains.values())].map(signed))].join(' … ');
 
-/** The loudest sample of each channel of a film between two frames. It tells how far it is: an hour takes a while. */
-async function peaksOf(film: Sequence, from: number, to: number): Promise<number[]> {
-  const peaks: number[] = [];
-  for (let start = from; start < to; start += BLOCK) {
-    setStatus(t('Measuring: {percent} %', { percent: Math.round(100 * (start - from) / (to - from)) }), true);
-    const mix = await audioEngine.renderForExport(start, Math.min(to, start + BLOCK), film);
-    for (const [at, samples] of mix?.channels.entries() ?? []) {
-      peaks[at] = samples.reduce((peak, sample) => Math.max(peak, Math.abs(sample)), peaks[at] ?? 0);
-    }
-  }
-  return peaks;
-}
-
-/** How much louder the loudest peak of clips would have to be with a gain of theirs, whatever else sounds there. Nothing where they don't sound. */
-async function missingGain(clips: readonly Clip[], gain: number, target: number, sequence: Sequence): Promise<number | undefined> {
+/** A film of nothing but some clips, with a gain of theirs. */
+function alone(clips: readonly Clip[], gain: number, sequence: Sequence): Sequence {
   const louder = (track: Track) => track.clips.filter((clip) => clips.includes(clip)).map((clip) => ({ ...clip, gainDb: clip.gainDb + gain }));
-  const audioTracks = sequence.audioTracks.map((track) => ({ ...track, clips: louder(track) }));
-  const heard = (await peaksOf({ ...sequence, audioTracks }, ...extentOf(clips))).filter((peak) => peak > SILENCE);
-  const levels = { sampleRate: sequence.settings.audioSampleRate, channels: heard.map((peak) => Float32Array.of(peak)) };
-  return heard.length > 0 ? peakNormalizeGain(levels, target, 'max-peak') : undefined;
+  return { ...sequence, audioTracks: sequence.audioTracks.map((track) => ({ ...track, clips: louder(track) })) };
 }
 
+interface Block {
+  start: number;
+  /** What its loudest peak lacks to a level, in dB: less than nothing where it is too loud. */
+  missing: number;
+}
+
+/** Measures blocks of a film, of which the last one ends with `end`. The loudest come first. It tells how far it is: an hour takes a while. */
+async function measureBlocks(film: Sequence, starts: readonly number[], end: number, target: number): Promise<Block[]> {
+  const blocks: Block[] = [];
+  for (const start of starts) {
+    setStatus(t('Measuring: {percent} %', { percent: Math.round(100 * blocks.length / starts.length) }), true);
+    const mix = await audioEngine.renderForExport(start, Math.min(end, start + BLOCK), film);
+    if (mix) blocks.push({ start, missing: peakNormalizeGain(mix, target, 'max-peak') });
+  }
+  return blocks.sort((a, b) => a.missing - b.missing);
+}
+
+/** A gain, and what is missing with it. */
 interface Measured {
   gain: number;
-  /** What the loudest peak lacks with it, in dB: less than nothing where it is too loud. */
   missing: number;
 }
 
@@ -89,9 +92,14 @@ async function gainOf(clips: readonly Clip[], target: number, sequence: Sequence
   const isPlain = clips.every(({ effects }) => enabledEffects(effects).length === 0);
   let [best, last, quiet, loud]: (Measured | undefined)[] = [];
   let gain = 0;
+  const [from, end] = extentOf(clips);
+  let starts = Array.from({ length: Math.ceil((end - from) / BLOCK) }, (_, i) => from + i * BLOCK);
   for (let round = 0; round < MOST_ROUNDS; round++) {
-    const missing = await missingGain(clips, gain, target, sequence);
-    if (missing === undefined || isPlain) return missing ?? best?.gain;
+    const loudest = (await measureBlocks(alone(clips, gain, sequence), starts, end, target)).slice(0, MOST_BLOCKS);
+    const { missing } = loudest[0] ?? { missing: Infinity };
+    if (missing > target - SILENCE) return best?.gain;
+    if (isPlain) return missing;
+    starts = loudest.map(({ start }) => start);
     const now = { gain, missing };
     if (!best || Math.abs(missing) < Math.abs(best.missing) - EXACT) best = now;
     const share = last ? (last.missing - missing) / (gain - last.gain) : 1;
