@@ -2,15 +2,12 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import { followSource } from '../effects/measured';
 import { setSourceStart, sourceStart } from '../time/clipSpeed';
-import { sortClips } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
 import { inHandleFrames, outHandleFrames } from './handles';
 import { linkedGroup } from './links';
 import { trackEdit } from './plainTracks';
-import { keepTransitions } from './transitionUpkeep';
-import type { Edge } from './trim';
-import { eachOnce, edgeWay, findEdges, freeWays, linkedEdges, moveEdge, touchingEdge, within } from './trim';
+import { findEdges, linkedEdges, trimInPlace, within } from './trim';
 
 /** Shows another part of the source in the same place, and lets linked clips do the same by one common amount. */
 export const slipClip = trackEdit(({ sequence }: EditContext, clipId: string, delta: number): EditResult => {
@@ -32,20 +29,9 @@ export const slipClip = trackEdit(({ sequence }: EditContext, clipId: string, de
  */
 export const slideClip = trackEdit(({ sequence }: EditContext, clipId: string, delta: number): EditResult => {
   const group = linkedGroup(sequence, clipId);
-  const ends = group.flatMap((placed): Edge[] => [{ ...placed, side: 'in' }, { ...placed, side: 'out' }]);
-  const touching = ends.flatMap((end) => touchingEdge(end) ?? []);
-  const linked = touching.flatMap(({ clip, side }) => linkedEdges(sequence, { clipId: clip.id, side }, 'normal'));
-  const moving = eachOnce([...ends, ...findEdges(sequence, linked)]);
-  /** Those of neighbours. */
-  const edges = moving.slice(ends.length);
-  const moved = within(delta, [...edges.map(({ clip, side }) => edgeWay(clip, side)), ...freeWays(moving)]);
-  if (moved !== 0) {
-    const tracks = [...new Set(moving.map(({ track }) => track))];
-    keepTransitions(tracks, () => {
-      for (const { clip } of group) clip.start += moved;
-      for (const { clip, side } of edges) moveEdge(sequence, clip, side, moved);
-      for (const track of tracks) sortClips(track);
-    });
-  }
+  const ends = group.flatMap(({ clip: { id } }) => [{ clipId: id, side: 'in' }, { clipId: id, side: 'out' }] as const);
+  const cuts = ends.flatMap((end) => linkedEdges(sequence, end, 'rolling'));
+  const edges = new Map([...ends, ...cuts].map((edge) => [`${edge.clipId} ${edge.side}`, edge]));
+  trimInPlace(sequence, findEdges(sequence, [...edges.values()]), delta);
   return editResult(t('Slide'));
 });

@@ -90,6 +90,23 @@ test('a sound that reaches over its cut into a short shot is trimmed with its pi
   expect(['V1', 'A1'].map((name) => layout(context, name))).toEqual([['0-90@0', '100-115@0'], ['0-102@0']]);
 });
 
+test.each<[string, TrimSide | 'whole']>([['a', 'out'], ['b', 'in'], ['sound a', 'out'], ['tone', 'in'], ['sound b', 'in'], ['b', 'whole']])(
+  'room tone between the sounds of two shots goes with their cut, however short its file is: taken by %s, %s', (clipId, side) => {
+    const source = { inPoint: 100, sourceDuration: 400 };
+    const context = testTimeline({
+      V1: [clip('a', 0, 50, { ...source, linkId: 'l' }), clip('b', 50, 100, { ...source, linkId: 'm' })],
+      A1: [
+        clip('sound a', 0, 45, { ...source, linkId: 'l' }), clip('tone', 45, 55, { sourceDuration: 10 }),
+        clip('sound b', 55, 100, { ...source, inPoint: 105, linkId: 'm' }),
+      ],
+    });
+    if (side === 'whole') slideClip(context, clipId, -20);
+    else trimLinkedClips(context, { clipId, side, delta: -20, kind: 'rolling' });
+    const [shot, sound] = side === 'whole' ? ['30-80@100', '35-80@105'] : ['30-100@80', '35-100@85'];
+    expect(['V1', 'A1'].map((name) => layout(context, name))).toEqual([['0-30@100', shot], ['0-25@100', '25-35@0', sound]]);
+  },
+);
+
 /** Two shots of an interview, and a shot over their cut from 80 to 120. Their sounds lie on one track, or on two. */
 const cutBelowCutaway = (second = 'A1') => {
   const source = { inPoint: 100, sourceDuration: 400 };

@@ -68,7 +68,7 @@ export const within = (delta: number, ways: readonly Way[]): number =>
   Math.round(Math.max(...ways.map(([least]) => least), Math.min(...ways.map(([, most]) => most), delta))) + 0;
 
 /** How far an edge can go by its clip's source, of which a frame stays. */
-export const edgeWay = (clip: Clip, side: TrimSide): Way =>
+const edgeWay = (clip: Clip, side: TrimSide): Way =>
   (side === 'in' ? [-headHandle(clip), clip.duration - 1] : [1 - clip.duration, tailHandle(clip)]);
 
 /** How far it can go before it meets a neighbour. */
@@ -79,21 +79,26 @@ function freeWay(track: Track, clip: Clip, side: TrimSide): Way {
 
 const isSame = (edge: Edge | undefined, other: Edge): boolean => edge?.clip.id === other.clip.id && edge.side === other.side;
 
-export const eachOnce = (edges: readonly Edge[]): Edge[] => edges.filter((edge, i) => edges.findIndex((other) => isSame(other, edge)) === i);
+const newTo = (known: readonly Edge[], edges: readonly Edge[]): Edge[] => edges.filter((edge) => !known.some((other) => isSame(other, edge)));
 
 /** The edges of a rolling trim: each takes along the one that touches it. None where no clips touch. */
 function withTouching(edges: readonly Edge[]): Edge[] {
   const touching = edges.flatMap((edge) => touchingEdge(edge) ?? []);
-  return touching.length ? eachOnce([...edges, ...touching]) : [];
+  return touching.length ? [...edges, ...newTo(edges, touching)] : [];
 }
 
-/** How far edges can go as one before they meet others, which don't move along. */
-export const freeWays = (edges: readonly Edge[]): Way[] =>
-  edges.filter((edge) => !edges.some((other) => isSame(facingEdge(edge), other))).map(({ track, clip, side }) => freeWay(track, clip, side));
+/** Whether both ends of the edge's clip are among them: it goes along as a whole, and shows what it showed. */
+const goesWhole = (edges: readonly Edge[], { clip, side }: Edge): boolean => edges.some((other) => other.clip.id === clip.id && other.side !== side);
 
 /** The part of `delta` by which edges can move as one, as far as their sources and what stays allow. */
-const commonWay = (edges: readonly Edge[], delta: number): number =>
-  (edges.length ? within(delta, [...edges.map(({ clip, side }) => edgeWay(clip, side)), ...freeWays(edges)]) : 0);
+function commonWay(edges: readonly Edge[], delta: number): number {
+  const isFree = (edge: Edge) => edges.some((other) => isSame(facingEdge(edge), other));
+  const waysOf = (edge: Edge): Way[] => {
+    const { clip, track, side } = edge;
+    return [...goesWhole(edges, edge) ? [] : [edgeWay(clip, side)], ...isFree(edge) ? [] : [freeWay(track, clip, side)]];
+  };
+  return edges.length ? within(delta, edges.flatMap(waysOf)) : 0;
+}
 
 /** The part of `delta` by which edges can be trimmed together. */
 export function commonTrim(edges: readonly Edge[], delta: number, kind: TrimKind): number {
@@ -115,12 +120,15 @@ export function moveEdge(sequence: Sequence, clip: Clip, side: TrimSide, delta: 
 }
 
 /** Moves edges by one common amount and leaves what follows in place. Answers how far they went. */
-function trimInPlace(sequence: Sequence, edges: readonly Edge[], delta: number): number {
+export function trimInPlace(sequence: Sequence, edges: readonly Edge[], delta: number): number {
   const moved = commonWay(edges, delta);
   if (moved === 0) return 0;
   const tracks = [...new Set(edges.map(({ track }) => track))];
   keepTransitions(tracks, () => {
-    for (const { clip, side } of edges) moveEdge(sequence, clip, side, moved);
+    for (const edge of edges) {
+      if (!goesWhole(edges, edge)) moveEdge(sequence, edge.clip, edge.side, moved);
+      else if (edge.side === 'in') edge.clip.start += moved;
+    }
     for (const track of tracks) sortClips(track);
   });
   return moved;
@@ -193,7 +201,7 @@ export function edgeGroups(edges: readonly Edge[], kind: TrimKind): Edge[][] {
   for (const edge of isRipple ? [...edges].sort((a, b) => frameOf(b) - frameOf(a)) : edges) {
     const { linkId } = edge.clip;
     const group = groups.find((others) =>
-      others.every((other) => other.track.id !== edge.track.id || areFacing(edge, other))
+      (kind === 'rolling' || others.every((other) => other.track.id !== edge.track.id))
       && others.some((other) => (isRipple && frameOf(other) === frameOf(edge)) || (linkId && other.clip.linkId === linkId) || areFacing(edge, other)));
     if (group) group.push(edge);
     else groups.push([edge]);
@@ -241,11 +249,19 @@ export function areOneCut(sequence: Sequence, edge: Edge, other: Edge): boolean 
 export function linkedEdges(sequence: Sequence, { clipId, side }: TrimEdge, kind: TrimKind = 'ripple'): TrimEdge[] {
   const placed = placedClip(sequence, clipId);
   if (!placed) return [];
-  const edgesWith = (edge: Edge) => findEdges(sequence, linkedClipsOf(sequence, edge.clip).map(({ id }) => ({ clipId: id, side: edge.side })))
-    .filter((other) => kind === 'ripple' || areOneCut(sequence, edge, other));
-  const near = edgesWith({ ...placed, side });
-  const beyond = kind === 'rolling' ? near.flatMap((edge) => touchingEdge(edge) ?? []).flatMap(edgesWith) : [];
-  return eachOnce([...near, ...beyond]).map((edge) => ({ clipId: edge.clip.id, side: edge.side }));
+  /** The edge itself first. */
+  const edgesWith = (edge: Edge) => {
+    const ids = new Set([edge.clip, ...linkedClipsOf(sequence, edge.clip)].map(({ id }) => id));
+    return findEdges(sequence, [...ids].map((id) => ({ clipId: id, side: edge.side })))
+      .filter((other) => kind === 'ripple' || areOneCut(sequence, edge, other));
+  };
+  const found = edgesWith({ ...placed, side });
+  for (const edge of kind === 'rolling' ? found : []) {
+    const touching = touchingEdge(edge);
+    // They are read in their turn: behind room tone between two sounds lies the other one.
+    if (touching) found.push(...newTo(found, edgesWith(touching)));
+  }
+  return found.map((edge) => ({ clipId: edge.clip.id, side: edge.side }));
 }
 
 /** Trims edges, those that belong together by one common amount. `labelOf` names the step by whether any moved. */
