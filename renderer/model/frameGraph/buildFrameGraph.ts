@@ -108,9 +108,11 @@ function layerWithPast(scene: Scene, track: Track): FrameLayer | undefined {
 function layerOf(scene: Scene, track: Track): FrameLayer | undefined {
   const { project, sequence, frame, options } = scene;
   const adjustments = scene.adjustments.filter(({ above }) => above > track.index);
-  const clip = clipAt(track, frame);
-  if (!isSeen(project, clip)) return undefined;
-  const joint = jointOver(scene, track, clip);
+  const under = clipAt(track, frame);
+  const joint = under && jointOver(scene, track, under);
+  // Over one that is switched off, its neighbour still fades.
+  const clip = isSeen(project, under) ? under : joint?.outgoing ?? joint?.incoming;
+  if (!clip) return undefined;
   const drawn = joint ? joint.transition.outgoingSide ?? joint.transition.incomingSide : sideOf(scene, clip);
   if (!drawn) return undefined;
   const layer: FrameLayer = {

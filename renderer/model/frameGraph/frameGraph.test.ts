@@ -166,6 +166,13 @@ test('a transition at a single clip\'s edge fades against nothing', () => {
   expect([last.transition!.incoming, last.transition!.incomingSide]).toEqual([undefined, undefined]);
 });
 
+test.each([[[45, 55], 'out'], [[95, 105], 'in']])('at frames %j, beside a clip that is switched off, a neighbour fades to the end', (frames, clipId) => {
+  const context = joined([named('out', 0, 50), { ...named('off', 50, 100), enabled: false }, named('in', 100, 150)], 50, 20);
+  applyTransition(context.sequence, { effectId: 'cross-dissolve', trackId: context.sequence.videoTracks[0]!.id, cutAt: 100, durationFrames: 20 });
+  expect(frames.map((frame) => graphAt(context, frame).layers)).toMatchObject([0.25, 0.75].map((progress) => [{ clipId, transition: { progress } }]));
+  expect(graphAt(context, 75).layers).toEqual([]);
+});
+
 test('a transition that outlasts its clips hides neither a gap nor the next clip', () => {
   const context = joined([named('a', 0, 50), named('b', 50, 90), named('c', 90, 150)], 50, 60);
   context.sequence.videoTracks[0]!.transitions[0]!.duration = 100;
