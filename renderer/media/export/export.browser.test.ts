@@ -183,7 +183,11 @@ test('what can\'t be had fails the export by its name, and a cancelled one stops
     .rejects.toThrow('no space left');
 
   const foreign = await filmOf(cache, { name: 'foreign.mp4', duration: 5 });
+  pretendMain({ 'media:missing': () => [] });
   await expect(exportVideo(foreign, {}, run)).rejects.toThrow('foreign.mp4 gives no picture');
+  // Its disk was pulled out meanwhile.
+  pretendMain({ 'media:missing': (paths: string[]) => paths });
+  await expect(exportVideo(foreign, {}, run)).rejects.toThrow("foreign.mp4 can't be opened: The file or its folder is not there any more.");
   const [item] = Object.values(film.project.items).filter(({ media }) => media);
   for (const [name, still] of [['lost.mp4', false], ['lost.jpg', true]] as const) {
     const lost = { ...item!, media: { ...item!.media!, path: `/${name}`, still } };

@@ -1,6 +1,7 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { FrameGraph, FrameSource } from '../../../src/core/model/frameGraph';
 import { baseName } from '../../bridge/files';
+import { invokeMain } from '../../bridge/invoke';
 import { FrameFeed } from '../frames/frameFeed';
 import type { Shot } from '../frames/shot';
 import { SourceFrameCache } from '../frames/sourceFrameCache';
@@ -18,11 +19,15 @@ export interface FrameRange {
 }
 
 /** Fails for a file that gave no picture: a film with a hole in it is no result. */
-function checkPictures(sources: readonly FrameSource[], { frameFor }: SourceFrameCache): void {
+async function checkPictures(sources: readonly FrameSource[], { frameFor }: SourceFrameCache): Promise<void> {
   for (const source of sources) {
     const path = SourceFrameCache.pathOf(source);
     if (path === undefined || frameFor(source)) continue;
-    throw new Error(t('{file} gives no picture. Replace it, or take it out of the film.', { file: baseName(path) }));
+    const file = baseName(path);
+    const [gone] = await invokeMain<string[]>('media:missing', [path]);
+    throw new Error(gone
+      ? t("{file} can't be opened: {reason}", { file, reason: t('The file or its folder is not there any more. Is its disk still connected?') })
+      : t('{file} gives no picture. Replace it, or take it out of the film.', { file }));
   }
 }
 
@@ -73,7 +78,7 @@ export async function* filmedBy<Picture>(
       feed.keep((other) => needed.includes(other));
       const { graph, sources, arrival } = feed.want(frame);
       await arrival;
-      checkPictures(sources, frames);
+      await checkPictures(sources, frames);
       const timestamp = timeOf(frame);
       const stretch = await camera.copyFrom?.(graph, endFrom(frame));
       if (stretch) {
