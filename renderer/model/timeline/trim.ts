@@ -13,7 +13,7 @@ import { closingWithShot } from './gaps';
 import { headHandle, tailHandle } from './handles';
 import { linkedClipsOf, linkPartners } from './links';
 import type { PlacedClip } from './lookup';
-import { clipEnd, clipNeighbours, openClips, overlap, placedClip, syncLockedTracks } from './lookup';
+import { clipEnd, clipNeighbours, openClips, openTracks, overlap, placedClip, syncLockedTracks } from './lookup';
 import { trackEdit } from './plainTracks';
 import { forReading } from './reading';
 import type { RippleFrom } from './ripple';
@@ -151,6 +151,24 @@ function followingEdges(sequence: Sequence, edges: readonly Edge[], shift: numbe
   ));
 }
 
+/**
+ * Whether a picture and a sound are of one recording and in step. Where only the picture was cut, as by a cutaway, its later piece has
+ * a link of its own, and the sound runs on below.
+ */
+const areOneTake = (one: Clip, other: Clip): boolean =>
+  Boolean(one.itemId && one.linkId && other.linkId) && one.itemId === other.itemId && one.speed.rate === other.speed.rate
+  && one.speed.reverse === other.speed.reverse && one.inPoint - other.inPoint === Math.round((one.start - other.start) * one.speed.rate);
+
+/** The track with a sound that would stay where a later piece of its picture moves. */
+function soundLeftBehind(sequence: Sequence, moving: readonly RippleFrom[]): Track | undefined {
+  const first = Math.min(...moving.map(({ frame }) => frame));
+  const of = (kind: Track['kind']) => moving.filter(({ track }) => track.kind === kind);
+  const staysBelow = (sound: Clip) => of('video').some(({ track, frame }) => forReading(track.clips).some((picture) => (
+    picture.start >= frame && overlap(picture, sound) && areOneTake(picture, sound) && linkPartners(sequence, picture).length === 1)));
+  return of('audio').find(({ track, frame }) => (
+    forReading(track.clips).some((sound) => sound.start < frame && clipEnd(sound) > first && staysBelow(sound))))?.track;
+}
+
 /** How far a trim went. */
 interface Trimmed {
   /** Frames of the first edge. */
@@ -170,6 +188,8 @@ function trimWithRipple(sequence: Sequence, edges: readonly Edge[], delta: numbe
   }
   const own = new Set(edges.map(({ track }) => track));
   const moving = withLinked(sequence, followingEdges(sequence, edges, shift, followers)) ?? [];
+  const leftBehind = soundLeftBehind(sequence, moving);
+  if (leftBehind) return { moved: 0, blockedBy: leftBehind };
   const others = moving.filter(({ track }) => !own.has(track));
   const blockedBy = blockingTrack(others, shift);
   shift = moving.length ? rippleLimit(others, shift) : 0;
@@ -242,6 +262,13 @@ export function areOneCut(sequence: Sequence, edge: Edge, other: Edge): boolean 
   return !heard || !overlap(heard, next) || linkPartners(sequence, next).some(({ id }) => id === heard.id);
 }
 
+/** The same edges of the other kind that lie at the same frame, of pictures and sounds that are one take with the edge's clip. */
+const takeEndsAt = (sequence: Sequence, edge: Edge): Edge[] =>
+  openTracks(sequence).filter(({ kind }) => kind !== edge.track.kind).flatMap((track) => {
+    const at = forReading(track.clips).findIndex((clip) => frameOf({ ...edge, clip }) === frameOf(edge) && areOneTake(edge.clip, clip));
+    return at < 0 ? [] : { track, clip: track.clips[at]!, side: edge.side };
+  });
+
 /**
  * The clip's edge and the same edge of the clips linked to it; of a cut that rolls also those on its other side. Only a ripple, which has
  * to keep all in step, takes along edges that belong to other cuts.
@@ -252,8 +279,10 @@ export function linkedEdges(sequence: Sequence, { clipId, side }: TrimEdge, kind
   /** The edge itself first. */
   const edgesWith = (edge: Edge) => {
     const ids = new Set([edge.clip, ...linkedClipsOf(sequence, edge.clip)].map(({ id }) => id));
-    return findEdges(sequence, [...ids].map((id) => ({ clipId: id, side: edge.side })))
+    const linked = findEdges(sequence, [...ids].map((id) => ({ clipId: id, side: edge.side })))
       .filter((other) => kind === 'ripple' || areOneCut(sequence, edge, other));
+    const here = sequence.linkedSelection ? takeEndsAt(sequence, edge) : [];
+    return [...linked.filter((other) => !here.some(({ track }) => track.id === other.track.id)), ...here];
   };
   const found = edgesWith({ ...placed, side });
   for (const edge of kind === 'rolling' ? found : []) {
