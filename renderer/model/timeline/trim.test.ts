@@ -107,21 +107,33 @@ test.each<[string, TrimSide | 'whole']>([['a', 'out'], ['b', 'in'], ['sound a', 
   },
 );
 
+/** A shot of an interview that a cutaway parts from 40 to 60, and the next one. */
+function partedByCutaway() {
+  const take = (id: string, start: number, end: number, linkId: string) => clip(id, start, end, { itemId: 'talk', inPoint: 100 + start, sourceDuration: 900, linkId });
+  const next = { itemId: 'talk', inPoint: 300, sourceDuration: 900, linkId: 'next' };
+  return testTimeline({
+    V1: [take('piece', 0, 40, 'l'), clip('over', 40, 60), take('later piece', 60, 100, 'm'), clip('next', 100, 200, next)],
+    A1: [take('sound', 0, 100, 'l'), clip('next sound', 100, 200, next)],
+  });
+}
+
 test.each<[string, number, string[] | undefined]>([
   ['later piece', -10, ['0-40@100', '40-60@0', '60-90@160', '90-190@300']], ['later piece', 10, ['0-40@100', '40-60@0', '60-110@160', '110-210@300']],
   ['sound', -10, ['0-40@100', '40-60@0', '60-90@160', '90-190@300']], ['piece', -10, undefined], ['piece', 10, undefined],
 ])('lips stay in step when a shot with a cutaway in it is trimmed with a ripple: %s by %d', (clipId, delta, pictures) => {
-  const take = (id: string, start: number, end: number, linkId: string) => clip(id, start, end, { itemId: 'talk', inPoint: 100 + start, sourceDuration: 900, linkId });
-  const next = { itemId: 'talk', inPoint: 300, sourceDuration: 900, linkId: 'next' };
-  const context = testTimeline({
-    V1: [take('piece', 0, 40, 'l'), clip('over', 40, 60), take('later piece', 60, 100, 'm'), clip('next', 100, 200, next)],
-    A1: [take('sound', 0, 100, 'l'), clip('next sound', 100, 200, next)],
-  });
+  const context = partedByCutaway();
   const before = layout(context, 'V1');
   const { warnings } = trimLinkedClips(context, { clipId, side: 'out', delta, kind: 'ripple' });
   expect(layout(context, 'V1')).toEqual(pictures ?? before);
   expect(layout(context, 'A1')).toEqual(pictures ? [`0-${100 + delta}@100`, `${100 + delta}-${200 + delta}@300`] : ['0-100@100', '100-200@300']);
   expect(warnings?.length).toBe(pictures ? undefined : 1);
+});
+
+test.each(['piece', 'later piece', 'sound'])('a shot that a cutaway parts slips as a whole, with its sound: taken by its %s', (clipId) => {
+  const context = partedByCutaway();
+  slipClip(context, clipId, 10);
+  expect(['V1', 'A1'].map((name) => layout(context, name)))
+    .toEqual([['0-40@110', '40-60@0', '60-100@170', '100-200@300'], ['0-100@110', '100-200@300']]);
 });
 
 /** Two shots of an interview, and a shot over their cut from 80 to 120. Their sounds lie on one track, or on two. */

@@ -159,12 +159,16 @@ const areOneTake = (one: Clip, other: Clip): boolean =>
   Boolean(one.itemId && one.linkId && other.linkId) && one.itemId === other.itemId && one.speed.rate === other.speed.rate
   && one.speed.reverse === other.speed.reverse && one.inPoint - other.inPoint === Math.round((one.start - other.start) * one.speed.rate);
 
+/** Whether the sound runs on below this piece of its picture, which has a link of its own since that was cut. */
+export const runsBelow = (sequence: Sequence, sound: Clip, picture: Clip): boolean =>
+  overlap(picture, sound) && areOneTake(picture, sound) && linkPartners(sequence, picture).length === 1;
+
 /** The track with a sound that would stay where a later piece of its picture moves. */
 function soundLeftBehind(sequence: Sequence, moving: readonly RippleFrom[]): Track | undefined {
   const first = Math.min(...moving.map(({ frame }) => frame));
   const of = (kind: Track['kind']) => moving.filter(({ track }) => track.kind === kind);
-  const staysBelow = (sound: Clip) => of('video').some(({ track, frame }) => forReading(track.clips).some((picture) => (
-    picture.start >= frame && overlap(picture, sound) && areOneTake(picture, sound) && linkPartners(sequence, picture).length === 1)));
+  const staysBelow = (sound: Clip) => of('video').some(({ track, frame }) => (
+    forReading(track.clips).some((picture) => picture.start >= frame && runsBelow(sequence, sound, picture))));
   return of('audio').find(({ track, frame }) => (
     forReading(track.clips).some((sound) => sound.start < frame && clipEnd(sound) > first && staysBelow(sound))))?.track;
 }
