@@ -296,6 +296,20 @@ test('each sequence keeps its place, a new one is shown at its playhead, and a p
   expect(isSeen()).toBe(true);
 });
 
+test('a film that comes back with its playhead elsewhere is shown there', async () => {
+  const opened = testCut(9000);
+  const { project, sequence } = opened;
+  openTimeline(opened);
+  await expect.poll(() => stage.get().width).toBeGreaterThan(0);
+  flushSync(() => scrollTo(5000));
+  const comesBackAt = (playhead: number) => {
+    flushSync(() => replaceProject({ ...project, sequences: { [sequence.id]: { ...sequence, playhead } } }));
+    const { x } = at(getState().playhead, 'V1');
+    return [getState().playhead, x > lanes().left && x < lanes().right];
+  };
+  expect([comesBackAt(100), comesBackAt(8000)]).toEqual([[100, true], [8000, true]]);
+});
+
 test('a short copy of a long film is in sight when it is opened after that', async () => {
   const long = testCut(9000);
   openTimeline(long);

@@ -17,6 +17,8 @@ interface SequenceView {
   /** Pixels along the film, and down its rows. */
   scroll: number;
   top: number;
+  /** Since when its project had been open. */
+  session: number;
 }
 
 const views = new Map<string, SequenceView>();
@@ -41,11 +43,13 @@ export function useSequenceView(scroller: RefObject<HTMLElement | null>): void {
     if (known && known.scroll * known.scale <= sequenceDuration(activeSequence()!)) {
       showFrom(known.scroll * known.scale, known.scale);
       rows.scrollTo({ top: known.top });
+      // Its playhead may have gone on in the simple editor.
+      if (known.session !== session) showPlayhead(rows.clientWidth - TRACK_HEADER_WIDTH);
     } else showAnew(rows);
     stage.set({ top: rows.scrollTop });
     return () => {
       const { scale, scroll } = getState().timelineView;
-      views.set(id, { scale, scroll, top: stage.get().top });
+      views.set(id, { scale, scroll, top: stage.get().top, session });
     };
   }, [id, session, scroller]);
 }
