@@ -20,7 +20,7 @@ import type { FitChoice } from './fit';
 import { bringPicture, fitChoiceOf } from './fit';
 import { handOn } from './joints';
 import {
-  addInOrder, freeStart, LANES, mainIndexAt, mainTrack, musicTrack, overlayTrack, seqOf, soundTrack, textLaneFor, voiceTrack,
+  addInOrder, LANES, mainIndexAt, mainTrack, musicTrack, overlayTrack, seqOf, soundTrack, textLaneFor, voiceTrack,
 } from './lanes';
 import type { SoundCut } from './soundCuts';
 import { copySoundCuts, soundCutsOf } from './soundCuts';
@@ -112,15 +112,16 @@ const sameTrack = (sequence: Sequence, { kind, index: at }: Track): Track =>
   (kind === 'video' ? sequence.videoTracks : sequence.audioTracks)[at]!;
 
 /**
- * Puts a copy of each clip after it, or at the first free place from there. In the main lane the copy is what a transition then joins to
- * the next clip. Answers the copies' ids.
+ * Puts a copy of each clip after it, or at the first free place from there. The film's own sounds are no obstacle for one of a sound. In the
+ * main lane the copy is what a transition then joins to the next clip. Answers the copies' ids.
  */
 export function duplicate(project: Project, ids: readonly string[]): string[] {
   return arrange(project, (sequence, { joints, soundCuts }) => chosenClips(sequence, ids).flatMap(({ clip, track, sounds }) => {
     if (track.locked) return [];
-    const lane = sameTrack(sequence, track);
-    const isMain = lane.id === mainTrack(sequence).id;
-    const copy = copyAt(clip, isMain ? clipEnd(clip) : freeStart(lane, clipEnd(clip), clip.duration));
+    const home = sameTrack(sequence, track);
+    const isMain = home.id === mainTrack(sequence).id;
+    const { lane, start } = isMain ? { lane: home, start: clipEnd(clip) } : landing(sequence, home, clipEnd(clip), clip.duration);
+    const copy = copyAt(clip, start);
     if (isMain) putClips(lane, forReading(lane.clips).findIndex(({ id }) => id === clip.id) + 1, copy);
     else addInOrder(lane, copy);
     const homes = new Map(sounds.map((sound) => [sound.clip.id, sameTrack(sequence, sound.track)]));

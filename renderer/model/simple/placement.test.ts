@@ -310,6 +310,12 @@ test('clips pasted into a film of another frame rate last as long and show the s
   expect(main(project, 0).effects[0]!.params.opacity).toMatchObject({ keyframes: [{ time: 0, value: 0 }, { time: 60, value: 100 }] });
 });
 
+test('a sound of the film is doubled right behind itself, on a lane of its own, not after the film', () => {
+  const project = testFilm(100, 200);
+  duplicate(project, [voiceTrack(seqOf(project)).clips[0]!.id]);
+  expect(lanesOf(project)).toEqual({ ...videoAndVoice('a 0-100, b 100-300'), 'Voice 2': 'a 100-200' });
+});
+
 test('inserted, duplicated and frozen clips take later sound along', () => {
   const project = testFilm(100, 100);
   const [first, second] = mainTrack(seqOf(project)).clips.map(({ id }) => id);
