@@ -4,6 +4,7 @@ import { PROJECT_FILE_TYPES } from '../../core/project/endings';
 import type { MainContext } from '../context';
 import { fieldsOf, listOf, safeFileName, textOf } from '../services/checks';
 import { proposedFile } from '../services/fileDialogs';
+import { readyProjectFolder } from '../services/projectFolder';
 import type { HostService } from './hostRequests';
 
 function filtersOf(given: unknown): FileFilter[] {
@@ -28,7 +29,7 @@ export function dialogServices(context: MainContext): Record<string, HostService
     'dialog.open': async (options) => {
       const { title, defaultPath, filters: given, directory, multi } = fieldsOf(options);
       const filters = filtersOf(given);
-      const usual = areProjects(filters) ? context.projectFolder() : directory === true ? deliveries : undefined;
+      const usual = areProjects(filters) ? await readyProjectFolder(context) : directory === true ? deliveries : undefined;
       return dialogs.open({
         title: textOf(title), start: await startOf(defaultPath) ?? usual, filters, folder: directory === true, multiple: multi === true,
       });

@@ -1,10 +1,10 @@
-import { mkdir } from 'node:fs/promises';
 import path from 'node:path';
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { MainContext } from '../context';
 import type { RequestHandlers } from '../requests';
 import { baseNameOf, fieldsOf, textOf } from './checks';
 import { expandMedia } from './mediaWalk';
+import { readyProjectFolder } from './projectFolder';
 
 const IMPORTED = [
   'mp4', 'mov', 'm4v', 'mkv', 'webm', 'avi', 'mts', 'm2ts', 'wmv', 'mpg', 'jpg', 'jpeg', 'png', 'webp', 'heic', 'gif', 'bmp',
@@ -14,11 +14,7 @@ const IMPORTED = [
 const allFiles = () => ({ name: t('All files'), extensions: ['*'] });
 
 /** Where a dialog proposes to save a project. It can't begin in a folder that nobody has made yet, and would lead somewhere else. */
-export async function proposedFile({ projectFolder }: MainContext, name: string): Promise<string> {
-  const folder = projectFolder();
-  await mkdir(folder, { recursive: true }).catch(() => undefined);
-  return path.join(folder, name);
-}
+export const proposedFile = async (context: MainContext, name: string): Promise<string> => path.join(await readyProjectFolder(context), name);
 
 /** The dialogs that choose media, folders and export targets. */
 export function fileDialogServices({ folders, desktop: { dialogs } }: MainContext): RequestHandlers {

@@ -6,9 +6,11 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import type { MainContext } from '../context';
 import type { RequestHandlers } from '../requests';
 import { exists, fieldsOf, isAbsolutePath, liesInside, safeFileName, textOf } from './checks';
+import { readyProjectFolder } from './projectFolder';
 
 /** Voice-overs, temporary files and mattes, and the system's programs for files. */
-export function fileServices({ folders, projectFolder, desktop }: MainContext): RequestHandlers {
+export function fileServices(context: MainContext): RequestHandlers {
+  const { folders, desktop } = context;
   /** Paths of the voice-overs that were begun in this run. */
   const voices = new Set<string>();
   /** Names the one that isn't in its film yet. A crash leaves that. */
@@ -23,7 +25,7 @@ export function fileServices({ folders, projectFolder, desktop }: MainContext): 
         await appendFile(begun, data);
         return begun;
       }
-      const folder = path.join(projectFolder(), 'Voice-overs');
+      const folder = path.join(await readyProjectFolder(context), 'Voice-overs');
       await mkdir(folder, { recursive: true });
       const project = safeFileName(textOf(name) || 'Project');
       const file = await writeNewFile((number) => path.join(folder, `${project} voice-over ${number}.webm`), data);

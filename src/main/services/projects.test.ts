@@ -252,6 +252,17 @@ test('a file that cannot be collected is named', async () => {
   await expect(ask('project:collect', { folder: context.at(''), files: [film] })).rejects.toThrow('film.mp4 could not be copied: ');
 });
 
+test('while the disk of the project folder isn\'t connected, projects go to the usual one', async () => {
+  const usual = context.projectFolder();
+  // Nobody can make a folder there.
+  writeFileSync(context.at('disk'), '');
+  context.settings.set({ projectDir: context.at('disk/Projects') });
+  expect(await ask('project:defaultDir')).toBe(usual);
+  await ask('dialog:saveProject', 'Gala');
+  expect(context.heard).toMatchObject([{ start: path.join(usual, 'Gala.movrivid') }]);
+  expect(existsSync(usual)).toBe(true);
+});
+
 test('the save dialog proposes a file name that every system takes, in a folder that is there', async () => {
   context.chosen.push('/chosen.movrivid');
   expect(await ask('dialog:saveProject', 'Day 1/2')).toBe('/chosen.movrivid');

@@ -16,6 +16,7 @@ import { collectMedia } from './collect';
 import { proposedFile } from './fileDialogs';
 import { Journal } from './journal';
 import { foreignText, openedText, readKnownFile, rememberFile } from './knownFiles';
+import { readyProjectFolder } from './projectFolder';
 import { renameProject } from './renameProject';
 
 const RECENT_LIMIT = 30;
@@ -38,7 +39,7 @@ async function failureOf(work: () => unknown, words: (reason: string) => string)
 
 /** Saving, recovering, renaming and collecting projects. */
 export function projectServices(context: MainContext): RequestHandlers {
-  const { folders, settings, projectFolder, editor, desktop } = context;
+  const { folders, settings, editor, desktop } = context;
   const backups = new Backups(path.join(folders.userData, 'backups'));
   const journal = new Journal(path.join(folders.userData, 'autosave'));
 
@@ -154,7 +155,7 @@ export function projectServices(context: MainContext): RequestHandlers {
     'project:versions': inOrder((file) => backups.versions(textOf(file))),
     'project:backups': inOrder(() => backups.projects()),
     'project:readVersion': (file) => backups.read(textOf(file)),
-    'project:defaultDir': () => made(projectFolder()),
+    'project:defaultDir': () => readyProjectFolder(context),
     'project:proxyDir': () => made(path.join(folders.userData, 'proxies')),
     'project:trash': inOrder(trash),
     'project:rename': inOrder(renamed),
@@ -164,7 +165,7 @@ export function projectServices(context: MainContext): RequestHandlers {
       return collectMedia(folder, listOf(files), (progress) => editor.send('progress:collect', progress));
     },
     'dialog:openProject': async () => {
-      const [file] = await desktop.dialogs.open({ title: t('Open project file'), start: projectFolder(), filters: filters() });
+      const [file] = await desktop.dialogs.open({ title: t('Open project file'), start: await readyProjectFolder(context), filters: filters() });
       return file ?? null;
     },
     'dialog:saveProject': async (name) => desktop.dialogs.save({

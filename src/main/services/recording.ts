@@ -8,6 +8,7 @@ import type { MainContext } from '../context';
 import type { RequestHandlers } from '../requests';
 import { exists, fieldsOf, listOf, textOf } from './checks';
 import type { Helper } from './helper';
+import { readyProjectFolder } from './projectFolder';
 
 /** The editor window is out of the picture by then. */
 const STEP_ASIDE_MS = 400;
@@ -62,11 +63,11 @@ export class Recording {
   private async start(payload: unknown): Promise<{ output: string }> {
     if (this.isActive) throw new Error(t('A recording is already running.'));
     this.output = '';
-    const { editor, recordingControl, projectFolder } = this.context;
+    const { editor, recordingControl } = this.context;
     try {
       const { source, fps, systemAudio, microphone } = fieldsOf(payload);
       const encoder = await h264Encoder(this.call);
-      const output = await nextOutput(path.join(projectFolder(), 'Screen recordings'), encoder ? '.mp4' : '.mkv');
+      const output = await nextOutput(path.join(await readyProjectFolder(this.context), 'Screen recordings'), encoder ? '.mp4' : '.mkv');
       await editor.minimize();
       await sleep(STEP_ASIDE_MS);
       await this.call('rec.start', {
