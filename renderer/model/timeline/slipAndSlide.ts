@@ -8,6 +8,7 @@ import { editResult } from './edit';
 import { inHandleFrames, outHandleFrames } from './handles';
 import { linkedGroup } from './links';
 import { trackEdit } from './plainTracks';
+import { forReading } from './reading';
 import { findEdges, linkedEdges, runsBelow, trimInPlace, within } from './trim';
 
 /** The clips linked to one, and where a cutaway parted their picture its other pieces: one sound runs below them all. */
@@ -16,7 +17,7 @@ function takeOf(sequence: Sequence, clipId: string): Clip[] {
   // Grows while it is read.
   for (const { clip, track } of sequence.linkedSelection ? take : []) {
     const isSound = track.kind === 'audio';
-    const others = (isSound ? sequence.videoTracks : sequence.audioTracks).flatMap(({ clips }) => clips)
+    const others = forReading(isSound ? sequence.videoTracks : sequence.audioTracks).flatMap(({ clips }) => clips)
       .filter((other) => (isSound ? runsBelow(sequence, clip, other) : runsBelow(sequence, other, clip)));
     for (const { id } of others) take.push(...linkedGroup(sequence, id).filter((placed) => !take.some((known) => known.clip.id === placed.clip.id)));
   }
