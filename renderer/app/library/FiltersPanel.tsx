@@ -34,7 +34,9 @@ function chosenClip({ project, selection }: Pick<SimpleState, 'project' | 'selec
 function withChosen(act: (clipId: string) => void): void {
   const chosen = chosenClip(simpleStore.get());
   if (!chosen) {
-    simpleStore.toast('info', t('Select a clip in the timeline first.'));
+    // Somebody may have selected a title or a song.
+    const { length } = simpleStore.get().selection;
+    simpleStore.toast('info', length > 0 ? t('Select a clip with video first.') : t('Select a clip in the timeline first.'));
     return;
   }
   act(chosen.id);

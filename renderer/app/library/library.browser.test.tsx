@@ -371,6 +371,9 @@ test('looks and effects go to the selected clip, and from there to all', async (
   const before = film();
   await option('Noir').click();
   expect([notice(), film()]).toEqual(['Select a clip in the timeline first.', before]);
+  simpleStore.set({ selection: [voiceTrack(seqOf(simpleStore.get().project!)).clips[0]!.id] });
+  await option('Noir').click();
+  expect([notice(), film()]).toEqual(['Select a clip with video first.', before]);
 
   simpleStore.set({ selection: [main()[1]!.id] });
   await option('Noir').click();
