@@ -33,6 +33,6 @@ test('a film that goes meanwhile is missed at once, is back when it comes back, 
   await page.getByRole('button', { name: 'Export', exact: true }).click();
   await page.getByText(/^Exporting .* [1-9]\d?%/).waitFor();
   rmSync(at('film.mp4'));
-  await page.getByText('The export stopped: film.mp4 gives no picture.').waitFor();
+  await page.getByText('The export stopped: film.mp4 can\'t be opened: The file or its folder is not there any more.').waitFor();
   expect(readdirSync(home, { recursive: true, encoding: 'utf8' }).filter((name) => name.includes('.mp4'))).toEqual([]);
 });
