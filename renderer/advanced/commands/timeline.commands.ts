@@ -1,7 +1,8 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import { moveClips } from '../../model/editing/moveClips';
+import { linkedEdges } from '../../model/timeline/linkedEdges';
 import { expandSelection } from '../../model/timeline/links';
-import { asymmetricalTrim, linkedEdges } from '../../model/timeline/trim';
+import { asymmetricalTrim } from '../../model/timeline/trim';
 import { trimEditToPlayhead } from '../../model/timeline/trimToPlayhead';
 import { editOrTell, editSelection } from '../core/commands/editSequence';
 import { nudgeTrim } from '../core/commands/nudgeTrim';

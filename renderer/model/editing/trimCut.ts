@@ -2,12 +2,14 @@ import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
 import { applyEdit } from '../store/edit';
+import type { TrimEdge, TrimKind } from '../timeline/edges';
+import { commonTrim, findEdges } from '../timeline/edges';
 import type { EditContext } from '../timeline/edit';
 import { NO_LIMIT } from '../timeline/gaps';
 import { headHandle } from '../timeline/handles';
+import { linkedEdges } from '../timeline/linkedEdges';
 import { clipEnd, findClip } from '../timeline/lookup';
-import type { TrimEdge, TrimKind } from '../timeline/trim';
-import { asymmetricalTrim, commonTrim, findEdges, linkedEdges } from '../timeline/trim';
+import { asymmetricalTrim } from '../timeline/trim';
 import { matchedFrame } from './sourceMarks';
 
 /** A trim of the clips that meet at a cut. */

@@ -11,6 +11,7 @@ import { remappedSourceFrame } from '../time/sourceMoment';
 import { addEdit, addEditAllTracks } from './addEdit';
 import type { EditContext } from './edit';
 import { insertFrameHoldSegment } from './frameHold';
+import { linkedEdges } from './linkedEdges';
 import { allTracks, clipEnd } from './lookup';
 import { forReading } from './reading';
 import { closeGaps, deleteClips, extractInOut, liftInOut } from './removal';
@@ -18,8 +19,8 @@ import { slideClip, slipClip } from './slipAndSlide';
 import { setClipSpeed } from './speed';
 import { testTimeline } from './testTimeline';
 import { applyTransition, clipsAtCut } from './transitions';
+import { asymmetricalTrim, trimClip } from './trim';
 import { extendEditToPlayhead, makeSplitEdit, trimEditToPlayhead } from './trimToPlayhead';
-import { asymmetricalTrim, linkedEdges, trimClip } from './trim';
 
 /** What an edit may do to the frames that a track shows one after the other. */
 type Effect = 'keeps, adds or takes frames' | 'takes frames' | 'shows others';

@@ -31,7 +31,7 @@ import { addTestItem, testTimeline } from './testTimeline';
 import {
   applyTimeRemapDuration, bendTogether, clearTimeRemap, keepSpeedBefore, setSpeedKeyframe, smoothSpeedKeyframe, speedKeyTime,
 } from './timeRemapping';
-import type { TrimKind } from './trim';
+import type { TrimKind } from './edges';
 import { asymmetricalTrim, trimClip, trimLinkedClips } from './trim';
 import { extendEditToPlayhead, makeSplitEdit, trimEditToPlayhead } from './trimToPlayhead';
 

@@ -1,13 +1,13 @@
 import type { Clip } from '../../../src/core/model/clip';
 import type { Sequence } from '../../../src/core/model/sequence';
 import { sceneTrack } from './captionsInStep';
+import { moveEdge } from './edges';
 import type { FrameRange, Hole } from './gaps';
 import { roomAt } from './gaps';
 import { pictureBeside } from './links';
 import { clipEnd } from './lookup';
 import type { RippleFrom } from './ripple';
 import { shiftTogether, withLinked } from './ripple';
-import { moveEdge } from './trim';
 
 /** The clips on both sides of a hole that would overlap once it has closed, and the frame at which they are to meet then. */
 interface Joint {

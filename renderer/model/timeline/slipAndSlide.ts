@@ -1,28 +1,15 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
-import type { Sequence } from '../../../src/core/model/sequence';
 import { followSource } from '../effects/measured';
 import { setSourceStart, sourceStart } from '../time/clipSpeed';
+import { findEdges, trimInPlace, within } from './edges';
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
 import { inHandleFrames, outHandleFrames } from './handles';
+import { linkedEdges } from './linkedEdges';
 import { linkedGroup } from './links';
 import { trackEdit } from './plainTracks';
-import { forReading } from './reading';
-import { findEdges, linkedEdges, runsBelow, trimInPlace, within } from './trim';
-
-/** The clips linked to one, and where a cutaway parted their picture its other pieces: one sound runs below them all. */
-function takeOf(sequence: Sequence, clipId: string): Clip[] {
-  const take = linkedGroup(sequence, clipId);
-  // Grows while it is read.
-  for (const { clip, track } of sequence.linkedSelection ? take : []) {
-    const isSound = track.kind === 'audio';
-    const others = forReading(isSound ? sequence.videoTracks : sequence.audioTracks).flatMap(({ clips }) => clips)
-      .filter((other) => (isSound ? runsBelow(sequence, clip, other) : runsBelow(sequence, other, clip)));
-    for (const { id } of others) take.push(...linkedGroup(sequence, id).filter((placed) => !take.some((known) => known.clip.id === placed.clip.id)));
-  }
-  return take.map((placed) => placed.clip);
-}
+import { takeOf } from './takes';
 
 /** Shows another part of the source in the same place, and lets linked clips do the same by one common amount. */
 export const slipClip = trackEdit(({ sequence }: EditContext, clipId: string, delta: number): EditResult => {

@@ -3,20 +3,22 @@ import type { Clip } from '../../../src/core/model/clip';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { filmMovesFrom, moveAlong } from './captionsInStep';
 import { takeClip } from './cutting';
+import type { Edge } from './edges';
+import { findEdges, frameOf, moveEdge, touchingEdge, trimLimit } from './edges';
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
-import { isBeside, linkedClipsOf, linkPartners } from './links';
 import type { FrameRange } from './gaps';
 import { closingWithShot } from './gaps';
 import { letScenesMeet } from './letScenesMeet';
+import { areOneCut } from './linkedEdges';
+import { isBeside, linkedClipsOf, linkPartners } from './links';
 import { clipAt, clipEnd, editedTracks, findClip, nearestEditPoint, openTracks, placedClip, syncLockedTracks } from './lookup';
 import { trackEdit } from './plainTracks';
 import type { RippleFrom } from './ripple';
 import { gapStays } from './ripple';
 import { clipsAtCut } from './transitions';
 import { keepTransitions } from './transitionUpkeep';
-import type { Edge } from './trim';
-import { areOneCut, edgeGroups, findEdges, frameOf, moveEdge, touchingEdge, trimClip, trimLimit } from './trim';
+import { edgeGroups, trimClip } from './trim';
 
 const alsoTrimmed = ({ name }: Clip, track: Track): string =>
   t('{name} on {track} was trimmed, too. To keep it whole below the shot, undo, and no longer target that track.', { name, track: track.name });

@@ -1,8 +1,9 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../../src/core/model/clip';
+import type { TrimEdge, TrimKind, TrimSide } from '../../../model/timeline/edges';
+import { linkedEdges } from '../../../model/timeline/linkedEdges';
 import { onPlainTracks } from '../../../model/timeline/plainTracks';
-import type { TrimEdge, TrimKind, TrimSide } from '../../../model/timeline/trim';
-import { asymmetricalTrim, linkedEdges } from '../../../model/timeline/trim';
+import { asymmetricalTrim } from '../../../model/timeline/trim';
 import { SelectField, VirtualList } from '../../../ui';
 import { formDialog } from '../../controls';
 import { selectedClips } from '../../core/commands/subjects';

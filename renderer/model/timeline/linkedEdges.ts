@@ -1,0 +1,60 @@
+import type { Clip } from '../../../src/core/model/clip';
+import type { Sequence } from '../../../src/core/model/sequence';
+import type { Edge, TrimEdge, TrimKind } from './edges';
+import { facingEdge, findEdges, frameOf, newTo, otherSide, touchingEdge } from './edges';
+import { linkedClipsOf, linkPartners } from './links';
+import { clipEnd, openTracks, overlap, placedClip } from './lookup';
+import { forReading } from './reading';
+import { areOneTake } from './takes';
+
+/** The other shot's sound that begins nearest to where one ends, or ends nearest to where one begins, on any track. */
+function soundBeyond({ audioTracks }: Sequence, edge: Edge): Clip | undefined {
+  const distance = (clip: Clip) => Math.abs(frameOf({ ...edge, clip, side: otherSide(edge.side) }) - frameOf(edge));
+  return forReading(audioTracks).flatMap(({ clips }) => clips).filter(({ linkId }) => linkId && linkId !== edge.clip.linkId)
+    .reduce<Clip | undefined>((nearest, clip) => (nearest && distance(nearest) <= distance(clip) ? nearest : clip), undefined);
+}
+
+/**
+ * Whether edges of linked clips make one cut: no clip of their tracks lies between them, and the sound there changes to that of the next
+ * picture. A sound may run on, or change to another, below a cutaway.
+ */
+export function areOneCut(sequence: Sequence, edge: Edge, other: Edge): boolean {
+  const [from, to] = [frameOf(edge), frameOf(other)].sort((a, b) => a - b);
+  if (from === to) return true;
+  if ([edge, other].some(({ track }) => forReading(track.clips).some((clip) => clip.start >= from! && clipEnd(clip) <= to!))) return false;
+  const [picture, sound] = (['video', 'audio'] as const).map((kind) => [edge, other].find(({ track }) => track.kind === kind));
+  const next = picture && facingEdge(picture)?.clip;
+  const heard = next && sound && soundBeyond(sequence, sound);
+  return !heard || !overlap(heard, next) || linkPartners(sequence, next).some(({ id }) => id === heard.id);
+}
+
+/** The same edges of the other kind that lie at the same frame, of pictures and sounds that are one take with the edge's clip. */
+const takeEndsAt = (sequence: Sequence, edge: Edge): Edge[] =>
+  openTracks(sequence).filter(({ kind }) => kind !== edge.track.kind).flatMap((track) => {
+    const at = forReading(track.clips).findIndex((clip) => frameOf({ ...edge, clip }) === frameOf(edge) && areOneTake(edge.clip, clip));
+    return at < 0 ? [] : { track, clip: track.clips[at]!, side: edge.side };
+  });
+
+/**
+ * The clip's edge and the same edge of the clips linked to it; of a cut that rolls also those on its other side. Only a ripple, which has
+ * to keep all in step, takes along edges that belong to other cuts.
+ */
+export function linkedEdges(sequence: Sequence, { clipId, side }: TrimEdge, kind: TrimKind = 'ripple'): TrimEdge[] {
+  const placed = placedClip(sequence, clipId);
+  if (!placed) return [];
+  /** The edge itself first. */
+  const edgesWith = (edge: Edge) => {
+    const ids = new Set([edge.clip, ...linkedClipsOf(sequence, edge.clip)].map(({ id }) => id));
+    const linked = findEdges(sequence, [...ids].map((id) => ({ clipId: id, side: edge.side })))
+      .filter((other) => kind === 'ripple' || areOneCut(sequence, edge, other));
+    const here = sequence.linkedSelection ? takeEndsAt(sequence, edge) : [];
+    return [...linked.filter((other) => !here.some(({ track }) => track.id === other.track.id)), ...here];
+  };
+  const found = edgesWith({ ...placed, side });
+  for (const edge of kind === 'rolling' ? found : []) {
+    const touching = touchingEdge(edge);
+    // They are read in their turn: behind room tone between two sounds lies the other one.
+    if (touching) found.push(...newTo(found, edgesWith(touching)));
+  }
+  return found.map((edge) => ({ clipId: edge.clip.id, side: edge.side }));
+}

@@ -1,0 +1,42 @@
+import type { Clip } from '../../../src/core/model/clip';
+import type { Sequence, Track } from '../../../src/core/model/sequence';
+import { linkedGroup, linkPartners } from './links';
+import { clipEnd, overlap } from './lookup';
+import { forReading } from './reading';
+import type { RippleFrom } from './ripple';
+
+/**
+ * Whether a picture and a sound are of one recording and in step. Where only the picture was cut, as by a cutaway, its later piece has
+ * a link of its own, and the sound runs on below.
+ */
+export const areOneTake = (one: Clip, other: Clip): boolean =>
+  Boolean(one.itemId && one.linkId && other.linkId) && one.itemId === other.itemId && one.speed.rate === other.speed.rate
+  && one.speed.reverse === other.speed.reverse && one.inPoint - other.inPoint === Math.round((one.start - other.start) * one.speed.rate);
+
+/** Whether the sound runs on below this piece of its picture, which has a link of its own since that was cut. */
+export const runsBelow = (sequence: Sequence, sound: Clip, picture: Clip): boolean =>
+  overlap(picture, sound) && areOneTake(picture, sound) && linkPartners(sequence, picture).length === 1;
+
+/** The track with a sound that would stay where a later piece of its picture moves. */
+export function soundLeftBehind(sequence: Sequence, moving: readonly RippleFrom[]): Track | undefined {
+  const first = Math.min(...moving.map(({ frame }) => frame));
+  const of = (kind: Track['kind']) => moving.filter(({ track }) => track.kind === kind);
+  const staysBelow = (sound: Clip) => of('video').some(({ track, frame }) => (
+    forReading(track.clips).some((picture) => picture.start >= frame && runsBelow(sequence, sound, picture))));
+  return of('audio').find(({ track, frame }) => (
+    forReading(track.clips).some((sound) => sound.start < frame && clipEnd(sound) > first && staysBelow(sound))))?.track;
+}
+
+/** The clips linked to one, and where a cutaway parted their picture its other pieces: one sound runs below them all. */
+export function takeOf(sequence: Sequence, clipId: string): Clip[] {
+  const take = linkedGroup(sequence, clipId);
+  const { videoTracks, audioTracks } = forReading(sequence);
+  // Grows while it is read.
+  for (const { clip, track } of sequence.linkedSelection ? take : []) {
+    const pieces = track.kind === 'audio'
+      ? videoTracks.flatMap(({ clips }) => clips.filter((picture) => runsBelow(sequence, clip, picture)))
+      : audioTracks.flatMap(({ clips }) => clips.filter((sound) => runsBelow(sequence, sound, clip)));
+    for (const { id } of pieces) take.push(...linkedGroup(sequence, id).filter((placed) => !take.some((known) => known.clip.id === placed.clip.id)));
+  }
+  return take.map(({ clip }) => clip);
+}
