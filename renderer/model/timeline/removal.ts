@@ -88,6 +88,14 @@ function closeHole(sequence: Sequence, hole: Hole): boolean {
   return closed === from - to || !isFollowed;
 }
 
+/** How far clips lie from those on locked tracks that they are linked to, by id. */
+function stepsToLocked(sequence: Sequence): ReadonlyMap<string, number> {
+  const tracks = allTracks(forReading(sequence));
+  const linked = (areLocked: boolean) => tracks.filter(({ locked }) => locked === areLocked).flatMap(({ clips }) => clips.filter(({ linkId }) => linkId));
+  const held = new Map(linked(true).map(({ linkId, start }) => [linkId, start]));
+  return new Map(linked(false).flatMap(({ id, linkId, start }) => (held.has(linkId) ? [[id, start - held.get(linkId)!]] : [])));
+}
+
 /** Removes the clips, those on locked tracks excepted. With `ripple` their holes close, each once on all tracks. */
 export const deleteClips = trackEdit((
   { sequence }: EditContext,
@@ -97,6 +105,7 @@ export const deleteClips = trackEdit((
   const result = editResult(ripple ? t('Ripple Delete') : t('Clear'));
   const chosen = new Set(ids);
   const holes: Hole[] = [];
+  const steps = stepsToLocked(sequence);
   for (const track of allTracks(sequence)) {
     const clips = forReading(track.clips).filter((clip) => chosen.has(clip.id));
     if (track.locked || !clips.length) continue;
@@ -114,6 +123,9 @@ export const deleteClips = trackEdit((
     const closed = separateHoles(holes).map((hole) => closeHole(sequence, hole));
     if (closed.includes(false)) result.warnings = [gapStays()];
   });
+  if ([...stepsToLocked(sequence)].some(([id, step]) => steps.get(id) !== step)) {
+    result.warnings = [t('Clips on locked tracks stayed where they are: picture and sound are out of step from here on.')];
+  }
   return result;
 });
 
