@@ -93,6 +93,16 @@ test('an insert opens the sync-locked tracks and the targets, and takes markers 
   expect([sequence.playhead, sequence.markers.map(({ start }) => start)]).toEqual([80, [40, 80]]);
 });
 
+test.each([[true, ['Clips on locked tracks stayed where they are: picture and sound are out of step from here on.']], [false, undefined]])(
+  'an insert with the pictures locked (%s) tells when later sounds leave theirs',
+  (locked, warnings) => {
+    const context = testTimeline({ V1: [clip('a', 100, 200, { linkId: 'a' })], A1: [clip('s', 100, 200, { linkId: 'a', kind: 'audio' })] });
+    context.sequence.videoTracks[0]!.locked = locked;
+    addTestItem(context, film(rational(25), 2));
+    expect(insertEdit(context, whole, { at: 50 }).warnings).toEqual(warnings);
+  },
+);
+
 test.each([rational(25), rational(50), rational(30_000, 1001), rational(24_000, 1001)])('marks count the item’s frames at %o', (fps) => {
   const context = testTimeline({});
   addTestItem(context, film(fps, 0));

@@ -16,6 +16,7 @@ import { isFree } from '../timeline/lookup';
 import { takeCameras } from '../timeline/multicamSound';
 import { partLinks } from '../timeline/partLinks';
 import { trackEdit } from '../timeline/plainTracks';
+import { hasLeftLocked, lockedStays, stepsToLocked } from '../timeline/ripple';
 import { putIn } from './openRoom';
 import { itemHasAudio, itemHasVideo, itemSourceFrames, requireItem } from './sourceItem';
 import { itemRate, markToSource } from './sourceMarks';
@@ -152,10 +153,14 @@ export const placeSource = trackEdit((
       result.created.push(clip);
     }
   });
+  const steps = stepsToLocked(sequence);
   // A hand that drags many items sees where they go, and no links.
   if (context.isTrial) place();
   else relinkPieces(sequence, place);
-  if (mode === 'insert') sequence.playhead = end;
+  if (mode === 'insert') {
+    sequence.playhead = end;
+    if (hasLeftLocked(sequence, steps)) result.warnings = [lockedStays()];
+  }
   return result;
 });
 

@@ -12,7 +12,7 @@ import { allTracks, clipEnd, editedTracks, openTracks, syncLockedTracks, trackBy
 import { partLinks } from './partLinks';
 import { trackEdit } from './plainTracks';
 import { forReading } from './reading';
-import { gapStays, movingFrom, rippleTracks } from './ripple';
+import { gapStays, hasLeftLocked, lockedStays, movingFrom, rippleTracks, stepsToLocked } from './ripple';
 import { keepTransitions, reconcileTransitions } from './transitionUpkeep';
 
 const withoutRange = (label: string): EditResult =>
@@ -88,14 +88,6 @@ function closeHole(sequence: Sequence, hole: Hole): boolean {
   return closed === from - to || !isFollowed;
 }
 
-/** How far clips lie from those on locked tracks that they are linked to, by id. */
-function stepsToLocked(sequence: Sequence): ReadonlyMap<string, number> {
-  const tracks = allTracks(forReading(sequence));
-  const linked = (areLocked: boolean) => tracks.filter(({ locked }) => locked === areLocked).flatMap(({ clips }) => clips.filter(({ linkId }) => linkId));
-  const held = new Map(linked(true).map(({ linkId, start }) => [linkId, start]));
-  return new Map(linked(false).flatMap(({ id, linkId, start }) => (held.has(linkId) ? [[id, start - held.get(linkId)!]] : [])));
-}
-
 /** Removes the clips, those on locked tracks excepted. With `ripple` their holes close, each once on all tracks. */
 export const deleteClips = trackEdit((
   { sequence }: EditContext,
@@ -123,9 +115,7 @@ export const deleteClips = trackEdit((
     const closed = separateHoles(holes).map((hole) => closeHole(sequence, hole));
     if (closed.includes(false)) result.warnings = [gapStays()];
   });
-  if ([...stepsToLocked(sequence)].some(([id, step]) => steps.get(id) !== step)) {
-    result.warnings = [t('Clips on locked tracks stayed where they are: picture and sound are out of step from here on.')];
-  }
+  if (hasLeftLocked(sequence, steps)) result.warnings = [lockedStays()];
   return result;
 });
 

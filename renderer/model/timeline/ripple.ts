@@ -80,6 +80,20 @@ export const rippleLimit = (starts: readonly RippleFrom[], delta: number): numbe
 /** The track that lets them go no further, if they can't all go by `delta`. */
 export const blockingTrack = (starts: readonly RippleFrom[], delta: number): Track | undefined =>
   starts.find((start) => rippleLimit([start], delta) > delta && rippleLimit([start], delta) === rippleLimit(starts, delta))?.track;
+/** How far clips lie from those on locked tracks that they are linked to, by id. */
+export function stepsToLocked(sequence: Sequence): ReadonlyMap<string, number> {
+  if (!allTracks(sequence).some(({ locked }) => locked)) return new Map();
+  const tracks = allTracks(forReading(sequence));
+  const linked = (areLocked: boolean) => tracks.filter(({ locked }) => locked === areLocked).flatMap(({ clips }) => clips.filter(({ linkId }) => linkId));
+  const held = new Map(linked(true).map(({ linkId, start }) => [linkId, start]));
+  return new Map(linked(false).flatMap(({ id, linkId, start }) => (held.has(linkId) ? [[id, start - held.get(linkId)!]] : [])));
+}
+
+/** Whether clips have moved away from those since. */
+export const hasLeftLocked = (sequence: Sequence, before: ReadonlyMap<string, number>): boolean =>
+  [...stepsToLocked(sequence)].some(([id, step]) => before.get(id) !== step);
+
+export const lockedStays = (): string => t('Clips on locked tracks stayed where they are: picture and sound are out of step from here on.');
 
 /** Tells the person that what follows couldn't close up. */
 export const gapStays = (): string => t('Clips on other sync-locked tracks are in the way: a gap stays. Drag what follows to the left, or turn off Sync Lock on those tracks.');
