@@ -1,6 +1,7 @@
 import { fixed, t } from '../../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../../src/core/model/clip';
 import type { Sequence, Track } from '../../../../src/core/model/sequence';
+import { gainToReach } from '../../../audio/loudness/gainToReach';
 import { peakNormalizeGain } from '../../../audio/loudness/meters';
 import { setGain } from '../../../model/editing/clipSound';
 import { enabledEffects } from '../../../model/frameGraph/effects';
@@ -33,11 +34,6 @@ const BLOCK = 500;
 const SILENCE = -100;
 /** How many blocks are measured again: the loudest ones tell how loud all is. */
 const MOST_BLOCKS = 8;
-/** How often clips with effects are measured at most, and how near to the wanted level is near enough, in dB. */
-const MOST_ROUNDS = 8;
-const EXACT = 0.2;
-/** Of a gain that is added, the least that is expected to come through effects. */
-const LEAST_SHARE = 0.25;
 
 const isNormalizing = ({ mode }: Gain): boolean => mode === 'normalize-max' || mode === 'normalize-all';
 
@@ -74,44 +70,18 @@ async function measureBlocks(film: Sequence, starts: readonly number[], end: num
   return blocks.sort((a, b) => a.missing - b.missing);
 }
 
-/** A gain, and what is missing with it. */
-interface Measured {
-  gain: number;
-  missing: number;
-}
-
-/** Where nothing is missing, if the level rises evenly between two gains. */
-const between = (quiet: Measured, loud: Measured): number =>
-  quiet.gain + (loud.gain - quiet.gain) * quiet.missing / (quiet.missing - loud.missing);
-
-/**
- * The gain that brings the loudest peak of clips to a level in dB. How much of it comes through a compressor differs from level to level:
- * then the result is measured, too, until it is right, and the best one taken.
- */
+/** The gain that brings the loudest peak of clips to a level in dB, whatever else sounds there. Nothing where they don't sound. */
 async function gainOf(clips: readonly Clip[], target: number, sequence: Sequence): Promise<number | undefined> {
-  const isPlain = clips.every(({ effects }) => enabledEffects(effects).length === 0);
-  let [best, last, quiet, loud]: (Measured | undefined)[] = [];
-  let gain = 0;
   const [from, end] = extentOf(clips);
   let starts = Array.from({ length: Math.ceil((end - from) / BLOCK) }, (_, i) => from + i * BLOCK);
-  for (let round = 0; round < MOST_ROUNDS; round++) {
+  const missingWith = async (gain: number) => {
     const loudest = (await measureBlocks(alone(clips, gain, sequence), starts, end, target)).slice(0, MOST_BLOCKS);
-    const { missing } = loudest[0] ?? { missing: Infinity };
-    if (missing > target - SILENCE) return best?.gain;
-    if (isPlain) return missing;
     starts = loudest.map(({ start }) => start);
-    const now = { gain, missing };
-    if (!best || Math.abs(missing) < Math.abs(best.missing) - EXACT) best = now;
-    const share = last ? (last.missing - missing) / (gain - last.gain) : 1;
-    // A limiter lets no more through.
-    const isLimited = missing > 0 && !loud && share < 0.01;
-    if (Math.abs(missing) < EXACT || isLimited) break;
-    if (missing > 0) quiet = now;
-    else loud = now;
-    gain = quiet && loud ? between(quiet, loud) : gain + missing / Math.max(share, LEAST_SHARE);
-    last = now;
-  }
-  return best?.gain;
+    return loudest[0]?.missing ?? Infinity;
+  };
+  const missing = await missingWith(0);
+  if (missing > target - SILENCE) return undefined;
+  return clips.some(({ effects }) => enabledEffects(effects).length > 0) ? gainToReach(missingWith, missing) : missing;
 }
 
 /** Measures the selected clips: together, which keeps what is loud among them, or each alone, which makes them alike. Tells where none sounds. */
