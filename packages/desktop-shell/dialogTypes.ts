@@ -6,7 +6,7 @@ export interface FileFilter {
 
 export interface OpenDialogOptions {
   title?: string;
-  /** Folder or file to start from; without it, where something was opened last. */
+  /** Folder or file to start from; without it, where something was opened last that had none either. */
   start?: string;
   filters?: readonly FileFilter[];
   /** Chooses folders instead of files. */

@@ -23,8 +23,8 @@ test('a chooser that is asked for twice in a hurry is shown once, and again once
 test('a chooser begins where something was opened last, unless it has a place of its own', async () => {
   writeFileSync(asked, '');
   const dialogs = createDialogs({ replaceQuestion: (message) => ({ message }), attach: () => () => undefined });
-  for (const start of [undefined, undefined, '/projects/Gala']) await dialogs.open({ title: 'Import', start });
-  expect(readFileSync(asked, 'utf8').trim().split('\n').map((args) => /--filename=(\S+)/.exec(args)?.[1])).toEqual([undefined, `${folder}/`, '/projects/Gala']);
+  for (const start of ['/projects/Gala', undefined, undefined, '/projects/Gala']) await dialogs.open({ title: 'Import', start });
+  expect(readFileSync(asked, 'utf8').trim().split('\n').map((args) => /--filename=(\S+)/.exec(args)?.[1])).toEqual(['/projects/Gala', undefined, `${folder}/`, '/projects/Gala']);
 });
 
 test('each time a chooser is asked for that can\'t be shown, this is told', async () => {

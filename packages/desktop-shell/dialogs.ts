@@ -92,7 +92,10 @@ export function createDialogs({ replaceQuestion, attach }: DialogSurroundings): 
     return [`--filename=${await isFolder(start) && !start.endsWith('/') ? `${start}/` : start}`];
   };
 
-  /** Where something was opened last, which zenity itself doesn't remember: it begins among the files that were used lately. */
+  /**
+   * Where something was opened last, which zenity itself doesn't remember: it begins among the files that were used lately. What has a
+   * place of its own, such as projects, leaves it alone.
+   */
   let lastFolder = '';
 
   const open = async ({ title, start, filters, folder, multiple }: OpenDialogOptions): Promise<string[]> => {
@@ -101,7 +104,7 @@ export function createDialogs({ replaceQuestion, attach }: DialogSurroundings): 
       ...(folder ? ['--directory'] : filterArguments(filters)), ...(multiple ? ['--multiple'] : []),
     ]);
     const chosen = code === 0 ? output.replace(/\n$/, '').split(/\/\/(?=\/)/).filter(Boolean) : [];
-    if (chosen[0]) lastFolder = path.dirname(chosen[0]);
+    if (chosen[0] && !start) lastFolder = path.dirname(chosen[0]);
     return chosen;
   };
 
