@@ -15,8 +15,7 @@ import { relinkPieces } from '../timeline/links';
 import { isFree } from '../timeline/lookup';
 import { takeCameras } from '../timeline/multicamSound';
 import { partLinks } from '../timeline/partLinks';
-import { trackEdit } from '../timeline/plainTracks';
-import { hasLeftLocked, lockedStays, stepsToLocked } from '../timeline/ripple';
+import { rippleEdit } from '../timeline/ripple';
 import { putIn } from './openRoom';
 import { itemHasAudio, itemHasVideo, itemSourceFrames, requireItem } from './sourceItem';
 import { itemRate, markToSource } from './sourceMarks';
@@ -104,7 +103,7 @@ function clipFields({ project, sequence }: EditContext, item: ProjectItem, { in:
 }
 
 /** The same with any stretch of the source, which plays faster or slower where its length isn't that of its range. */
-export const placeSource = trackEdit((
+export const placeSource = rippleEdit((
   context: EditContext,
   source: SourceRequest,
   range: SourceRange,
@@ -153,14 +152,10 @@ export const placeSource = trackEdit((
       result.created.push(clip);
     }
   });
-  const steps = stepsToLocked(sequence);
   // A hand that drags many items sees where they go, and no links.
   if (context.isTrial) place();
   else relinkPieces(sequence, place);
-  if (mode === 'insert') {
-    sequence.playhead = end;
-    if (hasLeftLocked(sequence, steps)) result.warnings = [lockedStays()];
-  }
+  if (mode === 'insert') sequence.playhead = end;
   return result;
 });
 

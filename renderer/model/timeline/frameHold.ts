@@ -16,7 +16,7 @@ import { allTracks, clipEnd, isFree, openClips, placedClip } from './lookup';
 import { multicamAngleAt } from './multicamAngles';
 import { trackEdit } from './plainTracks';
 import { isAboveFilm } from './removal';
-import { rippleTracks, withSyncLocked } from './ripple';
+import { rippleEdit, rippleTracks, withSyncLocked } from './ripple';
 import { keepTransitions, reconcileTransitions } from './transitionUpkeep';
 
 export interface FrameHoldRequest extends Omit<FrameHold, 'frame'> {
@@ -109,7 +109,7 @@ export const addFrameHold = trackEdit(({ sequence }: EditContext, clipId: string
  * Opens a stretch at the playhead that holds the frames of clips, two seconds unless a length is given. Their sound pauses.
  * What follows moves, on all sync-locked tracks, unless the film goes on below and there is room above it.
  */
-export const insertFrameHoldSegments = trackEdit((context: EditContext, clipIds: readonly string[], frames?: number): EditResult => {
+export const insertFrameHoldSegments = rippleEdit((context: EditContext, clipIds: readonly string[], frames?: number): EditResult => {
   const { sequence } = context;
   const { num, den } = sequenceTimebase(context);
   const length = Math.max(1, Math.round(frames ?? (2 * num) / den));

@@ -12,7 +12,7 @@ import { allTracks, clipEnd, editedTracks, openTracks, syncLockedTracks, trackBy
 import { partLinks } from './partLinks';
 import { trackEdit } from './plainTracks';
 import { forReading } from './reading';
-import { gapStays, hasLeftLocked, lockedStays, movingFrom, rippleTracks, stepsToLocked } from './ripple';
+import { gapStays, movingFrom, rippleEdit, rippleTracks } from './ripple';
 import { keepTransitions, reconcileTransitions } from './transitionUpkeep';
 
 const withoutRange = (label: string): EditResult =>
@@ -35,7 +35,7 @@ export const liftInOut = trackEdit((context: EditContext): EditResult => {
 });
 
 /** Takes the marked range out of the targeted and the sync-locked tracks and closes it on the latter. */
-export const extractInOut = trackEdit((context: EditContext): EditResult => {
+export const extractInOut = rippleEdit((context: EditContext): EditResult => {
   const range = inOutRange(context);
   if (!range) return withoutRange(t('Extract'));
   const { sequence } = context;
@@ -89,7 +89,7 @@ function closeHole(sequence: Sequence, hole: Hole): boolean {
 }
 
 /** Removes the clips, those on locked tracks excepted. With `ripple` their holes close, each once on all tracks. */
-export const deleteClips = trackEdit((
+export const deleteClips = rippleEdit((
   { sequence }: EditContext,
   ids: readonly string[],
   ripple: boolean,
@@ -97,7 +97,6 @@ export const deleteClips = trackEdit((
   const result = editResult(ripple ? t('Ripple Delete') : t('Clear'));
   const chosen = new Set(ids);
   const holes: Hole[] = [];
-  const steps = stepsToLocked(sequence);
   for (const track of allTracks(sequence)) {
     const clips = forReading(track.clips).filter((clip) => chosen.has(clip.id));
     if (track.locked || !clips.length) continue;
@@ -115,7 +114,6 @@ export const deleteClips = trackEdit((
     const closed = separateHoles(holes).map((hole) => closeHole(sequence, hole));
     if (closed.includes(false)) result.warnings = [gapStays()];
   });
-  if (hasLeftLocked(sequence, steps)) result.warnings = [lockedStays()];
   return result;
 });
 
@@ -125,7 +123,7 @@ const covers = (frame: number) => ([from, to]: FrameRange): boolean => from <= f
  * Closes the gaps of one track or of every unlocked one: all, or the one at a frame. Other tracks follow only with what is
  * linked to the clips that move.
  */
-export const closeGaps = trackEdit(({ sequence }: EditContext, trackId?: string, frame?: number): EditResult => {
+export const closeGaps = rippleEdit(({ sequence }: EditContext, trackId?: string, frame?: number): EditResult => {
   const result = editResult(t('Close Gap'));
   const tracks = allTracks(sequence).filter((track) => (trackId === undefined ? !track.locked : track.id === trackId));
   const closed: FrameRange[] = [];
@@ -143,7 +141,7 @@ export const closeGaps = trackEdit(({ sequence }: EditContext, trackId?: string,
 });
 
 /** Closes the gap of a track at a frame, or the one that all tracks share there, on every sync-locked track. */
-export const rippleDeleteGap = trackEdit(({ sequence }: EditContext, trackId: string | undefined, frame: number): EditResult => {
+export const rippleDeleteGap = rippleEdit(({ sequence }: EditContext, trackId: string | undefined, frame: number): EditResult => {
   const result = editResult(t('Close Gap'));
   const track = trackById(sequence, trackId ?? '');
   const range = (track ? trackGaps(track) : trackId === undefined ? sequenceGaps(sequence) : []).find(covers(frame));

@@ -1,10 +1,13 @@
 import { t } from '../../../packages/app-core/i18n/translator';
+import type { Clip } from '../../../src/core/model/clip';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { shiftTrack } from './cutting';
+import type { EditContext, EditResult } from './edit';
 import { followingShot, roomAt } from './gaps';
 import { bondsIn } from './links';
 import type { PlacedClip } from './lookup';
-import { allTracks, clipEnd, syncLockedTracks } from './lookup';
+import { allClips, allTracks, clipEnd, syncLockedTracks } from './lookup';
+import { trackEdit } from './plainTracks';
 import { forReading } from './reading';
 
 /** What moves in a ripple: the clips of a track that start at or after a frame. */
@@ -80,20 +83,27 @@ export const rippleLimit = (starts: readonly RippleFrom[], delta: number): numbe
 /** The track that lets them go no further, if they can't all go by `delta`. */
 export const blockingTrack = (starts: readonly RippleFrom[], delta: number): Track | undefined =>
   starts.find((start) => rippleLimit([start], delta) > delta && rippleLimit([start], delta) === rippleLimit(starts, delta))?.track;
-/** How far clips lie from those on locked tracks that they are linked to, by id. */
-export function stepsToLocked(sequence: Sequence): ReadonlyMap<string, number> {
-  if (!allTracks(sequence).some(({ locked }) => locked)) return new Map();
+
+/** Where clips lie whose picture or sound is on a locked track, by id. */
+function linkedToLocked(sequence: Sequence): ReadonlyMap<string, Readonly<Pick<Clip, 'start' | 'duration'>>> {
   const tracks = allTracks(forReading(sequence));
-  const linked = (areLocked: boolean) => tracks.filter(({ locked }) => locked === areLocked).flatMap(({ clips }) => clips.filter(({ linkId }) => linkId));
-  const held = new Map(linked(true).map(({ linkId, start }) => [linkId, start]));
-  return new Map(linked(false).flatMap(({ id, linkId, start }) => (held.has(linkId) ? [[id, start - held.get(linkId)!]] : [])));
+  const held = new Set(tracks.flatMap(({ locked, clips }) => (locked ? clips.flatMap(({ linkId }) => linkId ?? []) : [])));
+  const free = held.size ? tracks.filter(({ locked }) => !locked).flatMap(({ clips }) => clips) : [];
+  return new Map(free.flatMap(({ id, linkId, start, duration }) => (held.has(linkId ?? '') ? [[id, { start, duration }]] : [])));
 }
 
-/** Whether clips have moved away from those since. */
-export const hasLeftLocked = (sequence: Sequence, before: ReadonlyMap<string, number>): boolean =>
-  [...stepsToLocked(sequence)].some(([id, step]) => before.get(id) !== step);
-
-export const lockedStays = (): string => t('Clips on locked tracks stayed where they are: picture and sound are out of step from here on.');
+/** A {@link trackEdit} that may move what follows. It tells when clips left their pictures or sounds on locked tracks by that. */
+export const rippleEdit = <Rest extends unknown[]>(edit: (context: EditContext, ...rest: Rest) => EditResult) =>
+  trackEdit((context: EditContext, ...rest: Rest): EditResult => {
+    const were = linkedToLocked(context.sequence);
+    const result = edit(context, ...rest);
+    // What was trimmed has another length, and may still be in step.
+    const hasLeft = ({ id, start, duration }: Clip) => were.get(id)?.duration === duration && were.get(id)?.start !== start;
+    if (were.size && allClips(context.sequence).some(hasLeft)) {
+      result.warnings = [t('Clips on locked tracks stayed where they are: picture and sound are out of step from here on.')];
+    }
+    return result;
+  });
 
 /** Tells the person that what follows couldn't close up. */
 export const gapStays = (): string => t('Clips on other sync-locked tracks are in the way: a gap stays. Drag what follows to the left, or turn off Sync Lock on those tracks.');

@@ -19,7 +19,7 @@ import type { PlacedClip } from './lookup';
 import { allTracks, clipEnd, openClips, openTracks, syncLockedTracks } from './lookup';
 import { stretchSwitches } from './multicamAngles';
 import { takeOver, trackEdit } from './plainTracks';
-import { followingEnds, gapStays, movingFrom, rippleLimit, withLinked } from './ripple';
+import { followingEnds, gapStays, movingFrom, rippleEdit, rippleLimit, withLinked } from './ripple';
 import { keepTransitions } from './transitionUpkeep';
 
 /** What is absent stays as it is. */
@@ -293,7 +293,7 @@ function changeWithRipple(
 }
 
 /** Gives clips another speed, length or direction. */
-export const setClipSpeed = trackEdit((
+export const setClipSpeed = rippleEdit((
   context: EditContext,
   ids: readonly string[],
   request: ClipSpeedRequest,

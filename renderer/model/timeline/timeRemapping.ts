@@ -20,8 +20,7 @@ import type { FrameRange } from './gaps';
 import { linkedGroup } from './links';
 import { allTracks, clipEnd, clipNeighbours } from './lookup';
 import { multicamFrom } from './multicamAngles';
-import { trackEdit } from './plainTracks';
-import { followingEnds, gapStays, movingFrom, rippleTracks, withLinked } from './ripple';
+import { followingEnds, gapStays, movingFrom, rippleEdit, rippleTracks, withLinked } from './ripple';
 import { keepTransitions, reconcileTransitions } from './transitionUpkeep';
 
 const existingEffect = (clip: Clip): EffectInstance | undefined =>
@@ -146,7 +145,7 @@ export function bendTogether<Result>(sequence: Sequence, clip: Clip, change: () 
  * Gives the clip the length that its speed ramp implies, as far as there is room, and as many frames more or less to what
  * shares the ramp. Unless `ripple` is off, what follows moves on all sync-locked tracks.
  */
-export const applyTimeRemapDuration = trackEdit((
+export const applyTimeRemapDuration = rippleEdit((
   { sequence }: EditContext,
   clipId: string,
   ripple = true,

@@ -10,9 +10,8 @@ import { editResult } from './edit';
 import { closingWithShot } from './gaps';
 import { linkedEdges } from './linkedEdges';
 import { syncLockedTracks } from './lookup';
-import { trackEdit } from './plainTracks';
 import type { RippleFrom } from './ripple';
-import { blockingTrack, followingEnds, movingFrom, rippleLimit, withLinked, withSyncLocked } from './ripple';
+import { blockingTrack, followingEnds, movingFrom, rippleEdit, rippleLimit, withLinked, withSyncLocked } from './ripple';
 import { soundLeftBehind } from './takes';
 import { keepTransitions } from './transitionUpkeep';
 
@@ -132,15 +131,15 @@ function trimAsTool(sequence: Sequence, edges: readonly TrimEdge[], { delta, kin
 }
 
 /** Trims one edge and leaves the clips linked to it as they are. */
-export const trimClip = trackEdit(({ sequence }: EditContext, request: TrimRequest): EditResult =>
+export const trimClip = rippleEdit(({ sequence }: EditContext, request: TrimRequest): EditResult =>
   trimAsTool(sequence, [request], request));
 
 /** Trims an edge, and by the same amount those of the clips linked to it. */
-export const trimLinkedClips = trackEdit(({ sequence }: EditContext, request: TrimRequest): EditResult =>
+export const trimLinkedClips = rippleEdit(({ sequence }: EditContext, request: TrimRequest): EditResult =>
   trimAsTool(sequence, linkedEdges(sequence, request, request.kind), request));
 
 /** Trims several edges, those of linked clips by one common amount. What follows them moves once in a ripple. */
-export const asymmetricalTrim = trackEdit((
+export const asymmetricalTrim = rippleEdit((
   { sequence }: EditContext,
   edges: readonly TrimEdge[],
   delta: number,

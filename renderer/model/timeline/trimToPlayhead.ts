@@ -15,7 +15,7 @@ import { isBeside, linkedClipsOf, linkPartners } from './links';
 import { clipAt, clipEnd, editedTracks, findClip, nearestEditPoint, openTracks, placedClip, syncLockedTracks } from './lookup';
 import { trackEdit } from './plainTracks';
 import type { RippleFrom } from './ripple';
-import { gapStays } from './ripple';
+import { gapStays, rippleEdit } from './ripple';
 import { clipsAtCut } from './transitions';
 import { keepTransitions } from './transitionUpkeep';
 import { edgeGroups, trimClip } from './trim';
@@ -55,7 +55,7 @@ function isHeardApart(sequence: Sequence, tracks: readonly Track[], sound: Clip)
  * of them: one that has no more goes. The playhead stays on the frame that it shows. Of a clip that begins there, nothing is left
  * before it: it goes as a whole, in place of leaving a single frame.
  */
-export const trimEditToPlayhead = trackEdit((
+export const trimEditToPlayhead = rippleEdit((
   context: EditContext,
   which: 'next' | 'previous',
   trackIds?: readonly string[],
