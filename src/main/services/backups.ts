@@ -3,6 +3,7 @@ import path from 'node:path';
 import { atomicWrite } from '../../../packages/app-core/files/atomicWrite';
 import { hashOfText } from '../../core/project/journalKey';
 import { liesInside } from './checks';
+import type { StandingText } from './knownFiles';
 
 export interface ProjectVersion {
   /** When it was saved, in milliseconds since the epoch. */
@@ -45,13 +46,13 @@ export class Backups {
     for (const { file } of (await versionsIn(folder)).slice(kept)) await rm(file, { force: true });
   }
 
-  /** Adds what stands in the project's file, of the time when it was written, unless it is among the versions. */
-  async keepStanding(project: string, text: string, kept: number): Promise<void> {
+  /** Adds what stood in the project's file, of the time when it was written, unless it is among the versions. */
+  async keepStanding(project: string, { text, time }: StandingText, kept: number): Promise<void> {
     const bytes = Buffer.byteLength(text);
     for (const { file } of await this.versions(project)) {
       if ((await stat(file)).size === bytes && await readFile(file, 'utf8') === text) return;
     }
-    await this.keep(project, text, kept, Math.min(Date.now(), Math.floor((await stat(project)).mtimeMs)));
+    await this.keep(project, text, kept, Math.min(Date.now(), Math.floor(time)));
   }
 
   /** Newest first. */

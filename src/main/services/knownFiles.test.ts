@@ -35,5 +35,5 @@ test('what somebody writes into a file between its save and the look at it is fo
   expect(await foreignText(file)).toBeNull();
   writeFileSync(file, 'theirs');
   await rememberFile(file, 'ours');
-  expect(await foreignText(file)).toEqual({ text: 'theirs', expected: true });
+  expect(await foreignText(file)).toMatchObject({ text: 'theirs', expected: true });
 });

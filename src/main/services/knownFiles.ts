@@ -64,9 +64,14 @@ export async function readKnownFile(file: string): Promise<TextBytes> {
   }
 }
 
-/** What stands in a file that the window has not seen there; `expected` says whether it knows the file at all. */
-export interface ForeignText {
+/** What stands in a file, and since when, in milliseconds since the epoch. */
+export interface StandingText {
   text: string;
+  time: number;
+}
+
+/** What the window has not seen there; `expected` says whether it knows the file at all. */
+export interface ForeignText extends StandingText {
   expected: boolean;
 }
 
@@ -80,8 +85,10 @@ export async function foreignText(file: string): Promise<ForeignText | null> {
   if (!facts || (known && facts.mtimeMs === known.time && facts.size === known.size)) return null;
   const text = await readFile(file, 'utf8');
   // Programs that sync a folder may touch a file and leave its text alone.
-  return known && await digestOf(text) === await known.digest ? null : { text, expected: known !== undefined };
+  return known && await digestOf(text) === await known.digest ? null : { text, time: facts.mtimeMs, expected: known !== undefined };
 }
 
 /** The text of a file as the window opened it, until the window writes it. */
-export const openedText = async (file: string): Promise<string | null> => (states.get(file)?.isOnlyRead ? readFile(file, 'utf8') : null);
+export async function openedText(file: string): Promise<StandingText | null> {
+  return states.get(file)?.isOnlyRead ? { text: await readFile(file, 'utf8'), time: (await stat(file)).mtimeMs } : null;
+}

@@ -1,5 +1,5 @@
 import { execFile, execFileSync } from 'node:child_process';
-import { existsSync, linkSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
+import { existsSync, linkSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
 import { open } from 'node:fs/promises';
 import path from 'node:path';
 import { promisify } from 'node:util';
@@ -82,9 +82,13 @@ test('a project stays among the versions as it was opened, though it is only sav
   writeFileSync(file, 'sent');
   utimesSync(file, 1_700_000_000, 1_700_000_000);
   await ask('project:read', file);
-  for (const text of ['cut', 'cut again']) await save(text);
+  await save('cut');
+  const [version] = await ask('project:versions', file) as [{ at: number; file: string }];
+  expect(version.at).toBe(1_700_000_000_000);
+  // On a disk that is nearly full there may be room for one of them.
+  expect(statSync(version.file).mtimeMs, 'the work is saved first').toBeGreaterThan(statSync(file).mtimeMs);
+  await save('cut again');
   expect(await versionTexts(file)).toEqual(['sent']);
-  expect(await ask('project:versions', file)).toMatchObject([{ at: 1_700_000_000_000 }]);
   // The next day, and after a save that is a version already.
   await ask('project:read', file);
   await save('the next day', { version: true });

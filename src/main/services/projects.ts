@@ -60,14 +60,8 @@ export function projectServices(context: MainContext): RequestHandlers {
   /** Keeps what somebody else put into a project's file. Answers whether that was done since the window knew the file. */
   async function keepForeignWork(file: string): Promise<boolean> {
     const foreign = await foreignText(file);
-    if (foreign) await backups.keepStanding(file, foreign.text, settings.get().versions);
+    if (foreign) await backups.keepStanding(file, foreign, settings.get().versions);
     return foreign?.expected === true;
-  }
-
-  /** Keeps a project as it was opened: automatic saves make no versions, and a film that was sent or moved has none. */
-  async function keepOpened(file: string): Promise<void> {
-    const text = await openedText(file);
-    if (text !== null) await backups.keepStanding(file, text, settings.get().versions);
   }
 
   /**
@@ -84,14 +78,16 @@ export function projectServices(context: MainContext): RequestHandlers {
       throw new Error(t('{folder} is not there any more. Is its disk still connected? Otherwise choose another place with “Save as…”.', { folder }));
     }
     const isNew = beside === true || !await exists(wanted);
-    const unversioned = (reason: string) => t('The project is saved, but no version of it could be kept: {reason}', { reason });
-    const notKept = !isNew && await failureOf(() => keepOpened(wanted), unversioned);
+    const opened = isNew ? null : await openedText(wanted).catch(() => null);
     const file = beside === true ? await writeNewFile((number) => numberedPath(wanted, number), text) : wanted;
     if (beside !== true) await atomicWrite(file, text);
     await rememberFile(file, text);
     await settleCopy(file).catch(() => undefined);
     const saved = Date.now();
-    // The work is safe. What fails from here on doesn't make the save fail.
+    // The work is safe. What fails from here on doesn't make the save fail, and takes no room from it on a full disk.
+    const unversioned = (reason: string) => t('The project is saved, but no version of it could be kept: {reason}', { reason });
+    // Automatic saves make no versions, and a film that was sent or moved has none.
+    const notKept = opened && await failureOf(() => backups.keepStanding(file, opened, settings.get().versions), unversioned);
     const noVersion = version !== false && await failureOf(() => backups.keep(file, text, settings.get().versions), unversioned);
     const notListed = Boolean(meta) && await failureOf(() => listProject(file, meta, saved),
       (reason) => t('The project is saved, but not in the list of recent projects: {reason}', { reason }));
