@@ -105,6 +105,9 @@ export const rippleEdit = <Rest extends unknown[]>(edit: (context: EditContext, 
     return result;
   });
 
+/** Tells the person why a ripple can't go on. */
+export const inTheWay = ({ name }: Track): string => t('Clips on {name} are in the way. Make room there, or trim with the Selection Tool.', { name });
+
 /** Tells the person that what follows couldn't close up. */
 export const gapStays = (): string => t('Clips on other sync-locked tracks are in the way: a gap stays. Drag what follows to the left, or turn off Sync Lock on those tracks.');
 

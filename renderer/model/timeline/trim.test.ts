@@ -138,6 +138,16 @@ test.each(['piece', 'later piece', 'sound'])('a shot that a cutaway parts slips 
     .toEqual([['0-40@110', '40-60@0', '60-100@170', '100-200@300'], ['0-100@110', '100-200@300']]);
 });
 
+test.each<[number, string[], string[], string | undefined]>([
+  [20, ['0-40@100', '40-60@0', '60-100@160', '100-200@300'], ['0-100@100', '100-200@300'], 'Clips on A1 are in the way.'],
+  [80, ['0-40@100', '40-60@0', '60-80@160', '80-180@300'], ['0-80@100', '80-180@300'], undefined],
+])('lips stay in step when a shot with a cutaway in it is trimmed to the playhead at %d', (playhead, pictures, sounds, warning) => {
+  const context = partedByCutaway();
+  context.sequence.playhead = playhead;
+  const { warnings } = trimEditToPlayhead(context, 'next');
+  expect([layout(context, 'V1'), layout(context, 'A1'), warnings?.[0]]).toEqual([pictures, sounds, warning && expect.stringContaining(warning)]);
+});
+
 /** Two shots of an interview, and a shot over their cut from 80 to 120. Their sounds lie on one track, or on two. */
 const cutBelowCutaway = (second = 'A1') => {
   const source = { inPoint: 100, sourceDuration: 400 };

@@ -11,7 +11,7 @@ import { closingWithShot } from './gaps';
 import { linkedEdges } from './linkedEdges';
 import { syncLockedTracks } from './lookup';
 import type { RippleFrom } from './ripple';
-import { blockingTrack, followingEnds, movingFrom, rippleEdit, rippleLimit, withLinked, withSyncLocked } from './ripple';
+import { blockingTrack, followingEnds, inTheWay, movingFrom, rippleEdit, rippleLimit, withLinked, withSyncLocked } from './ripple';
 import { soundLeftBehind } from './takes';
 import { keepTransitions } from './transitionUpkeep';
 
@@ -121,7 +121,7 @@ function trimEdges(
   const trimmed = inOrder.map(trim);
   const result = editResult(labelOf(trimmed.some(({ moved }) => moved !== 0)));
   const blockedBy = trimmed.find((one) => one.blockedBy)?.blockedBy;
-  if (blockedBy) result.warnings = [t('Clips on {name} are in the way. Make room there, or trim with the Selection Tool.', { name: blockedBy.name })];
+  if (blockedBy) result.warnings = [inTheWay(blockedBy)];
   return result;
 }
 

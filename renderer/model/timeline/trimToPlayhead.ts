@@ -10,12 +10,13 @@ import { editResult } from './edit';
 import type { FrameRange } from './gaps';
 import { closingWithShot } from './gaps';
 import { letScenesMeet } from './letScenesMeet';
-import { areOneCut } from './linkedEdges';
+import { areOneCut, linkedEdges } from './linkedEdges';
 import { isBeside, linkedClipsOf, linkPartners } from './links';
 import { clipAt, clipEnd, editedTracks, findClip, nearestEditPoint, openTracks, placedClip, syncLockedTracks } from './lookup';
 import { trackEdit } from './plainTracks';
 import type { RippleFrom } from './ripple';
-import { gapStays, rippleEdit } from './ripple';
+import { gapStays, inTheWay, rippleEdit } from './ripple';
+import { soundLeftBehind } from './takes';
 import { clipsAtCut } from './transitions';
 import { keepTransitions } from './transitionUpkeep';
 import { edgeGroups, trimClip } from './trim';
@@ -65,7 +66,8 @@ export const trimEditToPlayhead = rippleEdit((
   const side = which === 'next' ? 'out' : 'in';
   const tracks = editedTracks(sequence, trackIds);
   const clips = tracks.flatMap((track) => clipAt(track, sequence.playhead) ?? []).filter((clip) => !isHeardApart(sequence, tracks, clip));
-  const ids = new Set([...clips, ...clips.flatMap((clip) => linkedClipsOf(sequence, clip))].map((clip) => clip.id));
+  const ids = new Set<string>();
+  for (const { id } of clips) if (!ids.has(id)) for (const { clipId } of linkedEdges(sequence, { clipId: id, side })) ids.add(clipId);
   const edges = findEdges(sequence, [...ids].map((clipId) => ({ clipId, side })));
   const trims = edgeGroups(edges, 'ripple').flatMap((group) => {
     const first = edges.find((edge) => group.includes(edge) && clips.includes(edge.clip));
@@ -75,6 +77,8 @@ export const trimEditToPlayhead = rippleEdit((
     return delta !== 0 ? { group, first, delta, isWhole } : [];
   });
   const leading = trims.find(({ first }) => first === edges[0]);
+  const leftBehind = leading && side === 'out' && soundLeftBehind(sequence, leading.group.map(({ clip, track }) => ({ track, frame: clipEnd(clip) })));
+  if (leftBehind) return { ...result, warnings: [inTheWay(leftBehind)] };
   const below = leading?.first.track.kind === 'video' && trims.find(({ first: { clip, track } }) => track.kind === 'audio' && !isBeside(clip, leading.first.clip));
   if (below) result.warnings = [alsoTrimmed(below.first.clip, below.first.track)];
   /** Trims a group in place. Answers what follows its clips, those that go excepted. */
