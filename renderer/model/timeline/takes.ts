@@ -1,9 +1,13 @@
 import type { Clip } from '../../../src/core/model/clip';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
+import { pieceStart } from '../time/clipSpeed';
 import { linkedGroup, linkPartners } from './links';
 import { clipEnd, overlap } from './lookup';
 import { forReading } from './reading';
 import type { RippleFrom } from './ripple';
+
+/** Where the clip's source would stand at the film's beginning. */
+const sourceAtStart = (clip: Clip): number => pieceStart(clip, -clip.start, 0);
 
 /**
  * Whether a picture and a sound are of one recording and in step. Where only the picture was cut, as by a cutaway, its later piece has
@@ -11,7 +15,7 @@ import type { RippleFrom } from './ripple';
  */
 export const areOneTake = (one: Clip, other: Clip): boolean =>
   Boolean(one.itemId && one.linkId && other.linkId) && one.itemId === other.itemId && one.speed.rate === other.speed.rate
-  && one.speed.reverse === other.speed.reverse && one.inPoint - other.inPoint === Math.round((one.start - other.start) * one.speed.rate);
+  && one.speed.reverse === other.speed.reverse && Math.abs(sourceAtStart(one) - sourceAtStart(other)) < 0.5;
 
 /** Whether the sound runs on below this piece of its picture, which has a link of its own since that was cut. */
 export const runsBelow = (sequence: Sequence, sound: Clip, picture: Clip): boolean =>

@@ -148,6 +148,13 @@ test.each<[number, string[], string[], string | undefined]>([
   expect([layout(context, 'V1'), layout(context, 'A1'), warnings?.[0]]).toEqual([pictures, sounds, warning && expect.stringContaining(warning)]);
 });
 
+test('a reversed shot that a cutaway parts slips as a whole, too', () => {
+  const take = (start: number, end: number, linkId: string) => clip(linkId, start, end, { itemId: 'talk', inPoint: 300 - end, sourceDuration: 900, linkId, reverse: true });
+  const context = testTimeline({ V1: [take(0, 40, 'l'), clip('over', 40, 60), take(60, 100, 'm')], A1: [{ ...take(0, 100, 'l'), id: 'sound' }] });
+  slipClip(context, 'sound', 10);
+  expect([layout(context, 'V1'), layout(context, 'A1')]).toEqual([['0-40@270', '40-60@0', '60-100@210'], ['0-100@210']]);
+});
+
 /** Two shots of an interview, and a shot over their cut from 80 to 120. Their sounds lie on one track, or on two. */
 const cutBelowCutaway = (second = 'A1') => {
   const source = { inPoint: 100, sourceDuration: 400 };
