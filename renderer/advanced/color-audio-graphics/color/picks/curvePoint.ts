@@ -12,7 +12,8 @@ export function pickCurvePoint(curve: CurvePoints, luma: number, end: 'white' | 
   // A point that an earlier pick made white or black would hold what lies before this one there.
   const kept = pointsOf(curve).filter((point) => (isWhite ? point[0] < x - NEAR && point[1] < 1 : point[0] > x + NEAR && point[1] > 0));
   const picked = isWhite ? [...kept, [x, 1] as const] : [[x, 0] as const, ...kept];
-  if (isWhite && picked[0]![0] > 0) picked.unshift([0, 0]);
-  if (!isWhite && picked.at(-1)![0] < 1) picked.push([1, 1]);
+  // Where the other end is picked already, one more point there would only bend the line between the two.
+  if (isWhite && picked[0]![0] > 0 && picked[0]![1] > 0) picked.unshift([0, 0]);
+  if (!isWhite && picked.at(-1)![0] < 1 && picked.at(-1)![1] < 1) picked.push([1, 1]);
   return picked.sort((a, b) => a[0] - b[0]).flat();
 }

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { IDENTITY_CURVE } from '../../../../../src/core/color/curves';
 import type { Rgb } from '../../../../../src/core/color/looks';
 import { autoToneFromStats } from '../autoToneFromStats';
 import { pickCurvePoint } from './curvePoint';
@@ -59,6 +60,12 @@ test.each([
   [[0, 0, 1, 1], 1, 'black', [1, 0]],
 ] as const)('of the curve %j the brightness %d becomes %s', (curve, luma, end, expected) => {
   expect(pickCurvePoint(curve, luma, end)).toEqual(expected);
+});
+
+test('a white and a black point stretch what lies between them evenly, whichever was picked first', () => {
+  const straight = [0.375, 0, 0.625, 1];
+  expect(pickCurvePoint(pickCurvePoint(IDENTITY_CURVE, 0.375, 'black'), 0.625, 'white')).toEqual(straight);
+  expect(pickCurvePoint(pickCurvePoint(IDENTITY_CURVE, 0.625, 'white'), 0.375, 'black')).toEqual(straight);
 });
 
 test('Auto Tone stretches what a frame lacks', () => {
