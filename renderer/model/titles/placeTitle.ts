@@ -41,6 +41,12 @@ export interface TitleTime {
   trackId?: string;
 }
 
+export interface NewTitle extends TitleTime {
+  binId?: string;
+  /** What its clip and its item are called. Absent: as the title is. */
+  name?: string;
+}
+
 /**
  * Makes room for a title where it hides no clip and none hides it: on the wanted track if that is free, else on the nearest
  * free one above, else on a new one on top. Locked and hidden tracks are left alone. Answers its clip, which shows nothing yet; nothing
@@ -59,11 +65,11 @@ export function placeTitleClip({ sequence }: Pick<EditContext, 'sequence'>, name
 }
 
 /** Adds a new title to the project and shows it. Its item goes to the root bin, unless another is named. */
-export function placeTitle(context: EditContext, graphic: Graphic, { binId, ...time }: TitleTime & { binId?: string } = {}): Clip | undefined {
-  const clip = placeTitleClip(context, graphic.name, time);
+export function placeTitle(context: EditContext, graphic: Graphic, { binId, name = graphic.name, ...time }: NewTitle = {}): Clip | undefined {
+  const clip = placeTitleClip(context, name, time);
   if (!clip) return undefined;
   const { timebase } = context.sequence.settings;
-  clip.itemId = addTitleItem(context.project, graphic, { name: graphic.name, duration: clip.duration, timebase, binId }).id;
+  clip.itemId = addTitleItem(context.project, graphic, { name, duration: clip.duration, timebase, binId }).id;
   return clip;
 }
 

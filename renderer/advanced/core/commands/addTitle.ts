@@ -2,7 +2,7 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Graphic, GraphicLayer } from '../../../../src/core/model/graphics';
 import { createStore } from '../../../model/store/store';
 import { createGraphic } from '../../../model/titles/graphic';
-import type { TitleTime } from '../../../model/titles/placeTitle';
+import type { NewTitle } from '../../../model/titles/placeTitle';
 import { placeTitle } from '../../../model/titles/placeTitle';
 import { graphicFromTemplate, graphicTemplateById } from '../../../model/titles/templates';
 import { targetBin } from '../project/targetBin';
@@ -28,13 +28,13 @@ export function editTitle(clipId: string, documentId: string, layerId: string | 
 }
 
 /** Adds a title, made for the frame's size, as one step, and edits it from then on. Answers its clip's id. */
-export function addTitle(label: string, make: (width: number, height: number) => Graphic, time?: TitleTime): string | null {
+export function addTitle(label: string, make: (width: number, height: number) => Graphic, how?: Omit<NewTitle, 'binId'>): string | null {
   if (!requireSequence()) return null;
   const ids: [clipId: string, documentId: string, layerId: string | undefined][] = [];
   mutate(label, (project, sequence) => {
     const { frameWidth, frameHeight } = sequence!.settings;
     const graphic = make(frameWidth, frameHeight);
-    const clip = placeTitle({ project, sequence: sequence! }, graphic, { ...time, binId: targetBin(project) });
+    const clip = placeTitle({ project, sequence: sequence! }, graphic, { ...how, binId: targetBin(project) });
     if (clip) ids.push([clip.id, graphic.id, graphic.layers[0]?.id]);
     return clip !== undefined;
   });

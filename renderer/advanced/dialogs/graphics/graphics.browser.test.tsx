@@ -54,7 +54,7 @@ test('where the title that is edited isn\'t seen, words typed at once begin a ne
   await userEvent.keyboard('Winter{Enter}');
   const words = () => titles().map(({ layers }) => layers.map(({ text }) => text));
   expect(words()).toEqual([['Summer'], ['Winter']]);
-  expect(activeSequence()!.videoTracks[1]!.clips.map(({ start }) => start)).toEqual([40, 210]);
+  expect(activeSequence()!.videoTracks[1]!.clips.map(({ name, start }) => [name, start])).toEqual([['Summer', 40], ['Winter', 210]]);
   set({ playhead: 20 });
   await dispatch('graphics.newLayer.text', { layerId: titles()[1]!.layers[0]!.id });
   await userEvent.keyboard('Snow{Enter}');

@@ -1,6 +1,7 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { GraphicLayer, GraphicLayerKind } from '../../../../src/core/model/graphics';
 import { secondsToFrames } from '../../../../src/core/time/rational';
+import { titleName } from '../../../model/simple/titles/simpleText';
 import { clipEnd } from '../../../model/timeline/lookup';
 import { centred, createLayer, isTextKind } from '../../../model/titles/graphic';
 import { insertLayer } from '../../../model/titles/layerTree';
@@ -43,6 +44,9 @@ function joinedTitle(isAskedThere: boolean): string {
   return !clip || isAskedThere || (clip.start <= playhead && playhead < clipEnd(clip)) ? editedTitle() : '';
 }
 
+/** A title with words is called by them. */
+const nameOf = ({ text }: GraphicLayer): string => text === undefined ? t('Graphic') : titleName(text);
+
 /** Keeps a title in its bin, for a sequence that has no track to show it on. Answers its id. */
 function keepTitle(layer: GraphicLayer): string {
   let documentId = '';
@@ -50,7 +54,7 @@ function keepTitle(layer: GraphicLayer): string {
     const { frameWidth, frameHeight, timebase } = sequence!.settings;
     const title = titleOf(layer)(frameWidth, frameHeight);
     documentId = title.id;
-    addTitleItem(project, title, { name: title.name, duration: secondsToFrames(5, timebase), timebase, binId: targetBin(project) });
+    addTitleItem(project, title, { name: nameOf(layer), duration: secondsToFrames(5, timebase), timebase, binId: targetBin(project) });
   });
   return documentId;
 }
@@ -58,7 +62,7 @@ function keepTitle(layer: GraphicLayer): string {
 /** Puts a layer in front of a title, or begins one with it where there is none. */
 function addLayer(layer: GraphicLayer, graphicId: string): void {
   if (getState().project.graphics[graphicId]) mutate(t('New Graphic Layer'), ({ graphics }) => insertLayer(graphics[graphicId]!, layer));
-  else if (addTitle(t('New Graphic Layer'), titleOf(layer)) === null) set({ graphicsTarget: { clipId: '', documentId: keepTitle(layer) } });
+  else if (addTitle(t('New Graphic Layer'), titleOf(layer), { name: nameOf(layer) }) === null) set({ graphicsTarget: { clipId: '', documentId: keepTitle(layer) } });
   setSelection({ layerIds: [layer.id] });
 }
 

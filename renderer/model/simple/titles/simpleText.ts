@@ -125,7 +125,7 @@ export function restyleCaption(project: Project, clip: Clip, styleId: string): v
 }
 
 /** What a title is called by its words, in the film and among the project's items. */
-const titleName = (text: string): string => (text.trim() && text.slice(0, 60)) || t('Text');
+export const titleName = (text: string): string => (text.trim() && text.slice(0, 60)) || t('Text');
 const layerName = (text: string): string => text.slice(0, 40);
 /** In a frame of another shape a caption may be broken elsewhere. */
 const isSameName = (one: string, other: string): boolean => one.replaceAll('\n', ' ') === other.replaceAll('\n', ' ');
