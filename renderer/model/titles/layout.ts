@@ -59,8 +59,8 @@ export function layoutGraphic(graphic: Graphic, frame: number, duration: number,
   const { mode } = graphic.roll;
   // What crawls goes on until the last letter of its lines has left, also while they are being typed.
   const boxes = mode === 'roll' ? items : layoutLayers(graphic.layers, { ...scene, isWhole: true }, 1).map(boxOf);
-  const { span, before } = rollingLength(boxes, mode);
-  const [dx, dy] = rollOffset(graphic.roll, frame, duration, span, before);
+  const [before, after] = overhang(boxes, mode);
+  const [dx, dy] = rollOffset(graphic.roll, frame, duration, after, before);
   return items.map((item) => ({ ...item, x: item.x + dx, y: item.y + dy, ax: item.ax! + dx, ay: item.ay! + dy }));
 }
 
@@ -112,12 +112,10 @@ function revealedText(text: string, share: number): string {
   return characters.slice(0, Math.round(characters.length * share)).join('');
 }
 
-/** Rolling content counts as a little longer than the frame; what reaches further, as long as it is. */
-const SHORTEST_SPAN = 1.2;
-
-function rollingLength(boxes: readonly LayerBox[], mode: Graphic['roll']['mode']): { span: number; before: number } {
+/** How far rolling content reaches out of the frame: what comes first, and what comes last. */
+function overhang(boxes: readonly LayerBox[], mode: Graphic['roll']['mode']): [before: number, after: number] {
   const { x, y, width, height } = unionOf(boxes);
   const [start, length] = mode === 'roll' ? [y, height] : [x, width];
-  const before = Math.max(0, mode === 'crawl-right' ? start + length - 1 : -start);
-  return { span: Math.max(SHORTEST_SPAN, length) - before, before };
+  const [ahead, behind] = [Math.max(0, -start), Math.max(0, start + length - 1)];
+  return mode === 'crawl-right' ? [behind, ahead] : [ahead, behind];
 }

@@ -3,7 +3,7 @@ import { travelledShare } from '../../../src/core/model/keyframes';
 
 /**
  * How far rolling credits have moved at a frame, in fractions of the frame. `before` is how much of them lies ahead of the
- * frame's edge, where it too starts outside, and `span` the length of all else.
+ * frame's edge, where it too starts outside, and `span` how much of them has to come in after what the frame holds.
  */
 export function rollOffset(
   roll: RollSettings, frame: number, duration: number, span: number, before = 0,

@@ -146,11 +146,13 @@ test.each(['roll', 'crawl-left', 'crawl-right'] as const)('long %s starts and en
   expect(leaving[axis] + leaving[size]).toBeLessThan(0.0001);
 });
 
-test.each([0, 0.5, 1])('long credits that are anchored at %d of their height are on their way as long as others', (anchor) => {
+test.each([
+  [0, true, 0], [0.5, true, 0], [1, true, 0], [0, false, 1], [0.5, false, 1],
+])('long credits that are anchored at %d of their height are on their way until their clip ends; "End Offscreen": %s', (anchor, endOffscreen, end) => {
   const text = Array(60).fill('Name').join('\n');
-  const graphic = { ...withLayers({ id: 'a', kind: 'text', text, anchor: [0.5, anchor], position: [0.5, anchor] }), roll: rolling({ endOffscreen: false }) };
-  const [top, bottom] = [[0, 0], [100, 1]].map(([frame, end]) => layoutGraphic(graphic, frame!, 100).map(({ y, height }) => y + end! * height)[0]!);
-  expect([top, bottom]).toEqual([expect.closeTo(1), expect.closeTo(0)]);
+  const graphic = { ...withLayers({ id: 'a', kind: 'text', text, anchor: [0.5, anchor], position: [0.5, anchor] }), roll: rolling({ endOffscreen }) };
+  const [top, bottom] = [[0, 0], [100, 1]].map(([frame, edge]) => layoutGraphic(graphic, frame!, 100).map(({ y, height }) => y + edge! * height)[0]!);
+  expect([top, bottom]).toEqual([expect.closeTo(1), expect.closeTo(end)]);
 });
 
 test('layers are drawn back to front, with their groups\' opacity; hidden ones are not', () => {

@@ -240,7 +240,7 @@ test.each([0, 3])('a ticker of many pages casts its shadow, blurred by %i', (sha
 
 test.each(['crawl-left', 'crawl-right'] as const)('a ticker in wide letters leaves the frame as its clip ends, not sooner or never: %s', (mode) => {
   const graphic = graphicOf({ kind: 'text', text: 'the harbour bridge stays closed for repairs +++ '.repeat(30), textStyle: { allCaps: true, tracking: 300 }, position: [0, 0.9] });
-  graphic.roll = { ...graphic.roll, mode, endOffscreen: false };
+  graphic.roll = { ...graphic.roll, mode };
   const pictures = new TitlePictures();
   const inkAt = (frame: number) => {
     const { image } = pictures.pictureOf(graphic, frame, 1000, 480, 270);
