@@ -125,7 +125,10 @@ export const insertFrameHoldSegments = rippleEdit((context: EditContext, clipIds
     if (isAbove && later.every(({ track, clip }) => isFree(track, clipEnd(clip), clipEnd(clip) + length))) {
       for (const { clip } of later) clip.start += length;
     } else {
-      if (rippleTracks(sequence, withSyncLocked(sequence, starts), length) === 0) return;
+      if (rippleTracks(sequence, withSyncLocked(sequence, starts), length) === 0) {
+        result.warnings = [t('The film can’t stop here: a sound goes on with the next shot. Cut the sound here first.')];
+        return;
+      }
       moveAlong(sequence, next, length);
     }
     for (const { track, left, right, still } of cuts) {

@@ -6,9 +6,10 @@ import type { EditContext, EditResult } from './edit';
 import { followingShot, roomAt } from './gaps';
 import { bondsIn } from './links';
 import type { PlacedClip } from './lookup';
-import { allClips, allTracks, clipEnd, syncLockedTracks } from './lookup';
+import { allClips, allTracks, clipAt, clipEnd, syncLockedTracks } from './lookup';
 import { trackEdit } from './plainTracks';
 import { forReading } from './reading';
+import { runsBelow } from './takes';
 
 /** What moves in a ripple: the clips of a track that start at or after a frame. */
 export interface RippleFrom {
@@ -37,6 +38,17 @@ export function followingEnds(sequence: Sequence, ended: readonly PlacedClip[], 
   return withSyncLocked(sequence, starts, tracks).map((start) => (
     starts.some(({ track }) => track.id === start.track.id) ? start : { ...start, frame: followingShot(start.track, first, delta) }
   ));
+}
+
+/** The track with a sound that would stay where a later piece of its picture moves. */
+export function soundLeftBehind(sequence: Sequence, moving: readonly RippleFrom[]): Track | undefined {
+  const first = Math.min(...moving.map(({ frame }) => frame));
+  const movesAbove = (sound: Clip) => moving.some(({ track, frame }) => (
+    track.kind === 'video' && forReading(track.clips).some((picture) => picture.start >= frame && runsBelow(sequence, sound, picture))));
+  return moving.find(({ track }) => {
+    const sound = track.kind === 'audio' && clipAt(forReading(track), first);
+    return sound && sound.start < first && movesAbove(sound);
+  })?.track;
 }
 
 /**
@@ -72,6 +84,7 @@ export function withLinked(sequence: Sequence, starts: readonly RippleFrom[]): R
       hasGrown = true;
     }
   } while (hasGrown);
+  if (soundLeftBehind(sequence, tracks.map((track, at) => ({ track, frame: frames[at]! })))) return undefined;
   return tracks.flatMap((track, at) => (frames[at] === Infinity ? [] : { track, frame: frames[at]! }));
 }
 

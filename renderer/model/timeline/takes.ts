@@ -1,10 +1,9 @@
 import type { Clip } from '../../../src/core/model/clip';
-import type { Sequence, Track } from '../../../src/core/model/sequence';
+import type { Sequence } from '../../../src/core/model/sequence';
 import { pieceStart } from '../time/clipSpeed';
 import { linkedGroup, linkPartners } from './links';
-import { clipEnd, overlap } from './lookup';
+import { overlap } from './lookup';
 import { forReading } from './reading';
-import type { RippleFrom } from './ripple';
 
 /** Where the clip's source would stand at the film's beginning. */
 const sourceAtStart = (clip: Clip): number => pieceStart(clip, -clip.start, 0);
@@ -20,16 +19,6 @@ export const areOneTake = (one: Clip, other: Clip): boolean =>
 /** Whether the sound runs on below this piece of its picture, which has a link of its own since that was cut. */
 export const runsBelow = (sequence: Sequence, sound: Clip, picture: Clip): boolean =>
   overlap(picture, sound) && areOneTake(picture, sound) && linkPartners(sequence, picture).length === 1;
-
-/** The track with a sound that would stay where a later piece of its picture moves. */
-export function soundLeftBehind(sequence: Sequence, moving: readonly RippleFrom[]): Track | undefined {
-  const first = Math.min(...moving.map(({ frame }) => frame));
-  const of = (kind: Track['kind']) => moving.filter(({ track }) => track.kind === kind);
-  const staysBelow = (sound: Clip) => of('video').some(({ track, frame }) => (
-    forReading(track.clips).some((picture) => picture.start >= frame && runsBelow(sequence, sound, picture))));
-  return of('audio').find(({ track, frame }) => (
-    forReading(track.clips).some((sound) => sound.start < frame && clipEnd(sound) > first && staysBelow(sound))))?.track;
-}
 
 /** The clips linked to one, and where a cutaway parted their picture its other pieces: one sound runs below them all. */
 export function takeOf(sequence: Sequence, clipId: string): Clip[] {

@@ -7,7 +7,8 @@ import { addEdit, addEditAt } from './addEdit';
 import { clearRange } from './cutting';
 import type { TrimKind, TrimSide } from './edges';
 import { trimLimit } from './edges';
-import type { EditContext } from './edit';
+import type { EditContext, EditResult } from './edit';
+import { insertFrameHoldSegment } from './frameHold';
 import { linkedEdges } from './linkedEdges';
 import { expandSelection } from './links';
 import { clipAt } from './lookup';
@@ -115,7 +116,7 @@ function partedByCutaway() {
   const next = { itemId: 'talk', inPoint: 300, sourceDuration: 900, linkId: 'next' };
   return testTimeline({
     V1: [take('piece', 0, 40, 'l'), clip('over', 40, 60), take('later piece', 60, 100, 'm'), clip('next', 100, 200, next)],
-    A1: [take('sound', 0, 100, 'l'), clip('next sound', 100, 200, next)],
+    A1: [{ ...take('sound', 0, 100, 'l'), kind: 'audio' }, clip('next sound', 100, 200, { ...next, kind: 'audio' })],
   });
 }
 
@@ -136,6 +137,23 @@ test.each(['piece', 'later piece', 'sound'])('a shot that a cutaway parts slips 
   slipClip(context, clipId, 10);
   expect(['V1', 'A1'].map((name) => layout(context, name)))
     .toEqual([['0-40@110', '40-60@0', '60-100@170', '100-200@300'], ['0-100@110', '100-200@300']]);
+});
+
+test.each<[string, (context: EditContext) => EditResult]>([
+  ['cutaway is deleted', (context) => deleteClips(context, ['over'], true)],
+  ['cutaway is trimmed to the playhead', (context) => trimEditToPlayhead(context, 'next')],
+  ['cutaway plays faster', (context) => setClipSpeed(context, ['over'], { speed: 2, rippleTrailing: true })],
+  ['cutaway stands still', (context) => insertFrameHoldSegment(context, 'over', 10)],
+  ['gap of a cutaway is closed', (context) => {
+    deleteClips(context, ['over'], false);
+    return rippleDeleteGap(context, context.sequence.videoTracks[0]!.id, 50);
+  }],
+])('an interview goes on in step, and one is told why, when a %s, though nothing follows its sound', (_, edit) => {
+  const context = partedByCutaway();
+  deleteClips(context, ['next', 'next sound'], false);
+  context.sequence.playhead = 50;
+  expect(edit(context).warnings).toHaveLength(1);
+  expect([layout(context, 'V1').at(-1), layout(context, 'A1')]).toEqual(['60-100@160', ['0-100@100']]);
 });
 
 test.each<[number, string[], string[], string | undefined]>([

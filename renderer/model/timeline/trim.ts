@@ -11,8 +11,7 @@ import { closingWithShot } from './gaps';
 import { linkedEdges } from './linkedEdges';
 import { syncLockedTracks } from './lookup';
 import type { RippleFrom } from './ripple';
-import { blockingTrack, followingEnds, inTheWay, movingFrom, rippleEdit, rippleLimit, withLinked, withSyncLocked } from './ripple';
-import { soundLeftBehind } from './takes';
+import { blockingTrack, followingEnds, inTheWay, movingFrom, rippleEdit, rippleLimit, soundLeftBehind, withLinked, withSyncLocked } from './ripple';
 import { keepTransitions } from './transitionUpkeep';
 
 export interface TrimRequest extends TrimEdge {
@@ -58,9 +57,9 @@ function trimWithRipple(sequence: Sequence, edges: readonly Edge[], delta: numbe
     shift = downstream(edge, trimLimit(edge.track, edge.clip, edge.side, downstream(edge, shift), 'ripple'));
   }
   const own = new Set(edges.map(({ track }) => track));
-  const moving = withLinked(sequence, followingEdges(sequence, edges, shift, followers)) ?? [];
-  const leftBehind = soundLeftBehind(sequence, moving);
-  if (leftBehind) return { moved: 0, blockedBy: leftBehind };
+  const following = followingEdges(sequence, edges, shift, followers);
+  const moving = withLinked(sequence, following);
+  if (!moving) return { moved: 0, blockedBy: soundLeftBehind(sequence, following) };
   const others = moving.filter(({ track }) => !own.has(track));
   const blockedBy = blockingTrack(others, shift);
   shift = moving.length ? rippleLimit(others, shift) : 0;
