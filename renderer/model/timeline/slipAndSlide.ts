@@ -7,7 +7,6 @@ import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
 import { inHandleFrames, outHandleFrames } from './handles';
 import { linkedEdges } from './linkedEdges';
-import { linkedGroup } from './links';
 import { trackEdit } from './plainTracks';
 import { takeOf } from './takes';
 
@@ -30,8 +29,7 @@ export const slipClip = trackEdit(({ sequence }: EditContext, clipId: string, de
  * give or take the frames, and so does what is linked to those at the same cut.
  */
 export const slideClip = trackEdit(({ sequence }: EditContext, clipId: string, delta: number): EditResult => {
-  const group = linkedGroup(sequence, clipId);
-  const ends = group.flatMap(({ clip: { id } }) => [{ clipId: id, side: 'in' }, { clipId: id, side: 'out' }] as const);
+  const ends = takeOf(sequence, clipId).flatMap(({ id }) => [{ clipId: id, side: 'in' }, { clipId: id, side: 'out' }] as const);
   const cuts = ends.flatMap((end) => linkedEdges(sequence, end, 'rolling'));
   const edges = new Map([...ends, ...cuts].map((edge) => [`${edge.clipId} ${edge.side}`, edge]));
   trimInPlace(sequence, findEdges(sequence, [...edges.values()]), delta);

@@ -156,6 +156,13 @@ test.each<[string, (context: EditContext) => EditResult]>([
   expect([layout(context, 'V1').at(-1), layout(context, 'A1')]).toEqual(['60-100@160', ['0-100@100']]);
 });
 
+test.each(['piece', 'later piece', 'sound'])('a shot that a cutaway parts slides as a whole, with its sound: taken by its %s', (clipId) => {
+  const context = partedByCutaway();
+  slideClip(context, clipId, 10);
+  expect(['V1', 'A1'].map((name) => layout(context, name)))
+    .toEqual([['10-50@100', '50-70@0', '70-110@160', '110-200@310'], ['10-110@100', '110-200@310']]);
+});
+
 test.each<[number, string[], string[], string | undefined]>([
   [20, ['0-40@100', '40-60@0', '60-100@160', '100-200@300'], ['0-100@100', '100-200@300'], 'Clips on A1 are in the way.'],
   [80, ['0-40@100', '40-60@0', '60-80@160', '80-180@300'], ['0-80@100', '80-180@300'], undefined],
