@@ -6,7 +6,7 @@ import { alone } from '../../model/simple/alone';
 import { allClips, clipById, isMain } from '../../model/simple/clips';
 import { mainIndexAt, mainTrack, seqOf } from '../../model/simple/lanes';
 import { trim } from '../../model/simple/length';
-import { closeUp, moveFree, reorderTogether } from '../../model/simple/move';
+import { closeUp, moveFree, reorder } from '../../model/simple/move';
 import { clipEnd } from '../../model/timeline/lookup';
 import { simpleStore } from '../store/simpleStore';
 import type { Plan } from './plan';
@@ -68,7 +68,7 @@ export function planMove(magnet: Magnet, home: Track, clip: Clip, { distance, fr
     const nearer = Math.max(0, clip.start - Math.max(wished, before ? clipEnd(before) : 0));
     return {
       label, key: `${index} ${nearer}`,
-      edit: (project) => alone(project, [], (film) => reorderTogether(film, ids, index) || closeUp(film, clip.id, nearer)),
+      edit: (project) => alone(project, [], (film) => reorder(film, ids, index) || closeUp(film, clip.id, nearer)),
     };
   }
   const snapped = snapPoint(magnet, clip.start + distance, ids);

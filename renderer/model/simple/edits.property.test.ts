@@ -66,7 +66,7 @@ const EDITS: Record<string, (project: Project, step: Step) => unknown> = {
   'remove ranges': (project, { clip, frame, delta }) => removeRanges(project, idOf(project, clip), [[0, 3], [frame, frame + delta]]),
   duplicate: (project, { clip }) => duplicate(project, [idOf(project, clip), idOf(project, clip + 1)]),
   paste: (project, { clip, frame }) => pasteClips(project, copyClips(project, [idOf(project, clip), idOf(project, clip + 2)]), frame),
-  reorder: (project, { clip, frame }) => reorder(project, idOf(project, clip), frame % 6),
+  reorder: (project, { clip, frame }) => reorder(project, [idOf(project, clip), idOf(project, clip + frame % 3)], frame % 6),
   move: (project, { clip, frame, delta }) => moveFree(project, idOf(project, clip), frame, allTracks(seqOf(project))[Math.abs(delta) % 6]?.id),
   'to overlay': (project, { clip }) => toOverlay(project, idOf(project, clip)),
   'to main': (project, { clip }) => toMain(project, idOf(project, clip)),

@@ -134,7 +134,7 @@ test('sound that was cut while its picture was locked is joined at both ends', (
 test('a clip that moves away leaves a straight cut behind, in its sound too', () => {
   const project = testFilm(100, 100, 100, 100);
   applyToAllCuts(project, 'dissolve');
-  reorder(project, clipsOf(project)[2]!.id, 0);
+  reorder(project, [clipsOf(project)[2]!.id], 0);
   expect(lanesOf(project).Video).toBe('c 0-100, a 100-200, b 200-300, d 300-400');
   expect([mainTrack, voiceTrack].map((lane) => lane(seqOf(project)).transitions.map(({ cutAt }) => cutAt))).toEqual([[200], [200]]);
 });
@@ -157,7 +157,7 @@ test('a slow move never bares the frame\'s edge, and goes on over a cut', () => 
   expect(scales()).toEqual([[100, 112], [112, 100], [100, 112]]);
   split(project, 75);
   expect(scales()).toEqual([[100, 106], [106, 112], [112, 100], [100, 112]]);
-  reorder(project, clipsOf(project)[1]!.id, 4);
+  reorder(project, [clipsOf(project)[1]!.id], 4);
   expect(scales()).toEqual([[100, 112], [112, 100], [100, 112], [112, 100]]);
   setSpeed(project, clipsOf(project)[3]!.id, 0.7);
   for (let i = 0; i < 2; i++) split(project, clipsOf(project).at(-1)!.start + 5);

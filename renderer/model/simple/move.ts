@@ -4,6 +4,7 @@ import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { putClips, takeClip } from '../timeline/cutting';
 import { allTracks, clipEnd, placedClip, trackById } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
+import { cutsOf } from '../timeline/transitionUpkeep';
 import { movable } from './alone';
 import { arrange } from './arrange';
 import { linked, roleOnTrack } from './clips';
@@ -14,50 +15,38 @@ import { underMasks } from './masks';
 import { underTurn } from './quarterTurn';
 import { addSound, landing, laneAfter } from './soundRoom';
 
-/** Drops what joins clips to their neighbours. */
+/** Drops what joins clips to neighbours that aren't among them. */
 function partClips(sequence: Sequence, ids: ReadonlySet<string>): void {
+  const isAmong = (clip?: Clip) => clip !== undefined && ids.has(clip.id);
   for (const track of allTracks(sequence)) {
     const now = forReading(track);
     if (!now.transitions.length) continue;
-    const edges = new Set(now.clips.flatMap((clip) => (ids.has(clip.id) ? [clip.start, clipEnd(clip)] : [])));
-    if (edges.size) track.transitions = track.transitions.filter(({ cutAt }) => !edges.has(cutAt));
+    const clipsAt = cutsOf(now);
+    track.transitions = track.transitions.filter(({ cutAt }) => isAmong(clipsAt(cutAt).outgoing) === isAmong(clipsAt(cutAt).incoming));
   }
 }
 
 /**
- * Moves a main clip in front of the one that is now at an index, or to the end. The transitions at its old cuts go, and those of
- * its sound. Answers false when it is there already: returned from an edit, that leaves no undo step.
+ * Moves main clips in front of the one that is now at an index, or to the end, where they follow each other in the order that they had.
+ * The transitions at their old cuts go, and those of their sounds, but not those between them. Answers false when they are there already:
+ * returned from an edit, that leaves no undo step.
  */
-export function reorder(project: Project, id: string, newIndex: number): boolean {
+export function reorder(project: Project, ids: readonly string[], newIndex: number): boolean {
   const sequence = seqOf(project);
   const lane = mainTrack(sequence);
   const clips = forReading(lane.clips);
-  const from = clips.findIndex((clip) => clip.id === id);
-  const to = Math.max(0, Math.min(clips.length - 1, newIndex > from ? newIndex - 1 : newIndex));
-  if (from < 0 || lane.locked || to === from) return false;
-  partClips(sequence, new Set([id, ...linked(sequence, clips[from]!).map((sound) => sound.id)]));
-  const start = clips[newIndex]?.start ?? clipEnd(clips.at(-1)!);
+  const isMoving = ({ id }: Clip) => ids.includes(id);
+  const moving = clips.filter(isMoving);
+  const others = clips.filter((clip) => !isMoving(clip));
+  const to = clips.slice(0, newIndex).filter((clip) => !isMoving(clip)).length;
+  if (lane.locked || others.toSpliced(to, 0, ...moving).every((clip, i) => clip === clips[i])) return false;
+  partClips(sequence, new Set(moving.flatMap((clip) => [clip, ...linked(sequence, clip)].map(({ id }) => id))));
+  const start = others[to]?.start ?? clipEnd(clips.at(-1)!);
   arrange(project, () => {
-    putClips(lane, to, takeClip(lane, id)!);
-    movable(lane, to).start = start;
+    putClips(lane, to, ...moving.map(({ id }) => takeClip(lane, id)!));
+    for (const i of moving.keys()) movable(lane, to + i).start = start;
   });
   return true;
-}
-
-/** The same for several main clips, which follow each other there in the order that they had. */
-export function reorderTogether(project: Project, ids: readonly string[], newIndex: number): boolean {
-  const lane = () => forReading(mainTrack(seqOf(project)).clips);
-  const clips = lane();
-  const isMoving = ({ id }: Clip) => ids.includes(id);
-  let next = clips.slice(newIndex).find((clip) => !isMoving(clip))?.id;
-  let moved = false;
-  // The last goes first, so that those which follow each other already stay as they are.
-  for (const { id } of clips.filter(isMoving).reverse()) {
-    const index = lane().findIndex((clip) => clip.id === next);
-    moved = reorder(project, id, index < 0 ? clips.length : index) || moved;
-    next = id;
-  }
-  return moved;
 }
 
 /**

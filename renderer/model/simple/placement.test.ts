@@ -27,7 +27,7 @@ import { freezeFrame } from './freeze';
 import { getGreenScreen, setGreenScreen } from './greenScreen';
 import { freeStart, isLaneMuted, mainIndexAt, mainTrack, musicTrack, muteLane, overlayTrack, seqOf, soundTrack, textTracks, voiceTrack } from './lanes';
 import { endOnVideo, setPhotoLengths, setSpeed, trim } from './length';
-import { closeUp, moveFree, reorder, reorderTogether, toMain, toOverlay } from './move';
+import { closeUp, moveFree, reorder, toMain, toOverlay } from './move';
 import { normalise } from './normalise';
 import { setPip } from './pip';
 import { newProject } from './project';
@@ -405,9 +405,9 @@ test('a main clip changes its place, and drops the transitions at its old cuts; 
   const project = testFilm(100, 50, 80);
   const [a, b] = [main(project, 0).id, main(project, 1).id];
   setTransition(project, 100, 'dissolve');
-  expect([reorder(project, b, 1), reorder(project, b, 2), reorder(project, 'gone', 0)]).toEqual([false, false, false]);
+  expect([reorder(project, [b], 1), reorder(project, [b], 2), reorder(project, ['gone'], 0)]).toEqual([false, false, false]);
   expect(transitionAtCut(seqOf(project), 100)).not.toBeNull();
-  expect(reorder(project, a, 3)).toBe(true);
+  expect(reorder(project, [a], 3)).toBe(true);
   expect([lanesOf(project), mainTrack(seqOf(project)).transitions]).toEqual([videoAndVoice('b 0-50, c 50-130, a 130-230'), []]);
 });
 
@@ -419,15 +419,23 @@ test.each([
 ])('main clips that are chosen together go %s, in the order that they had', (_, names, index, lane) => {
   const project = testFilm(100, 50, 40, 30, 60);
   const ids = mainTrack(seqOf(project)).clips.filter(({ name }) => names.includes(name)).map(({ id }) => id);
-  expect(reorderTogether(project, ids, index)).toBe(true);
+  expect(reorder(project, ids, index)).toBe(true);
   expect(lanesOf(project)).toEqual(videoAndVoice(lane));
+});
+
+test('main clips that go elsewhere together keep the transition between them', () => {
+  const project = testFilm(100, 50, 40, 30);
+  for (const cut of [100, 150, 190]) setTransition(project, cut, 'dissolve');
+  reorder(project, mainTrack(seqOf(project)).clips.slice(0, 2).map(({ id }) => id), 4);
+  expect(lanesOf(project)).toEqual(videoAndVoice('c 0-40, d 40-70, a 70-170, b 170-220'));
+  expect(mainTrack(seqOf(project)).transitions.map(({ cutAt }) => cutAt)).toEqual([40, 170]);
 });
 
 test('main clips that are chosen together and stay where they are keep their transitions', () => {
   const project = testFilm(100, 50, 40);
   for (const cut of [100, 150]) setTransition(project, cut, 'dissolve');
   const ids = mainTrack(seqOf(project)).clips.slice(0, 2).map(({ id }) => id);
-  expect([0, 1, 2].map((index) => reorderTogether(project, ids, index))).toEqual([false, false, false]);
+  expect([0, 1, 2].map((index) => reorder(project, ids, index))).toEqual([false, false, false]);
   expect(mainTrack(seqOf(project)).transitions).toHaveLength(2);
 });
 
@@ -881,9 +889,9 @@ test('a film from the advanced editor keeps its gaps and its frame rate, and get
 });
 
 test.each<[string, (project: Project, ids: string[]) => unknown, string]>([
-  ['what came after it goes to the front', (project, [, b]) => reorder(project, b!, 0), 'b 0-50, a 50-150, c 170-230'],
-  ['what came after it goes to the end', (project, [, b]) => reorder(project, b!, 3), 'a 0-100, c 120-180, b 180-230'],
-  ['something is put before what follows', (project, [,, c]) => reorder(project, c!, 1), 'a 0-100, c 120-180, b 180-230'],
+  ['what came after it goes to the front', (project, [, b]) => reorder(project, [b!], 0), 'b 0-50, a 50-150, c 170-230'],
+  ['what came after it goes to the end', (project, [, b]) => reorder(project, [b!], 3), 'a 0-100, c 120-180, b 180-230'],
+  ['something is put before what follows', (project, [,, c]) => reorder(project, [c!], 1), 'a 0-100, c 120-180, b 180-230'],
   ['what follows is removed', (project, [, b]) => remove(project, [b!]), 'a 0-100, c 120-180'],
   ['what follows begins with a still', (project, [, b]) => freezeFrame(project, b!, 120, 1), 'a 0-100, b 120-150, b 150-200, c 200-260'],
   ['what follows begins with a pause', (project, [, b]) => removeRanges(project, b!, [[0, 10]]), 'a 0-100, b 120-160@10, c 160-220'],
