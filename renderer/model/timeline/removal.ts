@@ -12,7 +12,7 @@ import { allTracks, clipEnd, editedTracks, openTracks, syncLockedTracks, trackBy
 import { partLinks } from './partLinks';
 import { trackEdit } from './plainTracks';
 import { forReading } from './reading';
-import { gapStays, movingFrom, rippleEdit, rippleTracks } from './ripple';
+import { gapStays, movingFrom, rippleEdit, rippleTracks, soundLeftBehind } from './ripple';
 import { keepTransitions, reconcileTransitions } from './transitionUpkeep';
 
 const withoutRange = (label: string): EditResult =>
@@ -76,8 +76,8 @@ export function isAboveFilm({ videoTracks }: Sequence, { range, tracks }: Hole):
   return below.some(({ clips }) => clips.some(({ start }) => start >= range[1]) && fillRange(clips, range));
 }
 
-/** Closes a hole on its tracks and the sync-locked ones, by as much as all of them allow. False when a gap is left before what follows. */
-function closeHole(sequence: Sequence, hole: Hole): boolean {
+/** Closes a hole on its tracks and the sync-locked ones, by as much as all of them allow. Tells why a gap is left before what follows. */
+function closeHole(sequence: Sequence, hole: Hole): string | undefined {
   const { range, range: [from, to], tracks } = hole;
   const moving = new Set([...tracks, ...syncLockedTracks(sequence)]);
   const starts = [...moving].map((track) => ({ track, frame: closingAfterShot(track, range) }));
@@ -85,7 +85,9 @@ function closeHole(sequence: Sequence, hole: Hole): boolean {
   const next = filmMovesFrom(sequence, tracks, range, movingFrom(starts));
   const closed = isAboveFilm(sequence, hole) ? 0 : letScenesMeet(sequence, hole, starts);
   moveAlong(sequence, next, closed);
-  return closed === from - to || !isFollowed;
+  if (closed === from - to || !isFollowed) return undefined;
+  return soundLeftBehind(sequence, starts)
+    ? t('The sound below goes on with the next shot: a gap stays. Take that part out of the sound, too, or put another picture there.') : gapStays();
 }
 
 /** Removes the clips, those on locked tracks excepted. With `ripple` their holes close, each once on all tracks. */
@@ -111,8 +113,8 @@ export const deleteClips = rippleEdit((
     reconcileTransitions(track);
   }
   keepTransitions(ripple ? openTracks(sequence) : [], () => {
-    const closed = separateHoles(holes).map((hole) => closeHole(sequence, hole));
-    if (closed.includes(false)) result.warnings = [gapStays()];
+    const reasons = separateHoles(holes).flatMap((hole) => closeHole(sequence, hole) ?? []);
+    if (reasons.length) result.warnings = reasons;
   });
   return result;
 });
@@ -146,6 +148,6 @@ export const rippleDeleteGap = rippleEdit(({ sequence }: EditContext, trackId: s
   const track = trackById(sequence, trackId ?? '');
   const range = (track ? trackGaps(track) : trackId === undefined ? sequenceGaps(sequence) : []).find(covers(frame));
   if (!range || track?.locked) return result;
-  const isClosed = keepTransitions(allTracks(sequence), () => closeHole(sequence, { range, tracks: track ? [track] : [] }));
-  return isClosed ? result : { ...result, warnings: [gapStays()] };
+  const reason = keepTransitions(allTracks(sequence), () => closeHole(sequence, { range, tracks: track ? [track] : [] }));
+  return reason === undefined ? result : { ...result, warnings: [reason] };
 });

@@ -139,20 +139,20 @@ test.each(['piece', 'later piece', 'sound'])('a shot that a cutaway parts slips 
     .toEqual([['0-40@110', '40-60@0', '60-100@170', '100-200@300'], ['0-100@110', '100-200@300']]);
 });
 
-test.each<[string, (context: EditContext) => EditResult]>([
-  ['cutaway is deleted', (context) => deleteClips(context, ['over'], true)],
+test.each<[string, (context: EditContext) => EditResult, string?]>([
+  ['cutaway is deleted', (context) => deleteClips(context, ['over'], true), 'The sound below goes on'],
   ['cutaway is trimmed to the playhead', (context) => trimEditToPlayhead(context, 'next')],
   ['cutaway plays faster', (context) => setClipSpeed(context, ['over'], { speed: 2, rippleTrailing: true })],
   ['cutaway stands still', (context) => insertFrameHoldSegment(context, 'over', 10)],
   ['gap of a cutaway is closed', (context) => {
     deleteClips(context, ['over'], false);
     return rippleDeleteGap(context, context.sequence.videoTracks[0]!.id, 50);
-  }],
-])('an interview goes on in step, and one is told why, when a %s, though nothing follows its sound', (_, edit) => {
+  }, 'The sound below goes on'],
+])('an interview goes on in step, and one is told why, when a %s, though nothing follows its sound', (_, edit, reason = '') => {
   const context = partedByCutaway();
   deleteClips(context, ['next', 'next sound'], false);
   context.sequence.playhead = 50;
-  expect(edit(context).warnings).toHaveLength(1);
+  expect(edit(context).warnings).toEqual([expect.stringContaining(reason)]);
   expect([layout(context, 'V1').at(-1), layout(context, 'A1')]).toEqual(['60-100@160', ['0-100@100']]);
 });
 
