@@ -12,7 +12,7 @@ import { allTracks, clipEnd, editedTracks, openTracks, syncLockedTracks, trackBy
 import { partLinks } from './partLinks';
 import { trackEdit } from './plainTracks';
 import { forReading } from './reading';
-import { gapStays, movingFrom, rippleEdit, rippleTracks, soundLeftBehind } from './ripple';
+import { gapStays, movingFrom, rippleEdit, rippleTracks, whyGapStays } from './ripple';
 import { keepTransitions, reconcileTransitions } from './transitionUpkeep';
 
 const withoutRange = (label: string): EditResult =>
@@ -85,9 +85,7 @@ function closeHole(sequence: Sequence, hole: Hole): string | undefined {
   const next = filmMovesFrom(sequence, tracks, range, movingFrom(starts));
   const closed = isAboveFilm(sequence, hole) ? 0 : letScenesMeet(sequence, hole, starts);
   moveAlong(sequence, next, closed);
-  if (closed === from - to || !isFollowed) return undefined;
-  return soundLeftBehind(sequence, starts)
-    ? t('The sound below goes on with the next shot: a gap stays. Take that part out of the sound, too, or put another picture there.') : gapStays();
+  return closed === from - to || !isFollowed ? undefined : whyGapStays(sequence, starts);
 }
 
 /** Removes the clips, those on locked tracks excepted. With `ripple` their holes close, each once on all tracks. */

@@ -124,6 +124,10 @@ export const inTheWay = ({ name }: Track): string => t('Clips on {name} are in t
 /** Tells the person that what follows couldn't close up. */
 export const gapStays = (): string => t('Clips on other sync-locked tracks are in the way: a gap stays. Drag what follows to the left, or turn off Sync Lock on those tracks.');
 
+/** The same, also for what would have parted from its sound. */
+export const whyGapStays = (sequence: Sequence, starts: readonly RippleFrom[]): string => (soundLeftBehind(sequence, starts)
+  ? t('The sound below goes on with the next shot: a gap stays. Take that part out of the sound, too, or put another picture there.') : gapStays());
+
 /** Moves clips on several tracks by one common amount. Answers how far they went. */
 export function shiftTogether(moving: readonly RippleFrom[], delta: number): number {
   const moved = moving.length ? rippleLimit(moving, delta) : 0;

@@ -141,7 +141,7 @@ test.each(['piece', 'later piece', 'sound'])('a shot that a cutaway parts slips 
 
 test.each<[string, (context: EditContext) => EditResult, string?]>([
   ['cutaway is deleted', (context) => deleteClips(context, ['over'], true), 'The sound below goes on'],
-  ['cutaway is trimmed to the playhead', (context) => trimEditToPlayhead(context, 'next')],
+  ['cutaway is trimmed to the playhead', (context) => trimEditToPlayhead(context, 'next'), 'The sound below goes on'],
   ['cutaway plays faster', (context) => setClipSpeed(context, ['over'], { speed: 2, rippleTrailing: true })],
   ['cutaway stands still', (context) => insertFrameHoldSegment(context, 'over', 10)],
   ['gap of a cutaway is closed', (context) => {
