@@ -7,7 +7,9 @@ import { clearPage, drag, HELD, mouse } from '../../../../ui/testing';
 import { shownProject, touchProject, undo } from '../../../core/store/edits';
 import { getState, set } from '../../../core/store/store';
 import '../../../found';
-import { at, film, openTimeline, testCut } from '../testing';
+import { LanesPicture } from '../picture/lanesPicture';
+import { at, film, lanes, openTimeline, testCut } from '../testing';
+import { presentView } from '../useLanesPicture';
 
 beforeEach(() => page.viewport(1280, 720));
 afterEach(clearPage);
@@ -100,4 +102,24 @@ test('a track\'s keyframes lie beside each other where they meet, and beyond its
   flushSync(() => set({ tool: 'razor' }));
   await drag(at(70, 'A1'));
   expect(film().audioTracks[0]!.clips.length).toBe(2);
+});
+
+test('the line of music that stays down under speech until it ends stays down, too', async () => {
+  openWith('volume', [{ time: 0, value: 0, interpolation: 'linear' }]);
+  await expect.poll(() => presentView()?.width).toBeGreaterThan(300);
+  /** The picture down the middle of the clip. */
+  const middle = (...levels: [time: number, value: number][]) => {
+    touchProject((_, sequence) => {
+      const { level } = sequence!.audioTracks[0]!.clips[0]!.effects.at(-1)!.params;
+      if (isAnimatedParam(level)) level.keyframes = levels.map(([time, value]) => ({ time, value, interpolation: 'linear' }));
+    });
+    const canvas = document.querySelector('main')!.appendChild(document.createElement('canvas'));
+    new LanesPicture(canvas, () => {}).draw({ ...presentView()!, sequence: film() });
+    const { x, y } = at(50, 'A1', 0);
+    const [left, top, height] = [x - lanes().left, y - lanes().top, 100].map((pixels) => Math.round(pixels * devicePixelRatio));
+    return canvas.getContext('2d')!.getImageData(left!, top!, 1, height!).data.join();
+  };
+  const down = middle([0, -18], [100, -18]);
+  expect(middle([0, 0], [100, 0])).not.toBe(down);
+  expect(middle([0, 0], [0, -18], [100, -18], [100, 0])).toBe(down);
 });

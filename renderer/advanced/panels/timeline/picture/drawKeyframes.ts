@@ -32,7 +32,7 @@ export function drawKeyframes(context: CanvasRenderingContext2D, palette: Palett
     if (points.length > 1) {
       // A clip that was cut has keyframes beyond its ends, over its neighbours.
       lines.moveTo(from, lineAt(points, from));
-      for (const { x, y } of points) if (x > from && x < to) lines.lineTo(x, y);
+      for (const { x, y } of points) if (x > from && x <= to) lines.lineTo(x, y);
       lines.lineTo(to, lineAt(points, to));
     } else {
       resting.moveTo(from, down(lane.resting));
