@@ -1,4 +1,5 @@
 import { t } from '../../../packages/app-core/i18n/translator';
+import { stripExtension } from '../../../src/core/export/mediaExtensions';
 import { host } from '../core/host/hostAdapter';
 import type { Commands } from '../core/registry/commands';
 import { opensDialog } from '../core/registry/commands';
@@ -26,7 +27,7 @@ async function exportFrame(): Promise<void> {
   if (!film) return;
   const path = await host.dialog.save({
     title: t('Export Frame'),
-    defaultPath: `${film.sequence.name}-frame.png`,
+    defaultPath: `${stripExtension(film.sequence.name)}-frame.png`,
     filters: [{ name: 'PNG', extensions: ['png'] }, { name: 'JPEG', extensions: ['jpg'] }, { name: 'TIFF', extensions: ['tif'] }],
   });
   if (path) openDialog('export-frame', { path, target });

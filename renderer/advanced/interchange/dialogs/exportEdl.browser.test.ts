@@ -8,11 +8,19 @@ import { showDialog } from '../../showDialog';
 afterEach(clearPage);
 
 test('a list tells of clips that run backwards: it plays them forwards', async () => {
+  const proposals: string[] = [];
   await showDialog('file.export.edl', (film) => {
-    const { videoTracks, audioTracks } = activeOf(film)!;
+    const sequence = activeOf(film)!;
+    sequence.name = 'Interview.mov';
+    const { videoTracks, audioTracks } = sequence;
     for (const track of [...videoTracks, ...audioTracks]) Object.assign(track, { clips: track.clips.slice(0, 1), transitions: [] });
     Object.assign(videoTracks[0]!.clips[0]!, { speed: { ...videoTracks[0]!.clips[0]!.speed, rate: 1, reverse: true } });
-  }, { 'sx:dialog.save': () => '/out/Film.edl', 'sx:media.writeFile': () => null });
+  }, {
+    'sx:dialog.save': ([{ defaultPath }]: [{ defaultPath: string }]) => { proposals.push(defaultPath); return '/out/Film.edl'; },
+    'sx:media.writeFile': () => null,
+  });
   await userEvent.click(page.getByRole('button', { name: /^(OK|Export)/ }));
   await expect.poll(() => getState().toasts.map(({ text, detail }) => [text, detail])).toEqual([['EDL exported.', 'Left out: 1 changed speed']]);
+  // A sequence is often called like the shot that it was made from.
+  expect(proposals).toEqual(['Interview.edl']);
 });

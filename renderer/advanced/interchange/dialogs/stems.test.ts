@@ -5,6 +5,7 @@ import { planStemTargets, trackAlone } from './stems';
 
 test.each([
   ['My Edit: Final', ['A1', 'a/../b'], ['My_Edit_Final-A1', 'My_Edit_Final-a_.._b']],
+  ['Interview.mov', ['A1'], ['Interview-A1']],
   ['Film', ['音楽', '台詞', 'Añadir'], ['Film-音楽', 'Film-台詞', 'Film-Añadir']],
   ['Film', ['Music', 'Voice', 'music'], ['Film-Music-1', 'Film-Voice', 'Film-music-3']],
 ])('each track of "%s" has a file of its own: %o', (name, tracks, files) => {

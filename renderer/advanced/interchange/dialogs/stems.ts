@@ -1,4 +1,5 @@
 import type { Sequence } from '../../../../src/core/model/sequence';
+import { stripExtension } from '../../../../src/core/export/mediaExtensions';
 import { fileNamePart } from '../../../../src/core/project/safeFileName';
 import type { Film } from '../../../audio/soundMixer';
 import type { WavRun } from '../../../media/export/exportWav';
@@ -21,7 +22,7 @@ export function planStemTargets({ name: film, audioTracks }: Sequence, folder: s
   const isShared = (name: string) => names.filter((other) => other.toLowerCase() === name.toLowerCase()).length > 1;
   return audioTracks.map(({ id: trackId, name }, index) => {
     const own = names[index]!;
-    return { trackId, name, index, outputPath: `${folder}/${fileNamePart(film)}-${own}${isShared(own) ? `-${index + 1}` : ''}.wav` };
+    return { trackId, name, index, outputPath: `${folder}/${fileNamePart(stripExtension(film))}-${own}${isShared(own) ? `-${index + 1}` : ''}.wav` };
   });
 }
 

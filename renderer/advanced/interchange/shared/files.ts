@@ -1,3 +1,4 @@
+import { stripExtension } from '../../../../src/core/export/mediaExtensions';
 import type { Project } from '../../../../src/core/model/project';
 import type { Sequence } from '../../../../src/core/model/sequence';
 import type { OpenFile } from '../../../bridge/exportFile';
@@ -19,7 +20,7 @@ export interface Wanted {
 export async function askForExport(title: string, filter: FileFilter): Promise<Wanted | undefined> {
   const project = currentProject();
   const sequence = activeOf(project);
-  const path = sequence && await host.dialog.save({ title, defaultPath: `${sequence.name}.${filter.extensions[0]}`, filters: [filter] });
+  const path = sequence && await host.dialog.save({ title, defaultPath: `${stripExtension(sequence.name)}.${filter.extensions[0]}`, filters: [filter] });
   return path ? { project, sequence: withRecordedFiles(project, sequence!), path } : undefined;
 }
 
