@@ -28,6 +28,11 @@ function missingInGrade(grade: EffectInstance, time: number): string[] {
   ];
 }
 
+const namesOf = (settings: readonly string[]): string[] => RUZUDOD_EFFECT.params.filter(({ id }) => settings.includes(id)).map(({ name }) => name);
+
+/** What the processor doesn't do of a grade, for people. */
+export const leftOutOfGrade = (grade: EffectInstance, time: number): string[] => namesOf(missingInGrade(grade, time));
+
 /** The transitions that a graph shows, those of sequences inside it, too. */
 const transitionsIn = (graph: FrameGraph): string[] => graph.layers.flatMap((layer) => [
   ...layer.transition ? [layer.transition.instance.effectId] : [],
@@ -41,9 +46,8 @@ export function leftOutInSoftware(graph: FrameGraph): string[] {
     ...unsupportedSoftwareEffects(graph).map((id) => videoEffectById(id)?.name ?? id),
     ...Array.from(transitions, (id) => getTransition(id)?.name ?? id),
   ];
-  const missing = new Set(effectPasses(graph).flatMap(({ effects, clipTime }) => effects
+  const parts = namesOf(effectPasses(graph).flatMap(({ effects, clipTime }) => effects
     .filter((effect) => effect.effectId === RUZUDOD_EFFECT.id && isDrawnInSoftware(effect))
     .flatMap((grade) => missingInGrade(grade, clipTime))));
-  const parts = RUZUDOD_EFFECT.params.filter(({ id }) => missing.has(id)).map(({ name }) => name);
   return parts.length > 0 ? [...names, `${RUZUDOD_EFFECT.name} (${parts.join(', ')})`] : names;
 }

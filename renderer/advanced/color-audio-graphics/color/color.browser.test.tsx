@@ -16,6 +16,7 @@ import { getState, set } from '../../core/store/store';
 import { openForTest } from '../../core/testing';
 import '../../found';
 import { expectUsable, showPanel } from '../../showPanel';
+import { exportRuzudodLook } from './exportLook';
 import { whiteBalanceFromPixel } from './picks/whiteBalance';
 import { addRuzudodPass, focusedRuzudodTarget, ruzudodEdit, updateRuzudod } from './target';
 
@@ -311,4 +312,17 @@ test('a clip on a locked track keeps its grades, but for the one that all clips 
   await userEvent.fill(exposure, '1');
   await userEvent.keyboard('{Enter}');
   expect(getState().project.items.card!.masterEffects).toMatchObject([{ params: { exposure: { value: 1 } } }]);
+});
+
+test('whoever exports a grade as a table hears what the table lacks', async () => {
+  await openCard('#808080', { 'sx:dialog.save': () => '/luts/grade.cube', 'sx:media.writeFile': () => null });
+  const exportWith = async (settings: Record<string, number | number[]>) => {
+    updateRuzudod(focusedRuzudodTarget()!, 'Grade', ({ params }) => { Object.assign(params, settings); });
+    await exportRuzudodLook(focusedRuzudodTarget()!, 'cube');
+    return getState().toasts.at(-1);
+  };
+  expect(await exportWith({ exposure: 1 })).toMatchObject({ kind: 'success', text: 'Exported grade.cube' });
+  expect(await exportWith({ hslSaturation: 150, hueVsSat: [0, 0.5, 0.5, 0.8, 1, 0.5] })).toMatchObject({
+    kind: 'warning', text: 'Exported grade.cube', detail: 'The table lacks: Hue vs Sat, HSL Secondary',
+  });
 });

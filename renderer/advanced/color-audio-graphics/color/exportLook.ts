@@ -4,6 +4,7 @@ import { formatLookFile, neutralColorDecision } from '../../../../src/core/color
 import { stripExtension } from '../../../../src/core/export/mediaExtensions';
 import { baseName } from '../../../bridge/files';
 import { hostErrorMessage } from '../../../bridge/host';
+import { leftOutOfGrade } from '../../../render/software/leftOut';
 import { SoftwareRenderer } from '../../../render/software/softwareRenderer';
 import { host } from '../../core/host/hostAdapter';
 import type { RuzudodTarget } from '../../core/state/color';
@@ -33,7 +34,10 @@ export async function exportRuzudodLook(target: RuzudodTarget, kind: keyof typeo
     } finally {
       renderer.dispose();
     }
-    toast('success', t('Exported {value}', { value: baseName(path) }));
+    const lacks = leftOutOfGrade(grade, 0);
+    const exported = t('Exported {value}', { value: baseName(path) });
+    if (lacks.length === 0) toast('success', exported);
+    else toast('warning', exported, t('The table lacks: {settings}', { settings: lacks.join(', ') }));
   } catch (error) {
     toast('error', t('Could not export the look.'), hostErrorMessage(error));
   }
