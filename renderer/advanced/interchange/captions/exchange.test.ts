@@ -45,8 +45,8 @@ don't you?
 
 test.each(RATES)('FFmpeg and a strict reader see SubRip and WebVTT as they were written, at %o', (rate) => {
   const hour = secondsToFrames(HOUR, rate);
-  const cues = [cueOf([hour, hour + 60, 'We <3 <i>Tom</i> & Jerry\n \n--> now']), cueOf([7, 37, '¿Café? ♪'])];
-  const first: Placed = [7, 37, '¿Café? ♪'];
+  const cues = [cueOf([hour, hour + 60, 'We <3 <i>Tom</i> & Jerry\n \n--> now']), cueOf([7, 37, '>> ¿Café? ♪'])];
+  const first: Placed = [7, 37, '>> ¿Café? ♪'];
   const vtt = writeVtt(cues, rate);
   expect(shown(strictVtt(vtt), rate)).toEqual([first, [hour, hour + 60, 'We <3 Tom & Jerry\n--> now']]);
   for (const [text, format] of [[vtt, 'webvtt'], [writeSrt(cues, rate).replace('<3', 'love'), 'srt']] as const) {

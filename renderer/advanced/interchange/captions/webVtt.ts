@@ -5,11 +5,11 @@ import { framesToSeconds } from '../../../../src/core/time/rational';
 import { byStart } from '../../../model/timeline/cutting';
 import { readTimedBlocks, srtTimestamp, writtenText } from './subRip';
 
-/** A "<" that begins neither a tag nor a time inside the text. Readers drop all that follows it, up to the next ">". */
-const STRAY_BRACKET = /<(?!\/?(?:c|i|b|u|v|ruby|rt|lang|font)\b[^<>]*>|[\d:.]+>)/g;
+/** A tag or a time inside the text, or a bracket that belongs to neither: readers drop it, and what follows a "<" up to the next ">". */
+const BRACKETS = /<\/?(?:c|i|b|u|v|ruby|rt|lang|font)\b[^<>]*>|<[\d:.]+>|[<>]/g;
 
 const escapeCueText = (text: string): string =>
-  text.replaceAll('&', '&amp;').replace(STRAY_BRACKET, '&lt;').replaceAll('-->', '--&gt;');
+  text.replaceAll('&', '&amp;').replace(BRACKETS, (found) => ({ '<': '&lt;', '>': '&gt;' })[found] ?? found);
 
 /** " align:end position:50% line:90%", or as much of it as the cue says. */
 function cueSettings({ align, x, y }: CaptionCue): string {
