@@ -126,6 +126,13 @@ test.each([...RATES.filter((rate) => rate !== PAL), rational(30)])('FFmpeg sees 
     .toEqual(expected.map(([start]) => convertFrames(start, rate, NTSC)));
 });
 
+test('what two speakers say at once is one caption for television, where the second would replace the first', () => {
+  const cues = [cueOf([25, 100, '- Where to?']), cueOf([25, 75, '- Home, and quickly, please.']), cueOf([90, 125, 'Later'])];
+  const expected: Placed[] = [[25, 90, '- WHERE TO?\n- HOME, AND QUICKLY, PLEASE.'], [90, 125, 'LATER']];
+  expect(readScc(writeScc(cues, PAL), PAL).map(placed)).toEqual(expected);
+  expect(readMcc(writeMcc(cues, PAL), PAL).map(({ text }) => text)).toEqual(expected.map(([, , text]) => text));
+});
+
 test('captions for television come in as a television shows them', () => {
   // Each line loads a caption, erases the one before and shows the new one; the fifth waits for its cue.
   const text = `Scenarist_SCC V1.0

@@ -1,4 +1,5 @@
 import type { CaptionCue } from '../../../../src/core/model/captions';
+import { byStart } from '../../../model/timeline/cutting';
 import { wrapCaptionText } from './lineRules';
 
 /**
@@ -95,7 +96,7 @@ function rowsFor(text: string): string[] {
 }
 
 /** Captions that a television has the rows for. One that says more than fits comes in parts, one after the other. */
-export function inParts(cue: CaptionCue): CaptionCue[] {
+function inParts(cue: CaptionCue): CaptionCue[] {
   const rows = rowsFor(cue.text);
   const count = Math.min(Math.ceil(rows.length / ROWS.length), Math.max(1, cue.duration));
   if (count <= 1) return [cue];
@@ -105,7 +106,20 @@ export function inParts(cue: CaptionCue): CaptionCue[] {
     ({ ...cue, start: frameAt(i), duration: frameAt(i + 1) - frameAt(i), text: rows.slice(rowAt(i), rowAt(i + 1)).join('\n') }));
 }
 
-/** Loads a caption in capitals, and shows it: see {@link inParts} for long ones. Each word is written as four hexadecimal digits. */
+/** One caption after the other, as televisions show them. Those that begin together are one: the second would replace the first at once. */
+export function inTurn(cues: readonly CaptionCue[]): CaptionCue[] {
+  const shown: CaptionCue[] = [];
+  for (const cue of cues.toSorted(byStart)) {
+    const last = shown.at(-1);
+    if (last?.start === cue.start) {
+      last.text += `\n${cue.text}`;
+      last.duration = Math.max(last.duration, cue.duration);
+    } else shown.push({ ...cue });
+  }
+  return shown.flatMap(inParts).toSorted(byStart);
+}
+
+/** Loads a caption in capitals, and shows it: see {@link inTurn} for long ones. Each word is written as four hexadecimal digits. */
 export function sccCaptionWords(text: string): string[] {
   const rows = rowsFor(text).slice(0, ROWS.length).map((row) => [...row]);
   const indent = rows.every(({ length }) => length <= COLUMNS - INDENT.columns) ? INDENT.code : 0;

@@ -3,9 +3,8 @@ import type { CaptionCue } from '../../../../src/core/model/captions';
 import type { Rational } from '../../../../src/core/time/rational';
 import { nominalFps } from '../../../../src/core/time/rational';
 import { framesToTimecode, parseTimecode } from '../../../../src/core/time/timecode';
-import { byStart } from '../../../model/timeline/cutting';
 import { createCue, unendedDuration } from './cue';
-import { addReceived, inParts, receive, rowsOf, sccCaptionWords } from './line21';
+import { addReceived, inTurn, receive, rowsOf, sccCaptionWords } from './line21';
 
 const RULE = '/'.repeat(83);
 
@@ -15,7 +14,7 @@ export function writeMcc(cues: readonly CaptionCue[], timebase: Rational): strin
     'File Format=MacCaption_MCC V1.0', '',
     RULE, '// Movri Video Editor caption export', RULE, '',
     `Time Code Rate=${nominalFps(timebase)}`, '',
-    ...cues.flatMap(inParts).toSorted(byStart).map(({ start, text }) =>
+    ...inTurn(cues).map(({ start, text }) =>
       `${framesToTimecode(start, timebase, true)}\t${sccCaptionWords(text).join('')}`),
     '',
   ].join('\n');

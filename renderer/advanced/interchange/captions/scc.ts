@@ -2,10 +2,9 @@ import type { CaptionCue } from '../../../../src/core/model/captions';
 import type { Rational } from '../../../../src/core/time/rational';
 import { convertFrames, nominalFps, rational } from '../../../../src/core/time/rational';
 import { framesToTimecode, parseTimecode } from '../../../../src/core/time/timecode';
-import { byStart } from '../../../model/timeline/cutting';
 import { createCue, unendedDuration } from './cue';
 import type { Command } from './line21';
-import { addReceived, inParts, receive, rowsOf, sccCaptionWords } from './line21';
+import { addReceived, inTurn, receive, rowsOf, sccCaptionWords } from './line21';
 
 const TELEVISION = rational(30_000, 1001);
 
@@ -15,7 +14,7 @@ const fileRate = (timebase: Rational): Rational => (nominalFps(timebase) >= 30 |
 export function writeScc(cues: readonly CaptionCue[], timebase: Rational, dropFrame = true): string {
   const rate = fileRate(timebase);
   const time = (frames: number) => framesToTimecode(convertFrames(frames, timebase, rate), rate, dropFrame);
-  const lines = cues.flatMap(inParts).toSorted(byStart).flatMap(({ start, duration, text }, i, sorted) => {
+  const lines = inTurn(cues).flatMap(({ start, duration, text }, i, sorted) => {
     // Only one caption is shown at a time: erased any later, this one would take the next along.
     const end = Math.min(start + duration, sorted[i + 1]?.start ?? Infinity);
     return [`${time(start)}\t${sccCaptionWords(text).join(' ')}`, '', `${time(end)}\t942c 942c`, ''];
