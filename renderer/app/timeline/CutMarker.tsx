@@ -14,23 +14,26 @@ interface CutMarkerProps {
   joined: boolean;
   /** No room for its icon: a line stands for a transition. */
   small: boolean;
+  /** No room to hold it either: whoever presses there means the clip. */
+  still: boolean;
   selected: boolean;
   /** The transition that is held over the timeline would land here. */
   taking: boolean;
 }
 
-const CutMarker = memo(({ cut, x, time, joined, small, selected, taking }: CutMarkerProps) => (
+const CutMarker = memo(({ cut, x, time, joined, small, still, selected, taking }: CutMarkerProps) => (
   <button
     type="button" data-cut={cut} aria-pressed={selected} style={{ left: x }}
-    className={classes('timeline-cut', joined && 'is-joined', small && 'is-small', taking && 'is-taking')}
+    className={classes('timeline-cut', joined && 'is-joined', small && 'is-small', still && 'is-still', taking && 'is-taking')}
     aria-label={joined ? t('Transition at {time}', { time }) : t('Cut at {time}', { time })}
   >
     {joined && !small && <Icon name="transition" size={14} />}
   </button>
 ));
 
-/** Pixels from one whole marker to the next at least. */
-const ROOM = 24;
+/** Pixels of the shorter clip beside a whole marker at least, and beside a line that can be held: about half is left to grab the clip. */
+const ROOM = 40;
+const LINE_ROOM = 12;
 
 export interface CutMarkersProps {
   /** The main lane. */
@@ -48,18 +51,18 @@ export interface CutMarkersProps {
 /** The cuts of the main lane. Where clips are too small for them, only transitions, by a line, and the selected one are marked. */
 export function CutMarkers({ track: { clips, transitions }, selected, taking, perFrame, fps, from, to }: CutMarkersProps) {
   const joined = new Set(transitions.map(({ cutAt }) => cutAt));
-  const isRoomy = (at: number) => Math.min(clips[at - 1]!.duration, clips[at]!.duration) * perFrame >= ROOM;
+  const roomAt = (at: number) => Math.min(clips[at - 1]!.duration, clips[at]!.duration) * perFrame;
   const [first, last] = [from, to].map((x) => countUpTo(clips, x / perFrame, (clip) => clip.start)) as [number, number];
   return clips.slice(first, last).flatMap(({ start }, place) => {
     const at = first + place;
     if (at === 0) return [];
     const [isSelected, isTaking, isJoined] = [start === selected, start === taking, joined.has(start)];
-    const isSmall = !isSelected && !isTaking && !isRoomy(at);
+    const isSmall = !isSelected && !isTaking && roomAt(at) < ROOM;
     if (isSmall && !isJoined) return [];
     return (
       <CutMarker
         key={clips[at]!.id} cut={start} x={start * perFrame} time={formatTime(start / fps)} joined={isJoined} small={isSmall}
-        selected={isSelected} taking={isTaking}
+        still={isSmall && roomAt(at) < LINE_ROOM} selected={isSelected} taking={isTaking}
       />
     );
   });

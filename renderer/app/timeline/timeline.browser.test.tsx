@@ -90,6 +90,16 @@ test('a clip that is too short for icon and name shows the icon, then the name; 
   expect(shown).toEqual([[true, false], [false, true], [true, true], [true, true]]);
 });
 
+test.each([6, 24, 30])('a photo %i pixels wide between transitions is moved by whoever grabs it near its middle', async (pixels) => {
+  const project = testFilm(30, 30, 30);
+  for (const cut of [30, 60]) setTransition(project, cut, 'dissolve');
+  open(project);
+  flushSync(() => simpleStore.set({ zoom: pixels }));
+  const grabbed = by(pointOn(box('b')), -pixels / 5);
+  await drag(grabbed, by(grabbed, pixels), by(grabbed, 2 * pixels));
+  expect(main()).toBe('a 0-30, c 30-60, b 60-90');
+});
+
 test('a clip is carried between others, which make room, and lands once', async () => {
   open(testFilm(100, 60, 40));
   const from = pointOn(box('a'));
