@@ -60,6 +60,14 @@ test('a submix that is added is in sight, however many tracks there are', async 
   expect(placeOf('Submix 3').right).toBeLessThanOrEqual(placeOf('Master').left + 1);
 });
 
+test('a submix is renamed where it is mixed, for every track that goes there', async () => {
+  open();
+  await showPanel('audio-track-mixer', 1200, 500);
+  await page.getByRole('group', { name: 'Submix 2', exact: true }).getByRole('button', { name: 'Rename…' }).click();
+  const { id, props } = getState().dialogs.at(-1)!;
+  expect([id, props]).toEqual(['rename-track', { trackId: activeSequence()!.submixes[1]!.id }]);
+});
+
 test('slots are filled where they are chosen, and close up when one is emptied', async () => {
   open(({ audioTracks: [first] }) => { first!.inserts = ['highpass', 'lowpass', 'dynamics', 'delay'].map((id) => newEffect(id)); });
   await showPanel('audio-track-mixer', 800, 500);

@@ -11,6 +11,7 @@ import type { PanelViews } from '../../core/registry/panels';
 import type { ProjectEdit } from '../../core/store/edits';
 import { adjustProject, previewEdit } from '../../core/store/edits';
 import { useSequence } from '../../core/store/useApp';
+import { openDialog } from '../../core/store/windows';
 import './mixer.css';
 import type { TrackRide } from './mixerEdits';
 import { adjusted, endTrackLevel, setTrackLevel, SLOTS } from './mixerEdits';
@@ -79,6 +80,7 @@ const SubmixStrip = memo(({ submix: { id, name, volumeDb, pan } }: { submix: Sub
   <Strip name={name} kind="submix">
     <VerticalFader label={t('{name} volume', { name })} value={volumeDb} onChange={(level) => adjustProject(submixEdit(id, { volumeDb: level }))} />
     <Pan value={pan} {...adjusted((value: number) => submixEdit(id, { pan: value }))} />
+    <Button size="sm" className="mixer-output" onClick={() => openDialog('rename-track', { trackId: id })}>{t('Rename…')}</Button>
   </Strip>
 ));
 

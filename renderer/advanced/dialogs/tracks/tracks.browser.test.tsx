@@ -4,10 +4,11 @@ import type { EffectInstance } from '../../../../src/core/model/effects';
 import { evalParam } from '../../../../src/core/model/keyframes';
 import type { Sequence } from '../../../../src/core/model/sequence';
 import { newEffect } from '../../../model/effects/effects';
+import { addTracks } from '../../../model/timeline/tracks';
 import { addressOf } from '../../../media/testing/files';
 import { clearPage } from '../../../ui/testing';
 import { dispatch } from '../../core/registry/commands';
-import { activeSequence, mutate, undo } from '../../core/store/edits';
+import { activeOf, activeSequence, mutate, undo } from '../../core/store/edits';
 import { getState } from '../../core/store/store';
 import { openDialog } from '../../core/store/windows';
 import { showDialog, fillIn } from '../../showDialog';
@@ -55,6 +56,15 @@ test('a track is never without a name', async () => {
   await expect.element(button('OK')).toBeDisabled();
   await userEvent.keyboard('Titles {Enter}');
   expect(names()).toBe('Titles V2 A1 A2');
+});
+
+test('a submix has a name of its own, too', async () => {
+  await showDialog(
+    () => openDialog('rename-track', { trackId: activeSequence()!.submixes[0]!.id }),
+    (film) => { addTracks(activeOf(film)!, { submix: 1 }); },
+  );
+  await userEvent.keyboard('Dialogue{Enter}');
+  expect(activeSequence()!.submixes.map(({ name }) => name)).toEqual(['Dialogue']);
 });
 
 test('a new caption track is the one that captions go to', async () => {

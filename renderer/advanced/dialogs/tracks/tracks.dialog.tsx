@@ -1,6 +1,6 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { CaptionTrack } from '../../../../src/core/model/captions';
-import type { Sequence, Track } from '../../../../src/core/model/sequence';
+import type { Sequence, Submix, Track } from '../../../../src/core/model/sequence';
 import { allTracks, trackById } from '../../../model/timeline/lookup';
 import type { TrackAddRequest, TrackPlacement } from '../../../model/timeline/tracks';
 import { addTracks, deleteTracks } from '../../../model/timeline/tracks';
@@ -30,6 +30,9 @@ function contentsOf(track: AnyTrack): string {
   const count = track.clips.length;
   return t('({count} clip{value})', { count, value: count === 1 ? '' : 's' });
 }
+
+const trackOrSubmix = (sequence: Sequence, id: unknown): Track | Submix | undefined =>
+  trackById(sequence, String(id)) ?? sequence.submixes.find((submix) => submix.id === id);
 
 /** Tracks of one kind: a camera's picture and its sound have the same name. */
 const tracksToTick = (label: string, tracks: readonly AnyTrack[]): FormRow<Deletion> => ({
@@ -96,14 +99,14 @@ export default {
     title: t('Rename Track'),
     values({ trackId }) {
       const sequence = activeSequence();
-      const track = sequence && trackById(sequence, String(trackId));
+      const track = sequence && trackOrSubmix(sequence, trackId);
       return track ? { name: track.name } : t('This track is no longer there.');
     },
     rows: [{ control: 'text', field: 'name', label: t('Name') }],
     confirmDisabled: ({ name }) => !name.trim(),
     undo: t('Rename Track'),
     edit(_, sequence, { name }, { trackId }) {
-      const track = sequence && trackById(sequence, String(trackId));
+      const track = sequence && trackOrSubmix(sequence, trackId);
       return track ? Object.assign(track, { name: name.trim() }) : false;
     },
   }),
