@@ -10,10 +10,16 @@ export const PICTURE_EFFECTS = {
 
 type PictureEffect = keyof typeof PICTURE_EFFECTS;
 
+/** Some are drawn from a file: until one is chosen, the film goes without them. */
+function nameOf(id: PictureEffect, { ruzudodLook, imageOverlay }: ExportSettings['effects']): string {
+  const lacksFile = (id === 'ruzudodLook' && !ruzudodLook?.lookFile) || (id === 'imageOverlay' && !imageOverlay?.path);
+  return lacksFile ? t('{effect}: no file is chosen', { effect: PICTURE_EFFECTS[id] }) : PICTURE_EFFECTS[id];
+}
+
 /** The names of all that the export adds to the picture. Some of it may still be set from the last film. */
 export function addedToPicture(settings: ExportSettings): string[] {
   const { effects, captions } = settings;
   if (!hasPicture(settings)) return [];
-  const names = Object.keys(PICTURE_EFFECTS).filter((id) => effects[id as PictureEffect]?.enabled).map((id) => PICTURE_EFFECTS[id as PictureEffect]);
+  const names = (Object.keys(PICTURE_EFFECTS) as PictureEffect[]).filter((id) => effects[id]?.enabled).map((id) => nameOf(id, effects));
   return captions.mode === 'burn-in' ? [...names, t('Captions')] : names;
 }

@@ -112,6 +112,18 @@ test('what the last export drew over its picture and how loud it was are named b
   expect(summary()).toContain('−23 LUFS');
 });
 
+test('a look or a picture that goes over the film is told to lack its file until one is chosen', async () => {
+  const summary = () => document.querySelector('.export-summary')!.textContent;
+  await page.getByRole('radio', { name: 'Effects' }).click();
+  for (const [effect, file] of [['Ruzudod Look / LUT', 'Look file'], ['Image Overlay', 'Overlay image']] as const) {
+    await page.getByRole('checkbox', { name: effect }).click();
+    await expect.poll(summary).toContain(`${effect}: no file is chosen`);
+    await type(file, '/client/file');
+    await expect.poll(summary).not.toContain('no file is chosen');
+    expect(summary()).toContain(effect);
+  }
+});
+
 test('each format begins with the quality that people expect of it, and a film has the ending of what it is', async () => {
   const profile = () => (field('Profile').element() as HTMLSelectElement).selectedOptions[0]!.label;
   await choose('Format', 'QuickTime (Apple ProRes)');
