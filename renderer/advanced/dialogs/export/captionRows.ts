@@ -3,7 +3,7 @@ import type { ExportSettings } from '../../../../src/core/export/exportSettings'
 import type { Sequence } from '../../../../src/core/model/sequence';
 import type { FormRows, Options } from '../../controls';
 import { captionFileFormats, captionFormatNote } from '../../interchange/captions/captionFormats';
-import { seenCaptions } from '../../media/export/captionFile';
+import { exportedCaptions, seenCaptions } from '../../media/export/captionFile';
 
 type Captions = ExportSettings['captions'];
 
@@ -13,6 +13,10 @@ function trackOptions(sequence: Sequence, { mode }: Captions): Options<string | 
   if (tracks.length === 0) return [{ value: undefined, label: t('(no caption tracks)') }];
   return mode === 'burn-in' && seenCaptions(sequence).length > 1 ? [{ value: undefined, label: t('All that are visible') }, ...tracks] : tracks;
 }
+
+/** What is to be known about the file of captions that is made beside the film. */
+const noteOn = (sequence: Sequence, captions: Captions): string =>
+  (captions.mode === 'sidecar' && captionFormatNote(captions.format, exportedCaptions({ sequence, settings: { captions } })[0]?.cues)) || '';
 
 export const captionRows = (sequence: Sequence, captions: Captions): FormRows<Captions> => [
   {
@@ -29,6 +33,6 @@ export const captionRows = (sequence: Sequence, captions: Captions): FormRows<Ca
     disabled: ({ mode }) => mode === 'embed' && t('A film holds captions in a form of its own.'),
     options: captionFileFormats.map(({ id, label }) => ({ value: id, label })),
   },
-  { note: ({ format }) => captionFormatNote(format) ?? '', shown: ({ mode, format }) => mode === 'sidecar' && captionFormatNote(format) !== undefined },
+  { note: (values) => noteOn(sequence, values), shown: (values) => noteOn(sequence, values) !== '' },
   { control: 'choice', field: 'trackId', label: t('Caption track'), options: trackOptions(sequence, captions) },
 ];

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import type { CaptionCue } from '../../../../src/core/model/captions';
 import { createCaptionStyle } from '../../../../src/core/model/captions';
 import { convertFrames, rational } from '../../../../src/core/time/rational';
-import { captionFileFormats, detectCaptionFormat, readCaptions, writeCaptions } from './captionFormats';
+import { captionFileFormats, captionFormatNote, detectCaptionFormat, readCaptions, writeCaptions } from './captionFormats';
 import { sccCaptionWords, sccOddParity } from './line21';
 import { readCaptionFile } from './readCaptionFile';
 import { parseCueTimestamp, srtTimestamp } from './subRip';
@@ -147,6 +147,12 @@ test.each([
 ])('an hour of timecode stays the hour that was written: %s', (rate) => {
   const text = writeCaptions([cue(108_000, 108_030, 'a')], 'smpte-tt', NTSC)!.replace(/ttp:frameRate=.*1001"/, rate);
   expect(read(text, 'smpte-tt', NTSC)).toEqual([cue(108_000, 108_030, 'a')]);
+});
+
+test.each([
+  ['scc', 'شكرا!', true], ['mcc', 'Tschüss, 再见', true], ['scc', '♪ „Groß“ Łódź œuvre 🔔', false], ['srt', 'شكرا!', false],
+])('%s without letters for %s says so: %s', (format, text, isTold) => {
+  expect(captionFormatNote(format, [cue(0, 25, text)]) !== undefined).toBe(isTold);
 });
 
 test('subtitle lists have numbers or none', () => {

@@ -4,6 +4,7 @@ import type { CaptionCue, CaptionStyle } from '../../../../src/core/model/captio
 import type { Rational } from '../../../../src/core/time/rational';
 import { shownText, spokenText } from '../../../model/captions/spokenText';
 import { colorsFor } from './colorMarks';
+import { losesLetters } from './line21';
 import { readMcc, writeMcc } from './mcc';
 import { readTtml } from './readTtml';
 import { readScc, writeScc } from './scc';
@@ -31,9 +32,12 @@ export const captionFileFormats = lazyTable((): CaptionFileFormat[] => [
 /** SubRip where nothing else was chosen. */
 export const captionFormat = (id = 'srt'): CaptionFileFormat => captionFileFormats.find((format) => format.id === id) ?? captionFileFormats[0]!;
 
-/** What somebody should know who sends a file of this format away. */
-export const captionFormatNote = (id: string | undefined): string | undefined =>
-  (id === 'stl' ? t('This is a list of text, not the binary EBU file that TV stations ask for.') : undefined);
+/** What somebody should know who sends captions away in a file of this format. */
+export function captionFormatNote(id: string | undefined, cues: readonly CaptionCue[] = []): string | undefined {
+  if (id === 'stl') return t('This is a list of text, not the binary EBU file that TV stations ask for.');
+  if ((id === 'scc' || id === 'mcc') && cues.some(losesLetters)) return t('This format has Latin letters only: all others are left out. SubRip and WebVTT keep them.');
+  return undefined;
+}
 
 /** Endings of files that are imported as captions, not as media. */
 export const captionImportExtensions: readonly string[] = ['srt', 'vtt', 'scc', 'mcc', 'stl', 'ttml', 'dfxp'];

@@ -18,5 +18,5 @@ export async function exportCaptionTrack(project: Project, sequence: Sequence, t
   });
   if (path === null) return;
   await host.media.writeFile(path, writeCaptions(track.cues, id, sequence.settings.timebase, trackStyle(project, track)) ?? '');
-  toast('success', t('Exported {count} captions.', { count: track.cues.length }), captionFormatNote(id));
+  toast('success', t('Exported {count} captions.', { count: track.cues.length }), captionFormatNote(id, track.cues));
 }

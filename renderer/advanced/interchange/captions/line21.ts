@@ -95,6 +95,10 @@ function rowsFor(text: string): string[] {
   return own.length > ROWS.length ? wrapped([whole]) : own;
 }
 
+/** Whether a television can't show some letters, such as Arabic ones. They are left out. */
+export const losesLetters = ({ text }: CaptionCue): boolean => [...rowsFor(text).join('')].some((character) =>
+  /\p{L}/u.test(character) && basicCode(character) === undefined && !FURTHER.some(([, , others]) => others.includes(character)));
+
 /** Captions that a television has the rows for. One that says more than fits comes in parts, one after the other. */
 function inParts(cue: CaptionCue): CaptionCue[] {
   const rows = rowsFor(cue.text);

@@ -20,7 +20,7 @@ export const seenCaptions = ({ captionTracks }: Pick<Sequence, 'captionTracks'>)
  * The caption tracks that an export takes along: the chosen one, else those that are seen. Burnt in they all stand in the picture, as in
  * a film in two languages; a file of captions holds one.
  */
-export function exportedCaptions({ sequence, settings: { captions } }: Pick<ExportedRange, 'sequence' | 'settings'>): CaptionTrack[] {
+export function exportedCaptions({ sequence, settings: { captions } }: { sequence: Sequence; settings: Pick<ExportSettings, 'captions'> }): CaptionTrack[] {
   const chosen = sequence.captionTracks.find(({ id }) => id === captions.trackId);
   if (chosen) return [chosen];
   const seen = seenCaptions(sequence);
