@@ -12,7 +12,7 @@ import type { IconName } from '../../ui';
 import { classes, Icon } from '../../ui';
 import { ClipMedia } from './ClipMedia';
 
-/** Boxes narrower than this show nothing but their colour; from the next widths on their icon, the name in its place, and both. Pixels. */
+/** Boxes narrower than this show nothing but their colour, and have no edges to hold; from the next widths on their icon, the name in its place, and both. Pixels. */
 const LEAST_FACE = 14;
 const LEAST_ICON = 34;
 const LEAST_NAME = 44;
@@ -110,7 +110,7 @@ export const TimelineClip = memo(({ left, crossing, selected, locked, landing, t
       className={classes(clipClass(clip, role, missing), isBare && 'is-bare', crossing && 'is-crossing', landing && 'is-landing', taking && 'is-taking')}
     >
       <ClipFace {...face} />
-      {!locked && (!isBare || selected) && <><span className="timeline-edge" data-side="start" /><span className="timeline-edge" data-side="end" /></>}
+      {!locked && !isBare && <><span className="timeline-edge" data-side="start" /><span className="timeline-edge" data-side="end" /></>}
     </button>
   );
 });

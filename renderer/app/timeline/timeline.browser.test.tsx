@@ -100,6 +100,16 @@ test.each([6, 24, 30])('a photo %i pixels wide between transitions is moved by w
   expect(main()).toBe('a 0-30, c 30-60, b 60-90');
 });
 
+test('a photo a few pixels wide that was clicked first is moved, too, wherever it is grabbed', async () => {
+  open(testFilm(30, 30, 30));
+  flushSync(() => simpleStore.set({ zoom: 6 }));
+  await userEvent.click(box('b')!);
+  const { left, top } = box('b')!.getBoundingClientRect();
+  const grabbed = { x: left + 1, y: top + 20 };
+  await drag(grabbed, by(grabbed, 6), by(grabbed, 12));
+  expect(main()).toBe('a 0-30, c 30-60, b 60-90');
+});
+
 test('a clip is carried between others, which make room, and lands once', async () => {
   open(testFilm(100, 60, 40));
   const from = pointOn(box('a'));
