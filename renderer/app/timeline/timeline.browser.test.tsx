@@ -17,7 +17,7 @@ import { addText } from '../../model/simple/titles/simpleText';
 import { setTransition } from '../../model/simple/transitions';
 import { nestClips } from '../../model/timeline/nesting';
 import type { Point } from '../../ui/testing';
-import { clearPage, drag, mouse, pointOn, show, WHOLE_PAGE } from '../../ui/testing';
+import { clearPage, drag, HELD, mouse, pointOn, show, WHOLE_PAGE } from '../../ui/testing';
 import { forgetFilmMedia } from '../player/filmMedia';
 import { simpleStore } from '../store/simpleStore';
 import { dropFiles } from './drops';
@@ -281,6 +281,20 @@ test('shots that are chosen together find another place together', async () => {
   simpleStore.set({ selection: [b!.id, a!.id] });
   await drag(pointOn(box('a')), by(pointOn(box('c')), 45));
   expect(main()).toBe('c 0-100, a 100-200, b 200-300, d 300-400');
+});
+
+test('shots that are chosen with Ctrl move together while that is still held, and only a click lets one of them go', async () => {
+  open(testFilm(100, 100, 100, 100));
+  const [a, b] = mainTrack(film()).clips;
+  simpleStore.set({ selection: [a!.id, b!.id] });
+  const from = pointOn(box('a'));
+  const to = by(pointOn(box('c')), 45);
+  await mouse('mousePressed', from, HELD.ctrl);
+  for (const point of [by(from, 20), to]) await mouse('mouseMoved', point, HELD.ctrl);
+  await mouse('mouseReleased', to, HELD.ctrl);
+  expect(main()).toBe('c 0-100, a 100-200, b 200-300, d 300-400');
+  for (const type of ['mousePressed', 'mouseReleased'] as const) await mouse(type, pointOn(box('a')), HELD.ctrl);
+  expect(selectedNames()).toEqual(['b, 0:06 to 0:10']);
 });
 
 test('chosen clips beside the main lane move together and keep their distances', async () => {

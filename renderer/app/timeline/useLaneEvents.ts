@@ -39,10 +39,14 @@ export function useLaneEvents(showDrag: (view: DragView | null) => void, showMen
     const placed = project ? placedClip(seqOf(project), id) : undefined;
     if (event.button !== 0 || !placed || placed.track.locked) return;
     const isToggling = event.ctrlKey || event.metaKey || event.shiftKey;
-    if (isToggling) toggle(id);
-    else selectIfNeeded(id);
-    // All that are selected go along with a drag, but a click means this clip alone.
-    dragClip(event, placed.clip, around(event, '[data-side]')?.dataset.side as Side | undefined, () => { if (!isToggling) selectOnly(id); });
+    const isLeaving = isToggling && simpleStore.get().selection.includes(id);
+    if (!isToggling) selectIfNeeded(id);
+    else if (!isLeaving) toggle(id);
+    // All that are selected go along with a drag, but a click means this clip alone, or lets it go.
+    dragClip(event, placed.clip, around(event, '[data-side]')?.dataset.side as Side | undefined, () => {
+      if (isLeaving) toggle(id);
+      else if (!isToggling) selectOnly(id);
+    });
   };
 
   /** The marker lies over the edges of both clips: a click chooses the cut, a drag trims the clip on whose side it begins. */
