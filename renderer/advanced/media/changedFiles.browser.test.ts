@@ -80,23 +80,26 @@ test('a film that was written anew is seen itself: its proxy shows the older one
   const context = testTimeline({});
   const media = { path: '/shot.wav', fileName: 'shot.wav', container: 'wav', sizeBytes: 1, durationSeconds: 4, audio: [{ index: 0, codec: 'pcm', channels: 2, sampleRate: 48_000, layout: 'stereo', durationSeconds: 4 }] };
   addTestItem(context, { id: 'shot', media: { ...media, fingerprint: '1:a' }, proxyPath: '/proxy.mp4' });
-  let changed: string[] = [];
   let fingerprint = '1:a';
   let readAnew = 0;
+  const proxy = () => getState().project.items.shot!.proxyPath;
+  /** What there was each time somebody looked. */
+  const proxies: (string | undefined)[] = [];
   openForTest(context.project, {
-    'media:changed': () => changed, 'sx:media.releaseDecoders': () => { readAnew++; }, 'sx:media.probe': () => media, 'media:fingerprint': () => [fingerprint],
+    'media:changed': () => ['/shot.wav'], 'sx:media.releaseDecoders': () => { readAnew++; }, 'sx:media.probe': () => media,
+    'media:fingerprint': () => {
+      proxies.push(proxy());
+      return [fingerprint];
+    },
     'media:url': () => addressOf('numbered.mp4'),
   });
-  const end = followChangedFiles();
-  const proxyAfter = async (now: string) => {
-    [changed, fingerprint] = [['/shot.wav'], now];
-    const before = readAnew;
-    window.dispatchEvent(new Event('focus'));
-    await expect.poll(() => readAnew).toBeGreaterThan(before);
-    return getState().project.items.shot!.proxyPath;
-  };
   // Its time alone tells nothing.
-  expect([await proxyAfter('1:a'), await proxyAfter('2:b')]).toEqual(['/proxy.mp4', undefined]);
+  const end = followChangedFiles();
+  await expect.poll(() => readAnew).toBe(1);
+  fingerprint = '2:b';
+  window.dispatchEvent(new Event('focus'));
+  await expect.poll(proxy).toBeUndefined();
+  expect(new Set(proxies)).toEqual(new Set(['/proxy.mp4']));
   end();
 });
 
