@@ -178,16 +178,17 @@ test('a film keeps its cuts, titles and looks from editor to editor, with every 
 test('a film that was only looked at, or put back by undo, keeps its magnetic track; one without a sequence gets one in the simple editor', async () => {
   const program = await startProgram({ ...options, args: [at('A.movrivid')] });
   const note = program.page.getByText('This project was edited in Advanced mode.');
+  const comesBackMagnetic = async () => {
+    await mode(program, 'Simple');
+    await program.page.getByText('Drag clips here').waitFor();
+    expect(await note.count()).toBe(0);
+  };
   await mode(program, 'Advanced');
-  await mode(program, 'Simple');
-  await program.page.getByText('Drag clips here').waitFor();
-  expect(await note.count()).toBe(0);
+  await comesBackMagnetic();
   await mode(program, 'Advanced');
   await importPhoto(program, 'one.png');
   await press(program, 'Control+z');
-  await mode(program, 'Simple');
-  await program.page.getByText('Drag clips here').waitFor();
-  expect(await note.count()).toBe(0);
+  await comesBackMagnetic();
   await mode(program, 'Advanced');
   await importPhoto(program, 'one.png');
   await mode(program, 'Simple');
