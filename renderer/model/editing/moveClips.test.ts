@@ -126,3 +126,14 @@ test('sounds stay whole beside a scene that is rearranged where another one keep
   moveClips(context, { clipIds: ['b video'], deltaFrames: 100, mode: 'rearrange' });
   expect(layout(context, 'A1').slice(0, 2)).toEqual(['0-55@0', '98-150@0']);
 });
+
+test.each<[string[], number, string[] | undefined]>([
+  [['piece'], 300, [expect.stringContaining('Only a part of the shot')]], [['later piece'], 300, [expect.stringContaining('Only a part of the shot')]],
+  [['piece', 'later piece'], 300, undefined], [['over'], 300, undefined], [['later piece'], 0, undefined],
+])('of a shot that a cutaway parts, %s moved by %i: who loses its lip sync is told', (clipIds, deltaFrames, warnings) => {
+  const take = (id: string, start: number, end: number, linkId: string) => clip(id, start, end, { itemId: 'talk', inPoint: start, linkId });
+  const context = testTimeline({
+    V1: [take('piece', 0, 40, 'l'), clip('over', 40, 60), take('later piece', 60, 100, 'm')], V2: [], A1: [{ ...take('sound', 0, 100, 'l'), kind: 'audio' }],
+  });
+  expect(moveClips(context, { clipIds, deltaFrames, deltaTracks: 1, deltaSoundTracks: 0 }).warnings).toEqual(warnings);
+});

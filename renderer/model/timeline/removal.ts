@@ -13,6 +13,7 @@ import { partLinks } from './partLinks';
 import { trackEdit } from './plainTracks';
 import { forReading } from './reading';
 import { gapStays, movingFrom, rippleEdit, rippleTracks, whyGapStays } from './ripple';
+import { leaveSounds } from './takes';
 import { keepTransitions, reconcileTransitions } from './transitionUpkeep';
 
 const withoutRange = (label: string): EditResult =>
@@ -96,6 +97,7 @@ export const deleteClips = rippleEdit((
 ): EditResult => {
   const result = editResult(ripple ? t('Ripple Delete') : t('Clear'));
   const chosen = new Set(ids);
+  leaveSounds(sequence, chosen);
   const holes: Hole[] = [];
   for (const track of allTracks(sequence)) {
     const clips = forReading(track.clips).filter((clip) => chosen.has(clip.id));

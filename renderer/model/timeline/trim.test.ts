@@ -163,6 +163,18 @@ test.each(['piece', 'later piece', 'sound'])('a shot that a cutaway parts slides
     .toEqual([['10-50@100', '50-70@0', '70-110@160', '110-200@310'], ['10-110@100', '110-200@310']]);
 });
 
+test.each<[string, boolean, string[], string[]]>([
+  ['piece', false, ['40-60@0', '60-100@160', '100-200@300'], ['40-100@140', '100-200@300']],
+  ['piece', true, ['0-20@0', '20-60@160', '60-160@300'], ['0-60@140', '60-160@300']],
+  ['later piece', false, ['0-40@100', '40-60@0', '100-200@300'], ['0-100@100', '100-200@300']],
+])('who deletes the %s of a shot that a cutaway parts leaves the others their sound, also with a ripple: %s', (clipId, ripple, pictures, sounds) => {
+  const context = partedByCutaway();
+  deleteClips(context, expandSelection(context.sequence, [clipId]), ripple);
+  expect(['V1', 'A1'].map((name) => layout(context, name))).toEqual([pictures, sounds]);
+  const last = expandSelection(context.sequence, ['later piece']);
+  expect(last).toHaveLength(clipId === 'piece' ? 2 : 1);
+});
+
 test.each<[number, string[], string[], string | undefined]>([
   [20, ['0-40@100', '40-60@0', '60-100@160', '100-200@300'], ['0-100@100', '100-200@300'], 'Clips on A1 are in the way.'],
   [80, ['0-40@100', '40-60@0', '60-80@160', '80-180@300'], ['0-80@100', '80-180@300'], undefined],
