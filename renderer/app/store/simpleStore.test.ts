@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { unsavedJournalKey, journalKey } from '../../../src/core/project/journalKey';
+import { moveClips } from '../../model/editing/moveClips';
 import { toText } from '../../model/saving/projectText';
 import { allClips } from '../../model/simple/clips';
 import { remove } from '../../model/simple/cut';
@@ -84,6 +85,20 @@ test('of a film whose shots were all linked at once, one goes with its own sound
   store.open(film, null);
   store.commit('Delete', (project) => remove(project, [mainTrack(seqOf(project)).clips[1]!.id]));
   expect(lanesOf(store.get().project!)).toEqual({ Video: 'a 0-100, c 100-180', Voice: 'a 0-100, c 100-180' });
+});
+
+test('of a shot that a silent cutaway parts, each piece has its own sound: they stay in step when the cutaway is deleted', () => {
+  const film = testFilm(100, 20);
+  const sequence = seqOf(film);
+  const [shot, cutaway] = mainTrack(sequence).clips;
+  for (const track of sequence.audioTracks) track.clips = track.clips.filter(({ linkId }) => linkId !== cutaway!.linkId);
+  moveClips({ project: film, sequence }, { clipIds: [cutaway!.id], deltaFrames: -60 });
+  expect(lanesOf(film)).toEqual({ Video: 'a 0-40, b 40-60, a 60-100@60', Voice: 'a 0-100' });
+  store.open(film, null);
+  store.commit('Delete', (project) => remove(project, [cutaway!.id]));
+  expect(lanesOf(store.get().project!)).toEqual({ Video: 'a 0-40, a 40-80@60', Voice: 'a 0-40, a 40-80@60' });
+  store.commit('Delete', (project) => remove(project, [shot!.id]));
+  expect(lanesOf(store.get().project!)).toEqual({ Video: 'a 0-40@60', Voice: 'a 0-40@60' });
 });
 
 test('pictures that are off since the advanced editor soloed others are plainly hidden, and can be shown again', () => {

@@ -21,6 +21,7 @@ import { applyHeldEdits, holdEdit } from '../../model/store/heldEdits';
 import type { Store } from '../../model/store/store';
 import { createStore } from '../../model/store/store';
 import { separateShots } from '../../model/timeline/links';
+import { partTakes } from '../../model/timeline/takes';
 import { allClips } from '../../model/timeline/lookup';
 import { fitNestedClips } from '../../model/timeline/nestedLengths';
 import { ask } from '../../ui';
@@ -69,6 +70,7 @@ const within = (project: Project, frame: number): number => Math.max(0, Math.min
 /** Puts what only the advanced editor knows in words of this one. */
 function takeOver(project: Project): void {
   separateShots(seqOf(project));
+  partTakes(seqOf(project));
   endPictureSolo(seqOf(project));
 }
 

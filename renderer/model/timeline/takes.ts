@@ -1,4 +1,5 @@
 import type { Clip } from '../../../src/core/model/clip';
+import { newId } from '../../../src/core/model/ids';
 import type { Sequence } from '../../../src/core/model/sequence';
 import { pieceStart } from '../time/clipSpeed';
 import { splitClipAt } from './cutting';
@@ -35,28 +36,48 @@ export function takeOf(sequence: Sequence, clipId: string): Clip[] {
   return take.map(({ clip }) => clip);
 }
 
-/** Pictures and the sounds that run on below them, of which only one is among the chosen clips. */
-function partedTakes(sequence: Sequence, chosen: ReadonlySet<string>): { sound: Clip; picture: Clip }[] {
+interface Take {
+  sound: Clip;
+  picture: Clip;
+}
+
+const linksOf = (sounds: readonly Clip[]): ReadonlySet<string | undefined> => new Set(sounds.map(({ linkId }) => linkId));
+
+/** Sounds with each later piece of their picture that they run on below. */
+function laterPieces(sequence: Sequence): Take[] {
   const sounds = forReading(sequence.audioTracks).flatMap(({ clips }) => clips);
-  const links = new Set(sounds.map(({ linkId }) => linkId));
+  const links = linksOf(sounds);
   const pieces = forReading(sequence.videoTracks).flatMap(({ clips }) => clips.filter(({ linkId }) => linkId && !links.has(linkId)));
-  return sounds.flatMap((sound) => pieces.flatMap((picture) =>
-    (chosen.has(sound.id) !== chosen.has(picture.id) && runsBelow(sequence, sound, picture) ? { sound, picture } : [])));
+  return sounds.flatMap((sound) => pieces.flatMap((picture) => (runsBelow(sequence, sound, picture) ? { sound, picture } : [])));
 }
 
 /** Whether clips that go elsewhere in time part from a sound, or a picture, that they are in step with. */
-export const leavesTake = (sequence: Sequence, chosen: ReadonlySet<string>): boolean => partedTakes(sequence, chosen).length > 0;
+export const leavesTake = (sequence: Sequence, chosen: ReadonlySet<string>): boolean =>
+  laterPieces(sequence).some(({ sound, picture }) => chosen.has(sound.id) !== chosen.has(picture.id));
 
-/**
- * Before clips are deleted: cuts sounds that go with their picture where that ends, if they run on below later pieces of it. From there
- * on they are theirs.
- */
+/** Cuts the sound at a frame. From there on it goes with that picture. */
+function giveSound(sequence: Sequence, { sound, picture }: Take, frame: number): void {
+  const placed = placedClip(sequence, sound.id);
+  const halves = placed && !placed.track.locked && splitClipAt(placed.track, placed.clip, frame);
+  if (halves) halves[1].linkId = placedClip(sequence, picture.id)!.clip.linkId ??= newId('link');
+}
+
+/** Before clips are deleted: sounds that go with their picture leave what is heard below later pieces of it to those. */
 export function leaveSounds(sequence: Sequence, chosen: ReadonlySet<string>): void {
-  for (const { sound, picture } of partedTakes(sequence, chosen)) {
-    const placed = chosen.has(sound.id) && placedClip(sequence, sound.id);
-    if (!placed || placed.track.locked) continue;
-    const end = Math.max(...linkPartners(sequence, sound).map((clip) => (clip.kind !== 'audio' && chosen.has(clip.id) ? clipEnd(clip) : 0)));
-    const halves = end <= picture.start && splitClipAt(placed.track, placed.clip, end);
-    if (halves) halves[1].linkId = picture.linkId;
+  for (const take of laterPieces(sequence)) {
+    if (!chosen.has(take.sound.id) || chosen.has(take.picture.id)) continue;
+    const end = Math.max(...linkPartners(sequence, take.sound).map((clip) => (clip.kind !== 'audio' && chosen.has(clip.id) ? clipEnd(clip) : 0)));
+    if (end <= take.picture.start) giveSound(sequence, take, end);
+  }
+}
+
+/** Gives each piece of a picture the sound that is heard with it, and silent cutaways between them theirs: for whoever cuts scenes. */
+export function partTakes(sequence: Sequence): void {
+  const links = linksOf(sequence.audioTracks.flatMap(({ clips }) => clips));
+  for (const { sound, picture } of laterPieces(sequence).sort((a, b) => b.picture.start - a.picture.start)) {
+    giveSound(sequence, { sound, picture }, picture.start);
+    const before = placedClip(sequence, picture.id)!.track.clips.filter(({ start }) => start > sound.start && start < picture.start);
+    const cutaways = before.slice(before.findLastIndex((clip) => areOneTake(clip, sound)) + 1);
+    for (const cutaway of cutaways.filter(({ linkId }) => !linkId || !links.has(linkId)).reverse()) giveSound(sequence, { sound, picture: cutaway }, cutaway.start);
   }
 }
