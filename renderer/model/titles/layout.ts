@@ -57,9 +57,9 @@ export function layoutGraphic(graphic: Graphic, frame: number, duration: number,
   const items = layoutLayers(graphic.layers, scene, 1);
   if (graphic.roll.mode === 'none' || items.length === 0) return items;
   const { mode } = graphic.roll;
-  // What crawls goes on until the last letter of its lines has left, also while they are being typed.
-  const boxes = mode === 'roll' ? items : layoutLayers(graphic.layers, { ...scene, isWhole: true }, 1).map(boxOf);
-  const [before, after] = overhang(boxes, mode);
+  // What crawls goes on until the last letter of its lines has left, also while they are being typed. Its own movement comes on top.
+  const whole = layoutLayers(graphic.layers, { ...scene, time: 0, isWhole: true }, 1);
+  const [before, after] = overhang(mode === 'roll' ? whole : whole.map(boxOf), mode);
   const [dx, dy] = rollOffset(graphic.roll, frame, duration, after, before);
   return items.map((item) => ({ ...item, x: item.x + dx, y: item.y + dy, ax: item.ax! + dx, ay: item.ay! + dy }));
 }
@@ -112,10 +112,10 @@ function revealedText(text: string, share: number): string {
   return characters.slice(0, Math.round(characters.length * share)).join('');
 }
 
-/** How far rolling content reaches out of the frame: what comes first, and what comes last. */
+/** How far rolling content reaches out of the frame: what comes first, and what comes last. Less than nothing where it ends inside. */
 function overhang(boxes: readonly LayerBox[], mode: Graphic['roll']['mode']): [before: number, after: number] {
   const { x, y, width, height } = unionOf(boxes);
   const [start, length] = mode === 'roll' ? [y, height] : [x, width];
-  const [ahead, behind] = [Math.max(0, -start), Math.max(0, start + length - 1)];
+  const [ahead, behind] = [0 - start, start + length - 1];
   return mode === 'crawl-right' ? [behind, ahead] : [ahead, behind];
 }

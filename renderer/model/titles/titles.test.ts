@@ -146,6 +146,20 @@ test.each(['roll', 'crawl-left', 'crawl-right'] as const)('long %s starts and en
   expect(leaving[axis] + leaving[size]).toBeLessThan(0.0001);
 });
 
+test.each(['roll', 'crawl-left', 'crawl-right'] as const)('few words in a %s come in as their clip begins, and are gone just as it ends', (mode) => {
+  const placesOf = (fields: Partial<GraphicLayer>) => [0, 50, 100].map((frame) => {
+    const graphic = { ...withLayers({ id: 'a', kind: 'text', position: [0.3, 0.3], ...fields }), roll: rolling({ mode }) };
+    const { x, y, width, height } = layoutGraphic(graphic, frame, 100)[0]!;
+    return mode === 'roll' ? [y, y + height] : [x, x + width];
+  }) as [start: number, end: number][];
+  const still = placesOf({});
+  const [entering, leaving] = mode === 'crawl-right' ? [still[2]!, still[0]!] : [still[0]!, still[2]!];
+  expect([entering[0], leaving[1]]).toEqual([expect.closeTo(1), expect.closeTo(0)]);
+  // A movement of their own comes on top.
+  const moved = placesOf({ keyframes: { position: [key(0, [0.3, 0.3]), key(50, [0.4, 0.4])] } });
+  expect(moved.map(([start], i) => start - still[i]![0])).toEqual([0, 0.1, 0.1].map((way) => expect.closeTo(way)));
+});
+
 test.each([
   [0, true, 0], [0.5, true, 0], [1, true, 0], [0, false, 1], [0.5, false, 1],
 ])('long credits that are anchored at %d of their height are on their way until their clip ends; "End Offscreen": %s', (anchor, endOffscreen, end) => {
