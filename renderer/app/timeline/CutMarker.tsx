@@ -14,7 +14,7 @@ interface CutMarkerProps {
   joined: boolean;
   /** No room for its icon: a line stands for a transition. */
   small: boolean;
-  /** No room to hold it either: whoever presses there means the clip. */
+  /** No room to hold it: whoever presses there means the clip. */
   still: boolean;
   selected: boolean;
   /** The transition that is held over the timeline would land here. */
@@ -62,7 +62,7 @@ export function CutMarkers({ track: { clips, transitions }, selected, taking, pe
     return (
       <CutMarker
         key={clips[at]!.id} cut={start} x={start * perFrame} time={formatTime(start / fps)} joined={isJoined} small={isSmall}
-        still={isSmall && roomAt(at) < LINE_ROOM} selected={isSelected} taking={isTaking}
+        still={roomAt(at) < LINE_ROOM} selected={isSelected} taking={isTaking}
       />
     );
   });

@@ -90,11 +90,13 @@ test('a clip that is too short for icon and name shows the icon, then the name; 
   expect(shown).toEqual([[true, false], [false, true], [true, true], [true, true]]);
 });
 
-test.each([6, 24, 30])('a photo %i pixels wide between transitions is moved by whoever grabs it near its middle', async (pixels) => {
+test.each([
+  [6, null], [6, 30], [24, null], [30, null],
+])('a photo %i pixels wide between transitions is moved by whoever grabs it near its middle; selected transition: %s', async (pixels, selected) => {
   const project = testFilm(30, 30, 30);
   for (const cut of [30, 60]) setTransition(project, cut, 'dissolve');
   open(project);
-  flushSync(() => simpleStore.set({ zoom: pixels }));
+  flushSync(() => simpleStore.set({ zoom: pixels, cut: selected }));
   const grabbed = by(pointOn(box('b')), -pixels / 5);
   await drag(grabbed, by(grabbed, pixels), by(grabbed, 2 * pixels));
   expect(main()).toBe('a 0-30, c 30-60, b 60-90');
