@@ -2,6 +2,7 @@ import { flushSync } from 'react-dom';
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
+import type { Track } from '../../../src/core/model/sequence';
 import { alone } from '../../model/simple/alone';
 import { isHeld } from '../../model/simple/clips';
 import { duplicate } from '../../model/simple/copies';
@@ -45,13 +46,24 @@ function cutPictures(ids: readonly string[], cut: () => void): void {
   if (leavesSound) simpleStore.toast('info', t('Only the picture was cut: the lane of its sound is locked.'));
 }
 
-/** What a split at the playhead cuts: the selected clips or, where the playhead has moved on from them, the film. */
+/**
+ * What a split at the playhead cuts: the selected clips or, where the playhead has moved on from them, the film. Two cuts
+ * that take a passage out go through the same clip, though: the second one finds the piece that the first one cut off.
+ */
 export function clipsToSplit({ playhead, selection, project }: Pick<SimpleState, 'playhead' | 'selection' | 'project'>): readonly string[] {
   if (!project) return [];
-  const isHere = (clip: Clip | undefined) => clip !== undefined && clip.start < playhead && playhead < clipEnd(clip);
-  if (selection.some((id) => isHere(findClip(seqOf(project), id)))) return selection;
-  const clip = clipAt(mainTrack(seqOf(project)), playhead);
-  return clip && isHere(clip) ? [clip.id] : [];
+  const sequence = seqOf(project);
+  const hereOn = (track: Track | undefined) => {
+    const clip = track && clipAt(track, playhead);
+    return clip && clip.start < playhead ? clip : undefined;
+  };
+  const pieces = selection.flatMap((id) => {
+    const piece = hereOn(trackOfClip(sequence, id));
+    return piece && piece.itemId === findClip(sequence, id)?.itemId ? [piece.id] : [];
+  });
+  if (selection.some((id) => pieces.includes(id))) return selection;
+  const shown = hereOn(mainTrack(sequence));
+  return pieces.length || !shown ? pieces : [shown.id];
 }
 
 export function splitAtPlayhead(): void {

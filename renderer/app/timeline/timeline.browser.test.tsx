@@ -163,6 +163,18 @@ test('Split cuts the selected clip, or the film where the playhead has moved on'
   expect(main()).toBe('a 0-50, a 50-100@50, b 100-130, b 130-160@30, c 160-200');
 });
 
+test('two cuts take a passage out of a sound, and leave the film whole', async () => {
+  const project = testFilm(200);
+  addItem(project, testItem(project, 'song', { picture: false, length: 200 }));
+  open(project);
+  simpleStore.set({ selection: [musicTrack(film()).clips[0]!.id] });
+  for (const playhead of [50, 80]) {
+    simpleStore.set({ playhead });
+    await userEvent.click(document.querySelector('[data-tip^="Split"]')!);
+  }
+  expect([main(), layout(musicTrack(film()))]).toEqual(['a 0-200', 'song 0-50, song 50-80@50, song 80-200@80']);
+});
+
 test('what a dropped folder holds comes into the film, also what the project has, and is selected, so that Delete takes that', async () => {
   const project = testFilm(100, 50, 70);
   createSubclip(project, 'a', 'A part of it, from the advanced editor', { subclipIn: 10, subclipOut: 20, subclipHardBoundaries: true });
