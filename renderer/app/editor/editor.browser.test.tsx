@@ -406,6 +406,22 @@ test('a file that was found is not called damaged while the picture still lacks 
   expect(told).not.toContain('/media/a.mp4');
 });
 
+test('a film is back by itself once its disk is connected again, and none of its files is called damaged meanwhile', async () => {
+  let isConnected = false;
+  pretendMain({
+    ...ANSWERS, 'media:missing': (paths: string[]) => (isConnected ? [] : paths),
+    'media:url': () => addressOf(isConnected ? 'numbered.mp4' : 'gone.mp4'),
+  });
+  open(testFilm(100));
+  const lacking = () => [unreadFiles.get().paths, simpleStore.get().missing];
+  await expect.poll(lacking).toEqual([['/media/a.mp4'], ['/media/a.mp4']]);
+  const told: string[] = [];
+  onTestFinished(damagedFiles.subscribe(() => told.push(...damagedFiles.get().paths)));
+  isConnected = true;
+  await expect.poll(lacking, { timeout: 10_000 }).toEqual([[], []]);
+  expect(told).toEqual([]);
+});
+
 test('what is added to a locked lane leaves it alone and says why', () => {
   open(testFilm(100, 100));
   simpleStore.commit('Lock', (draft) => { mainTrack(seqOf(draft)).locked = true; });

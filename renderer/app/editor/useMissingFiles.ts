@@ -2,6 +2,7 @@ import { useEffect, useMemo } from 'react';
 import { faultIn } from '../../bridge/faults';
 import { invokeMain } from '../../bridge/invoke';
 import { copiesOf } from '../../media/reading/lostCopies';
+import { followReturningFiles } from '../../media/reading/returningFiles';
 import { isForeignPhoto } from '../../model/media/media';
 import { createStore } from '../../model/store/store';
 import { titlePictures } from '../../model/titles/pictures';
@@ -51,10 +52,12 @@ export function useMissingFiles(): void {
     const lookQuietly = () => void look().catch(faultIn('Looking for missing files'));
     lookQuietly();
     const end = unreadFiles.subscribe(lookQuietly);
+    const endReturning = followReturningFiles(() => simpleStore.get().missing, lookQuietly);
     window.addEventListener('focus', lookQuietly);
     return () => {
       shown = false;
       end();
+      endReturning();
       window.removeEventListener('focus', lookQuietly);
     };
   }, [list]);

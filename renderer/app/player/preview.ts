@@ -80,6 +80,8 @@ export function openPreview(canvas: HTMLCanvasElement, onFailure: (reason: strin
   const end = simpleStore.subscribe(() => {
     if (simpleStore.get().missing !== missing) {
       ({ missing } = simpleStore.get());
+      // What is there again isn't damaged: the picture tells anew.
+      tellUnread([]);
       engine.lookAgain();
     }
     const now = followed();
