@@ -42,6 +42,10 @@ export function automateToSequence(context: EditContext, itemIds: readonly strin
   if (options.ordering === 'sort-order') items.sort((a, b) => compareNames(a?.name ?? '', b?.name ?? ''));
   const markers = sequence.markers.filter(({ kind, name }) => kind === 'comment' && !/^\d+$/.test(name)).sort(byStart).map(({ id }) => id);
 
+  // Inserts may have moved it.
+  const markerOf = (index: number) => (
+    options.placement === 'at-unnumbered-markers' ? sequence.markers.find(({ id }) => id === markers[index])?.start : undefined);
+
   const isClip = (item: ProjectItem | undefined): item is ProjectItem => item !== undefined && !isBin(item);
   const last = items.findLast(isClip);
 
@@ -49,14 +53,15 @@ export function automateToSequence(context: EditContext, itemIds: readonly strin
   let place = options.startAt ?? sequence.playhead;
   for (const [i, item] of items.entries()) {
     if (!isClip(item)) continue;
-    // Inserts may have moved it.
-    const marker = options.placement === 'at-unnumbered-markers' ? sequence.markers.find(({ id }) => id === markers[i])?.start : undefined;
+    const marker = markerOf(i);
     const source: SourceRequest = {
       itemId: item.id, takeVideo: !options.ignoreVideo, takeAudio: !options.ignoreAudio, frameScaling: options.scalingOf?.(item.id),
     };
     const range = clipSourceRange(context, source);
     // The next one begins before this one's end: what it would cover is left out, and there for a transition.
-    const length = marker === undefined && item !== last ? Math.max(1, range.length - overlap) : range.length;
+    const next = options.method === 'overwrite' ? markerOf(i + 1) : undefined;
+    const room = marker === undefined ? range.length - overlap : (next ?? Infinity) - marker;
+    const length = item === last ? range.length : Math.max(1, Math.min(range.length, room));
     const edit = placeSource(context, source, { ...range, out: range.out - range.length + length, length }, options.method, { at: marker ?? place });
     for (const warning of edit.warnings ?? []) warnings.add(warning);
     if (!edit.created.length) continue;
