@@ -22,13 +22,14 @@ function ownShape({ sequences }: Project, { media, interpret, sequenceId }: Proj
   return shapeOf(isTurned ? height : width, isTurned ? width : height, interpret?.frameRate ?? frameRate);
 }
 
-/** What the first film in a sequence is, and what the sequence is, where they differ. */
-export function clipMismatch(project: Project, { videoTracks, settings }: Sequence): { clip: string; sequence: string } | undefined {
-  const item = project.items[videoTracks.find(({ clips }) => clips.length > 0)?.clips[0]?.itemId ?? ''];
+/** What an item is, and what a sequence is, where they differ. */
+export function mismatchOf(project: Project, item: ProjectItem | undefined, { settings }: Sequence): { clip: string; sequence: string } | undefined {
   const clip = item && ownShape(project, item);
   const sequence = shapeOf(settings.frameWidth, settings.frameHeight, settings.timebase);
   return clip === undefined || clip === sequence ? undefined : { clip, sequence };
 }
+
+const firstItem = ({ items }: Project, { videoTracks }: Sequence) => items[videoTracks.find(({ clips }) => clips.length > 0)?.clips[0]?.itemId ?? ''];
 
 /** Tells the person when the first film that comes into a sequence has another size or rate, until the answer is called. */
 export function watchFirstClips(): () => void {
@@ -48,7 +49,7 @@ export function watchFirstClips(): () => void {
       return;
     }
     const isFirst = hasPictures(sequence) && !pictureIds(sequence).some((id) => taken.includes(id));
-    const mismatch = isFirst && prefs.timeline.showClipMismatchWarningDialog && clipMismatch(project, sequence);
+    const mismatch = isFirst && prefs.timeline.showClipMismatchWarningDialog && mismatchOf(project, firstItem(project, sequence), sequence);
     if (!mismatch) return;
     toast(
       'warning', t('This clip is {clip}, and the sequence {sequence}.', mismatch),

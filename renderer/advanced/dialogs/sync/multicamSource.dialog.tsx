@@ -4,6 +4,7 @@ import { createMulticamSequence } from '../../../model/timeline/multicamSequence
 import { formDialog } from '../../controls';
 import { workOn } from '../../core/commands/laterWork';
 import { selectedFootage } from '../../core/commands/subjects';
+import { mismatchOf } from '../../core/project/clipMismatch';
 import type { DialogViews } from '../../core/registry/dialogs';
 import { activeSequence } from '../../core/store/edits';
 import { toast } from '../../core/store/notices';
@@ -14,6 +15,12 @@ import { timelessNote, unmarkedNote } from './unmarked';
 
 interface Cameras extends Required<Omit<MulticamOptions, 'audioOffsets'>> {
   itemIds: string[];
+}
+
+/** What the first camera is, and what the open sequence is, whose settings the new one gets. */
+function cameraMismatch(): { clip: string; sequence: string } | undefined {
+  const sequence = activeSequence();
+  return sequence ? mismatchOf(getState().project, selectedFootage().find(({ media }) => media?.video), sequence) : undefined;
 }
 
 const createSource = ({ itemIds, ...chosen }: Cameras) => workOn('multicam-source', async (place) => {
@@ -66,6 +73,13 @@ export default {
         note: ({ itemIds, syncPoint }) => [
           t('{items} clip(s) selected.', { items: itemIds.length }), ...syncPoint === 'audio' ? [t('The cameras are lined up by their sound.')] : [],
         ].join(' '),
+      },
+      {
+        note: () => [
+          t('The cameras film {clip}, and the new sequence will be {sequence}, like the open one.', cameraMismatch()),
+          t('To get a sequence like the clip, choose File › New › Sequence From Clip.'),
+        ].join(' '),
+        shown: () => cameraMismatch() !== undefined,
       },
     ],
     confirmDisabled: ({ itemIds }) => itemIds.length < 2,

@@ -72,6 +72,16 @@ test('whose clips have no timecode is told what that does, and of their sound', 
   await expect.element(note).not.toBeInTheDocument();
 });
 
+test('whose cameras film at another rate than the open sequence is told what the new one will be', async () => {
+  await showDialog('clip.createMulticamSource', ({ items }) => { items.take!.media!.video!.frameRate = { num: 50, den: 1 }; });
+  await expect.element(page.getByText(/^The cameras film .* at 50 fps, and the new sequence will be .* at 25 fps, like the open one\./)).toBeVisible();
+  await userEvent.keyboard('{Escape}');
+  mutate('As the cameras', (_, sequence) => { sequence!.settings.timebase = { num: 50, den: 1 }; });
+  await dispatch('clip.createMulticamSource');
+  await expect.element(page.getByRole('button', { name: 'OK', exact: true })).toBeVisible();
+  await expect.element(page.getByText(/^The cameras film/)).not.toBeInTheDocument();
+});
+
 test('takes of one song, of which two have nothing in common, are lined up by the song, however late in it they begin', async () => {
   const song = noise(200).map((sample, i) => (Math.sin(Math.floor(i / 3000) ** 2) > 0.4 ? sample : 0));
   const heard: Record<string, Float32Array> = { '/first.mov': song.slice(5 * 16_000, 15 * 16_000), '/last.mov': song.slice(150 * 16_000, 160 * 16_000), '/song.mp3': song };
