@@ -1,9 +1,10 @@
 import { execFile, execFileSync } from 'node:child_process';
-import { existsSync, linkSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
+import { existsSync, linkSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
 import { open } from 'node:fs/promises';
 import path from 'node:path';
 import { promisify } from 'node:util';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { unfinishedPath } from '../../../packages/app-core/files/unfinished';
 import { askMediaDisk } from '../../../packages/app-core/media/mediaDisks';
 import type { TextBytes } from '../../../packages/desktop-shell/wire';
 import { journalKey, shortJournalKey } from '../../core/project/journalKey';
@@ -82,13 +83,15 @@ test('a project stays among the versions as it was opened, though it is only sav
   writeFileSync(file, 'sent');
   utimesSync(file, 1_700_000_000, 1_700_000_000);
   await ask('project:read', file);
-  await save('cut');
-  const [version] = await ask('project:versions', file) as [{ at: number; file: string }];
-  expect(version.at).toBe(1_700_000_000_000);
-  // On a disk that is nearly full there may be room for one of them.
-  expect(statSync(version.file).mtimeMs, 'the work is saved first').toBeGreaterThan(statSync(file).mtimeMs);
-  await save('cut again');
+  // On a disk that is nearly full there may be room for the work only, so that is written first.
+  const inTheWay = unfinishedPath(file, 'saving');
+  mkdirSync(inTheWay);
+  await expect(save('cut')).rejects.toThrow();
+  expect(await versionTexts(file)).toEqual([]);
+  rmSync(inTheWay, { recursive: true });
+  for (const text of ['cut', 'cut again']) await save(text);
   expect(await versionTexts(file)).toEqual(['sent']);
+  expect(await ask('project:versions', file)).toMatchObject([{ at: 1_700_000_000_000 }]);
   // The next day, and after a save that is a version already.
   await ask('project:read', file);
   await save('the next day', { version: true });
