@@ -194,6 +194,14 @@ test('pasted between, a pair opens all that is in step; each paste is linked to 
   expect(new Set([...links.flat(), 'l']).size).toBe(3);
 });
 
+test.each([
+  ['insert', ['Clips on locked tracks stayed where they are: picture and sound are out of step from here on.']], ['overwrite', undefined],
+] as const)('with the sounds locked, one is told when the shots after a paste leave theirs: %s', (mode, warnings) => {
+  const context = testTimeline({ V1: [clip('a', 0, 50), clip('b', 50, 100, { linkId: 'b' })], A1: [clip('s', 50, 100, { linkId: 'b' })] });
+  context.sequence.audioTracks[0]!.locked = true;
+  expect(pasteIntoSequence(context, clipboardFromSelection(context, ['a']), 0, mode).warnings).toEqual(warnings);
+});
+
 test.each<[at: number, mode: 'insert' | 'overwrite', pictures: string[], sounds: string[]]>([
   // Back where it was cut out.
   [50, 'insert', ['0-50@0', '50-100@20', '100-150@0'], ['0-45@0', '45-110@15', '110-150@10']],

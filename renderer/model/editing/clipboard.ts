@@ -22,9 +22,9 @@ import type { FrameRange } from '../timeline/gaps';
 import { expandSelection, isBeside, relinkPieces } from '../timeline/links';
 import { allTracks, clipEnd, isFree } from '../timeline/lookup';
 import { partLinks, rangesOf } from '../timeline/partLinks';
-import { trackEdit } from '../timeline/plainTracks';
 import { forReading } from '../timeline/reading';
 import { deleteClips } from '../timeline/removal';
+import { rippleEdit } from '../timeline/ripple';
 import { addTracks, keepMattes } from '../timeline/tracks';
 import { transitionsWithin } from '../timeline/transitions';
 import type { ClipAttributes } from './attributes';
@@ -223,7 +223,7 @@ function keepCopiedMattes({ videoTracks }: Sequence, clips: Clip[], from: readon
 const isEmpty = (sequence: Sequence, [from, to]: FrameRange): boolean => captionsOf(sequence, [from, to]).length === 0
   && !sequence.videoTracks.some(({ clips }) => clips.some((clip) => clip.start < to && clipEnd(clip) > from));
 
-const pasteOntoTracks = trackEdit((
+const pasteOntoTracks = rippleEdit((
   context: EditContext,
   copied: ClipboardContent,
   at: number,
