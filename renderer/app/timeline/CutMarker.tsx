@@ -12,8 +12,8 @@ interface CutMarkerProps {
   x: number;
   time: string;
   joined: boolean;
-  /** No room for its icon: a line stands for a transition. */
-  small: boolean;
+  /** No room for its icon: a line stands for a transition, and is all that can be held, also while the icon is shown. */
+  tight: boolean;
   /** No room to hold it: whoever presses there means the clip. */
   still: boolean;
   selected: boolean;
@@ -21,15 +21,18 @@ interface CutMarkerProps {
   taking: boolean;
 }
 
-const CutMarker = memo(({ cut, x, time, joined, small, still, selected, taking }: CutMarkerProps) => (
-  <button
-    type="button" data-cut={cut} aria-pressed={selected} style={{ left: x }}
-    className={classes('timeline-cut', joined && 'is-joined', small && 'is-small', still && 'is-still', taking && 'is-taking')}
-    aria-label={joined ? t('Transition at {time}', { time }) : t('Cut at {time}', { time })}
-  >
-    {joined && !small && <Icon name="transition" size={14} />}
-  </button>
-));
+const CutMarker = memo(({ cut, x, time, joined, tight, still, selected, taking }: CutMarkerProps) => {
+  const isSmall = tight && !selected && !taking;
+  return (
+    <button
+      type="button" data-cut={cut} aria-pressed={selected} style={{ left: x }}
+      className={classes('timeline-cut', joined && 'is-joined', isSmall && 'is-small', tight && 'is-tight', still && 'is-still', taking && 'is-taking')}
+      aria-label={joined ? t('Transition at {time}', { time }) : t('Cut at {time}', { time })}
+    >
+      {joined && !isSmall && <Icon name="transition" size={14} />}
+    </button>
+  );
+});
 
 /** Pixels of the shorter clip beside a whole marker at least, and beside a line that can be held: about half is left to grab the clip. */
 const ROOM = 40;
@@ -57,11 +60,11 @@ export function CutMarkers({ track: { clips, transitions }, selected, taking, pe
     const at = first + place;
     if (at === 0) return [];
     const [isSelected, isTaking, isJoined] = [start === selected, start === taking, joined.has(start)];
-    const isSmall = !isSelected && !isTaking && roomAt(at) < ROOM;
-    if (isSmall && !isJoined) return [];
+    const isTight = roomAt(at) < ROOM;
+    if (isTight && !isSelected && !isTaking && !isJoined) return [];
     return (
       <CutMarker
-        key={clips[at]!.id} cut={start} x={start * perFrame} time={formatTime(start / fps)} joined={isJoined} small={isSmall}
+        key={clips[at]!.id} cut={start} x={start * perFrame} time={formatTime(start / fps)} joined={isJoined} tight={isTight}
         still={roomAt(at) < LINE_ROOM} selected={isSelected} taking={isTaking}
       />
     );

@@ -91,7 +91,7 @@ test('a clip that is too short for icon and name shows the icon, then the name; 
 });
 
 test.each([
-  [6, null], [6, 30], [24, null], [30, null],
+  [6, null], [6, 30], [18, 30], [24, null], [30, null],
 ])('a photo %i pixels wide between transitions is moved by whoever grabs it near its middle; selected transition: %s', async (pixels, selected) => {
   const project = testFilm(30, 30, 30);
   for (const cut of [30, 60]) setTransition(project, cut, 'dissolve');
