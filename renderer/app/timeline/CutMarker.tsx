@@ -12,31 +12,30 @@ interface CutMarkerProps {
   x: number;
   time: string;
   joined: boolean;
-  /** No room for its icon: a line stands for a transition, and is all that can be held, also while the icon is shown. */
-  tight: boolean;
-  /** No room to hold it: whoever presses there means the clip. */
-  still: boolean;
+  /** Pixels of the shorter clip beside it. */
+  room: number;
   selected: boolean;
   /** The transition that is held over the timeline would land here. */
   taking: boolean;
 }
 
-const CutMarker = memo(({ cut, x, time, joined, tight, still, selected, taking }: CutMarkerProps) => {
-  const isSmall = tight && !selected && !taking;
+/** Pixels beside a marker from which on there is room for its icon. Below, a line stands for a transition. */
+const ICON_ROOM = 40;
+
+const CutMarker = memo(({ cut, x, time, joined, room, selected, taking }: CutMarkerProps) => {
+  const isSmall = room < ICON_ROOM && !selected && !taking;
   return (
     <button
       type="button" data-cut={cut} aria-pressed={selected} style={{ left: x }}
-      className={classes('timeline-cut', joined && 'is-joined', isSmall && 'is-small', tight && 'is-tight', still && 'is-still', taking && 'is-taking')}
+      className={classes('timeline-cut', joined && 'is-joined', isSmall && 'is-small', taking && 'is-taking')}
       aria-label={joined ? t('Transition at {time}', { time }) : t('Cut at {time}', { time })}
     >
       {joined && !isSmall && <Icon name="transition" size={14} />}
+      {/* Half of a short clip is left to grab that. */}
+      <span className="timeline-cut-hold" style={{ width: room / 2 }} />
     </button>
   );
 });
-
-/** Pixels of the shorter clip beside a whole marker at least, and beside a line that can be held: about half is left to grab the clip. */
-const ROOM = 40;
-const LINE_ROOM = 12;
 
 export interface CutMarkersProps {
   /** The main lane. */
@@ -54,18 +53,17 @@ export interface CutMarkersProps {
 /** The cuts of the main lane. Where clips are too small for them, only transitions, by a line, and the selected one are marked. */
 export function CutMarkers({ track: { clips, transitions }, selected, taking, perFrame, fps, from, to }: CutMarkersProps) {
   const joined = new Set(transitions.map(({ cutAt }) => cutAt));
-  const roomAt = (at: number) => Math.min(clips[at - 1]!.duration, clips[at]!.duration) * perFrame;
   const [first, last] = [from, to].map((x) => countUpTo(clips, x / perFrame, (clip) => clip.start)) as [number, number];
   return clips.slice(first, last).flatMap(({ start }, place) => {
     const at = first + place;
     if (at === 0) return [];
     const [isSelected, isTaking, isJoined] = [start === selected, start === taking, joined.has(start)];
-    const isTight = roomAt(at) < ROOM;
-    if (isTight && !isSelected && !isTaking && !isJoined) return [];
+    const room = Math.min(clips[at - 1]!.duration, clips[at]!.duration) * perFrame;
+    if (room < ICON_ROOM && !isSelected && !isTaking && !isJoined) return [];
     return (
       <CutMarker
-        key={clips[at]!.id} cut={start} x={start * perFrame} time={formatTime(start / fps)} joined={isJoined} tight={isTight}
-        still={roomAt(at) < LINE_ROOM} selected={isSelected} taking={isTaking}
+        key={clips[at]!.id} cut={start} x={start * perFrame} time={formatTime(start / fps)} joined={isJoined} room={room}
+        selected={isSelected} taking={isTaking}
       />
     );
   });

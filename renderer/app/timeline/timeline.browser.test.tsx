@@ -74,7 +74,7 @@ test('transitions between short clips are lines, and no row of icons that cover 
   const project = testFilm(100, 4, 4, 100);
   for (const cut of [100, 104]) setTransition(project, cut, 'dissolve');
   open(project);
-  const icons = () => [...document.querySelectorAll<HTMLElement>('[data-cut]')].map(({ dataset, firstChild }) => [dataset.cut, firstChild !== null]);
+  const icons = () => [...document.querySelectorAll<HTMLElement>('[data-cut]')].map((marker) => [marker.dataset.cut, marker.querySelector('svg') !== null]);
   expect(icons()).toEqual([['100', false], ['104', false]]);
   flushSync(() => simpleStore.set({ cut: 104 }));
   expect(icons()).toEqual([['100', false], ['104', true]]);
