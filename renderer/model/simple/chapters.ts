@@ -19,7 +19,7 @@ interface Chapter {
 const SHORTEST = 10;
 const FEWEST = 3;
 
-const CAPTION_STYLES = new Set(TEXT_STYLES.filter(({ group }) => group === 'caption').map(({ name }) => name));
+const GROUPS = new Map(TEXT_STYLES.map(({ name, group }) => [name, group]));
 
 /** Where there are chapter markers, the others are notes of whoever cut the film. */
 function markerChapters(project: Project): Chapter[] {
@@ -31,12 +31,14 @@ function markerChapters(project: Project): Chapter[] {
   });
 }
 
-/** Titles only: neither stickers nor what is being said. */
+/** Neither stickers nor what is being said. Where titles tell the chapters, lower thirds name whoever is seen in them. */
 function titleChapters(project: Project): Chapter[] {
   const sequence = seqOf(project);
-  const isTitle = (clip: Clip) =>
-    roleOf(project, sequence, clip) === 'text' && !CAPTION_STYLES.has(textDoc(project, clip)?.name ?? '');
-  return textTracks(sequence).flatMap((track) => track.clips).filter(isTitle).flatMap((clip) => {
+  const groupOf = (clip: Clip) => GROUPS.get(textDoc(project, clip)?.name ?? '');
+  const written = textTracks(sequence).flatMap((track) => track.clips)
+    .filter((clip) => roleOf(project, sequence, clip) === 'text' && groupOf(clip) !== 'caption');
+  const titles = written.filter((clip) => groupOf(clip) !== 'lower');
+  return (titles.length >= FEWEST ? titles : written).flatMap((clip) => {
     const name = (getText(project, clip)?.text ?? clip.name).split('\n')[0]!.trim();
     return name ? { frame: clip.start, name } : [];
   });

@@ -232,6 +232,15 @@ test.each([
   expect(youtubeChapters(titled(length, ...titles.map(([at, name]): [number, string] => [at, name])))).toEqual({ text, count: text.split('\n').length, from: 'titles' });
 });
 
+test('names of people are no chapters between titles, and places are where there is nothing else', () => {
+  const project = titled(100, [0, 'On the road'], [30, 'In the forest'], [60, 'At home']);
+  for (const at of [15, 25]) addText(project, 'lower-simple', at * 30, 60, 'Lena');
+  expect(youtubeChapters(project)).toMatchObject({ text: '0:00 On the road\n0:30 In the forest\n1:00 At home' });
+  const travels = titled(100);
+  for (const [at, place] of [[0, 'Rome'], [40, 'Pisa'], [80, 'Turin']] as const) addText(travels, 'lower-place', at * 30, 60, place);
+  expect(youtubeChapters(travels)).toMatchObject({ text: '0:00 Rome\n0:40 Pisa\n1:20 Turin' });
+});
+
 test('chapters need titles or markers; stickers and captions are none', () => {
   const project = titled(100);
   addSticker(project, 'arrow', 0);
