@@ -92,3 +92,11 @@ test('a marker whose id is unknown is the first one', async () => {
   await fillIn('Duration', '-25{Enter}');
   expect(activeSequence()!.markers).toMatchObject([{ name: 'Summit', kind: 'chapter', duration: 0, start: 50 }]);
 });
+
+test('the name of a new chapter is typed at once, and its letters are no keys', async () => {
+  await showDialog('markers.addChapterMarker');
+  const before = layout('video');
+  await userEvent.keyboard('What we won{Enter}');
+  expect(activeSequence()!.markers.at(-1)).toMatchObject({ name: 'What we won', kind: 'chapter', start: 40 });
+  expect(layout('video')).toEqual(before);
+});
