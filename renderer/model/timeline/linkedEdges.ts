@@ -5,7 +5,7 @@ import { facingEdge, findEdges, frameOf, newTo, otherSide, touchingEdge } from '
 import { linkedClipsOf, linkPartners } from './links';
 import { clipEnd, openTracks, overlap, placedClip } from './lookup';
 import { forReading } from './reading';
-import { areOneTake } from './takes';
+import { isSoundOf } from './takes';
 
 /** The other shot's sound that begins nearest to where one ends, or ends nearest to where one begins, on any track. */
 function soundBeyond({ audioTracks }: Sequence, edge: Edge): Clip | undefined {
@@ -28,10 +28,11 @@ export function areOneCut(sequence: Sequence, edge: Edge, other: Edge): boolean 
   return !heard || !overlap(heard, next) || linkPartners(sequence, next).some(({ id }) => id === heard.id);
 }
 
-/** The same edges of the other kind that lie at the same frame, of pictures and sounds that are one take with the edge's clip. */
+/** The same edges of the other kind that lie at the same frame, of the picture's sounds or the sound's pictures. */
 const takeEndsAt = (sequence: Sequence, edge: Edge): Edge[] =>
   openTracks(sequence).filter(({ kind }) => kind !== edge.track.kind).flatMap((track) => {
-    const at = forReading(track.clips).findIndex((clip) => frameOf({ ...edge, clip }) === frameOf(edge) && areOneTake(edge.clip, clip));
+    const isTogether = (clip: Clip) => (track.kind === 'audio' ? isSoundOf(sequence, clip, edge.clip) : isSoundOf(sequence, edge.clip, clip));
+    const at = forReading(track.clips).findIndex((clip) => frameOf({ ...edge, clip }) === frameOf(edge) && isTogether(clip));
     return at < 0 ? [] : { track, clip: track.clips[at]!, side: edge.side };
   });
 

@@ -10,17 +10,21 @@ import { forReading } from './reading';
 /** Where the clip's source would stand at the film's beginning. */
 const sourceAtStart = (clip: Clip): number => pieceStart(clip, -clip.start, 0);
 
-/**
- * Whether a picture and a sound are of one recording and in step. Where only the picture was cut, as by a cutaway, its later piece has
- * a link of its own, and the sound runs on below.
- */
-export const areOneTake = (one: Clip, other: Clip): boolean =>
+/** Whether clips are pieces of one recording, and in step. */
+const areOneTake = (one: Clip, other: Clip): boolean =>
   Boolean(one.itemId && one.linkId && other.linkId) && one.itemId === other.itemId && one.speed.rate === other.speed.rate
   && one.speed.reverse === other.speed.reverse && Math.abs(sourceAtStart(one) - sourceAtStart(other)) < 0.5;
 
+/**
+ * Whether a sound is that of a picture. Where only the picture was cut, as by a cutaway, its later piece has a link of its own, and the
+ * sound runs on below. A recorder's sound is known by the first piece, to which it is linked.
+ */
+export const isSoundOf = (sequence: Sequence, sound: Clip, picture: Clip): boolean =>
+  areOneTake(sound, picture) || linkPartners(sequence, sound).some((piece) => areOneTake(piece, picture));
+
 /** Whether the sound runs on below this piece of its picture, which has a link of its own since that was cut. */
 export const runsBelow = (sequence: Sequence, sound: Clip, picture: Clip): boolean =>
-  overlap(picture, sound) && areOneTake(picture, sound) && linkPartners(sequence, picture).length === 1;
+  overlap(picture, sound) && isSoundOf(sequence, sound, picture) && linkPartners(sequence, picture).length === 1;
 
 /** The clips linked to one, and where a cutaway parted their picture its other pieces: one sound runs below them all. */
 export function takeOf(sequence: Sequence, clipId: string): Clip[] {
@@ -77,7 +81,7 @@ export function partTakes(sequence: Sequence): void {
   for (const { sound, picture } of laterPieces(sequence).sort((a, b) => b.picture.start - a.picture.start)) {
     giveSound(sequence, { sound, picture }, picture.start);
     const before = placedClip(sequence, picture.id)!.track.clips.filter(({ start }) => start > sound.start && start < picture.start);
-    const cutaways = before.slice(before.findLastIndex((clip) => areOneTake(clip, sound)) + 1);
+    const cutaways = before.slice(before.findLastIndex((clip) => isSoundOf(sequence, sound, clip)) + 1);
     for (const cutaway of cutaways.filter(({ linkId }) => !linkId || !links.has(linkId)).reverse()) giveSound(sequence, { sound, picture: cutaway }, cutaway.start);
   }
 }

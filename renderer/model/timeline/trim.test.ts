@@ -110,13 +110,13 @@ test.each<[string, TrimSide | 'whole']>([['a', 'out'], ['b', 'in'], ['sound a', 
   },
 );
 
-/** A shot of an interview that a cutaway parts from 40 to 60, and the next one. */
-function partedByCutaway() {
+/** A shot of an interview that a cutaway parts from 40 to 60, and the next one. Its sound may come from a recorder. */
+function partedByCutaway(heard = 'talk') {
   const take = (id: string, start: number, end: number, linkId: string) => clip(id, start, end, { itemId: 'talk', inPoint: 100 + start, sourceDuration: 900, linkId });
   const next = { itemId: 'talk', inPoint: 300, sourceDuration: 900, linkId: 'next' };
   return testTimeline({
     V1: [take('piece', 0, 40, 'l'), clip('over', 40, 60), take('later piece', 60, 100, 'm'), clip('next', 100, 200, next)],
-    A1: [{ ...take('sound', 0, 100, 'l'), kind: 'audio' }, clip('next sound', 100, 200, { ...next, kind: 'audio' })],
+    A1: [{ ...take('sound', 0, 100, 'l'), itemId: heard, kind: 'audio' }, clip('next sound', 100, 200, { ...next, kind: 'audio' })],
   });
 }
 
@@ -133,10 +133,12 @@ test.each<[string, number, string[] | undefined]>([
 });
 
 test.each(['piece', 'later piece', 'sound'])('a shot that a cutaway parts slips as a whole, with its sound: taken by its %s', (clipId) => {
-  const context = partedByCutaway();
-  slipClip(context, clipId, 10);
-  expect(['V1', 'A1'].map((name) => layout(context, name)))
-    .toEqual([['0-40@110', '40-60@0', '60-100@170', '100-200@300'], ['0-100@110', '100-200@300']]);
+  for (const heard of ['talk', 'recorder']) {
+    const context = partedByCutaway(heard);
+    slipClip(context, clipId, 10);
+    expect(['V1', 'A1'].map((name) => layout(context, name)), heard)
+      .toEqual([['0-40@110', '40-60@0', '60-100@170', '100-200@300'], ['0-100@110', '100-200@300']]);
+  }
 });
 
 test.each<[string, (context: EditContext) => EditResult, string?]>([
@@ -168,11 +170,13 @@ test.each<[string, boolean, string[], string[]]>([
   ['piece', true, ['0-20@0', '20-60@160', '60-160@300'], ['0-60@140', '60-160@300']],
   ['later piece', false, ['0-40@100', '40-60@0', '100-200@300'], ['0-100@100', '100-200@300']],
 ])('who deletes the %s of a shot that a cutaway parts leaves the others their sound, also with a ripple: %s', (clipId, ripple, pictures, sounds) => {
-  const context = partedByCutaway();
-  deleteClips(context, expandSelection(context.sequence, [clipId]), ripple);
-  expect(['V1', 'A1'].map((name) => layout(context, name))).toEqual([pictures, sounds]);
-  const last = expandSelection(context.sequence, ['later piece']);
-  expect(last).toHaveLength(clipId === 'piece' ? 2 : 1);
+  for (const heard of ['talk', 'recorder']) {
+    const context = partedByCutaway(heard);
+    deleteClips(context, expandSelection(context.sequence, [clipId]), ripple);
+    expect(['V1', 'A1'].map((name) => layout(context, name)), heard).toEqual([pictures, sounds]);
+    const last = expandSelection(context.sequence, ['later piece']);
+    expect(last, heard).toHaveLength(clipId === 'piece' ? 2 : 1);
+  }
 });
 
 test.each<[number, string[], string[], string | undefined]>([
