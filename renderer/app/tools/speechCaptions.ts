@@ -3,6 +3,7 @@ import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { framesToSeconds, secondsToFrames } from '../../../src/core/time/rational';
+import { removeItems } from '../../model/editing/projectItems';
 import { allClips, clipById, frames } from '../../model/simple/clips';
 import { remove } from '../../model/simple/cut';
 import { extraVoiceTracks, filmLength, newTextLane, seqOf, textTracks, voiceTrack } from '../../model/simple/lanes';
@@ -164,7 +165,7 @@ function listenedTo(before: Project, voices: readonly Voice[]): (clip: Clip) => 
 }
 
 /**
- * Takes the captions that were made before off their lanes. Those with words that somebody wrote stay in their places, in the new
+ * Takes the captions that were made before out of the project. Those with words that somebody wrote stay in their places, in the new
  * style, and are answered.
  */
 function keepCorrected(project: Project, lanes: readonly Track[], styleId: string): Clip[] {
@@ -173,6 +174,7 @@ function keepCorrected(project: Project, lanes: readonly Track[], styleId: strin
   const corrected = captions.filter((clip) => !asHeard.has(clip));
   for (const clip of corrected) restyleCaption(project, clip, styleId);
   remove(project, [...asHeard].map(({ id }) => id));
+  removeItems(project, [...asHeard].flatMap(({ itemId }) => itemId ?? []));
   return corrected.map(forReading);
 }
 

@@ -257,6 +257,7 @@ test('captions that are made again take the place of the first ones, except for 
   expect(captions()).toEqual([[['One', 'Inter', 0], ['Two or more', 'Inter', 30]]]);
   await make('cap-clean', 'One', 'Tow');
   expect(captions()).toEqual([[['One', 'Inter', 0], ['Two or more', 'Inter', 30]]]);
+  expect(Object.values(film().items).filter(({ graphicId }) => graphicId)).toHaveLength(2);
 });
 
 test.each([[24, 2], [30, 2], [60, 4]])('a pan is as calm in a film of %i frames a second as in others: it is led every %i frames', async (fps, step) => {
