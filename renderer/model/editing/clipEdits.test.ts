@@ -21,6 +21,7 @@ import type { AutomateOptions } from './automateToSequence';
 import { automateToSequence } from './automateToSequence';
 import { breakOutToMono } from './clipSound';
 import { enableClips, groupClips, toggleLink, ungroupClips } from './clipSwitches';
+import { createMediaItem } from './createMediaItem';
 import { editPointTarget } from './editPoint';
 import { planExtractAudio } from './extractAudio';
 import type { FitMode } from './fitClip';
@@ -374,6 +375,19 @@ test('a new file gives its item and its clips their lengths; photos keep theirs,
   setItemMedia(project, 'photo', { ...media, path: '/photo.png', durationSeconds: 0 });
   expect(['film', 'photo'].map((id) => itemDurationFrames(project, project.items[id]!, sequence.settings.timebase))).toEqual([400, 125]);
   expect([sequence.videoTracks[0]!.clips.map(({ sourceDuration }) => sourceDuration), project.items.film!.offline]).toEqual([[400, undefined], undefined]);
+});
+
+test.each([
+  ['its picture, which a sound outlasts a little', 4.4, 100],
+  ['somebody speaks over a screen that no longer moves', 9, 225],
+])('a film is as long as %s', (_, heard, frames) => {
+  const context = testTimeline({});
+  addFilm(context, 'film', 100);
+  const sound = { index: 1, codec: 'aac', channels: 1, sampleRate: 48_000, layout: 'mono', durationSeconds: heard };
+  const media = { ...context.project.items.film!.media!, durationSeconds: heard, audio: [sound] };
+  setItemMedia(context.project, 'film', media);
+  const imported = createMediaItem(context.project, media, context.project.rootBinId);
+  expect([imported, context.project.items.film!].map(({ durationFrames }) => durationFrames)).toEqual([frames, frames]);
 });
 
 test('a merged clip keeps its length and its place in it when its picture gets a shorter file', () => {

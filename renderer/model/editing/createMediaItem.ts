@@ -3,7 +3,7 @@ import type { MediaInfo } from '../../../src/core/model/media';
 import type { Project, ProjectItem } from '../../../src/core/model/project';
 import type { Rational } from '../../../src/core/time/rational';
 import { rational, secondsToFrames } from '../../../src/core/time/rational';
-import { framesOf } from '../media/media';
+import { playedFramesOf } from '../media/media';
 
 /** What a file doesn't say. */
 export interface UnsaidFacts {
@@ -20,7 +20,7 @@ export function createMediaItem(
 ): ProjectItem {
   const media = given.still && given.video ? { ...given, video: { ...given.video, frameRate: rate } } : given;
   const frameRate = media.video?.frameRate ?? rate;
-  const frames = framesOf(media) ?? Math.max(1, secondsToFrames(media.durationSeconds, frameRate));
+  const frames = playedFramesOf(media) ?? Math.max(1, secondsToFrames(media.durationSeconds, frameRate));
   return {
     id: newId('item'),
     kind: 'media',

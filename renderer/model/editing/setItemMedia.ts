@@ -5,7 +5,7 @@ import type { Sequence } from '../../../src/core/model/sequence';
 import type { Rational } from '../../../src/core/time/rational';
 import { rateFactor, secondsToFrames } from '../../../src/core/time/rational';
 import { retime, unmeasured } from '../effects/measured';
-import { framesOf, isStill } from '../media/media';
+import { isStill, playedFramesOf } from '../media/media';
 import { setSourceStart, sourceStart } from '../time/clipSpeed';
 import { fileSeconds, fileSpeed, sourceRate } from '../time/itemTime';
 import { shiftSource } from '../time/shiftSource';
@@ -47,7 +47,7 @@ export function setItemMedia(project: Project, itemId: string, media: MediaInfo)
   // A merged clip counts time of its own, whatever became of its picture's file.
   if (item.sequenceId !== undefined) return;
   if (!isStill(item) && item.kind !== 'subclip') {
-    const frames = framesOf(media);
+    const frames = playedFramesOf(media);
     if (frames === undefined) {
       // Sounds go on counting by the rate that they came in with.
       if (item.frameRate) item.durationFrames = Math.max(1, secondsToFrames(media.durationSeconds, item.frameRate));

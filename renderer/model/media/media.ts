@@ -115,11 +115,21 @@ async function readItem(path: string, parentId: string, { readFacts }: MediaSour
   };
 }
 
-/**
- * Frames of a file, counted at its picture's rate; nothing for a sound. The picture's own length counts: containers are
- * often a little longer.
- */
+/** Frames of a file's picture; nothing for a sound. */
 export const framesOf = ({ video }: MediaInfo): number | undefined => video && Math.max(1, secondsToFrames(video.durationSeconds, video.frameRate));
+
+/** Seconds for which sounds often go on behind the picture that they belong to. */
+const USUAL_REST = 1;
+
+/**
+ * For how long a file plays, in frames of its picture; nothing for a sound. What is heard for longer than the usual rest was
+ * recorded of a screen that stood still: such files have no frames until something moves again.
+ */
+export function playedFramesOf(media: MediaInfo): number | undefined {
+  const { video, audio } = media;
+  const heard = Math.max(0, ...audio.map(({ durationSeconds }) => durationSeconds));
+  return video && heard > video.durationSeconds + USUAL_REST ? secondsToFrames(heard, video.frameRate) : framesOf(media);
+}
 
 /** The items of whole files, by path; of several the first. Subclips and merged clips play a part of their file, or more. */
 export const itemsByPath = ({ items }: Pick<Project, 'items'>): Map<string, ProjectItem> =>
