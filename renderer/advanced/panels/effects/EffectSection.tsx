@@ -87,10 +87,11 @@ export function EffectSection({ clip, effectId, effect, isFixed = false }: Effec
         {effectId === 'warp-stabilizer' && <StabilizerNotice clip={clip} />}
         {definition.note && <p className="fx-note">{definition.note}</p>}
         {effectId === 'track-matte-key' && <p className="fx-note">{t('The matte has to lie on a lower track than this clip.')}</p>}
+        <Parameters definition={definition} place={place} clip={clip} effect={effect} />
+        {/* Below the speed, which stays in its place while it is dragged. */}
         {effectId === TIME_REMAPPING && outlastsRamp(clip) && (
           <p className="fx-note is-warning">{t('The clip stands still at its end. “Apply Time Remapping” in the Clip menu (Video Options) shortens it.')}</p>
         )}
-        <Parameters definition={definition} place={place} clip={clip} effect={effect} />
         {added && definition.kind === 'video' && effectId !== 'motion' && <MaskList clipId={clip.id} effect={added} />}
       </Section>
     </div>

@@ -149,6 +149,8 @@ test('a clip that stands still after its faster speeds says so, until it has the
   const notes = () => document.querySelector('[data-effect="time-remapping"] .is-warning')?.textContent ?? '';
   flushSync(() => mutate('Faster', (_, sequence) => setSpeedKeyframe(findClip(sequence!, 'a video')!, 0, 400)));
   expect(notes()).toContain('stands still');
+  // The speed keeps its place under the hand.
+  expect(document.querySelector('[data-effect="time-remapping"] .is-warning ~ :has(.fx-row), [data-effect="time-remapping"] .is-warning ~ .fx-row')).toBeNull();
   flushSync(() => mutate('Shorten', (project, sequence) => { applyTimeRemapDuration({ project, sequence: sequence! }, 'a video'); }));
   expect(notes()).toBe('');
 });
