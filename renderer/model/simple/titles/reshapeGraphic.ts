@@ -114,6 +114,10 @@ function moveAcross(text: GraphicLayer, beside: readonly GraphicLayer[], by: num
   if (text.margin !== undefined) text.margin += roomToGrow(text) - room;
 }
 
+/** How far something moves across so that the room at both its sides is shared out as before: a logo in a corner stays in the frame. */
+const wayToShare = (before: LayerBox, now: LayerBox): number =>
+  (Math.max(before.width, now.width) < 0.99 ? before.x / (1 - before.width) * (1 - now.width) - now.x : 0);
+
 /** Texts fit the frame with all that belongs to them, which goes by the widest. */
 function reshapeLayers(graphic: Graphic, width: number, height: number): void {
   const left = new Set(drawnLayers(graphic.layers));
@@ -129,12 +133,16 @@ function reshapeLayers(graphic: Graphic, width: number, height: number): void {
     const before = boxIn(graphic);
     keepAround(text, beside, growth, reshapeText(graphic, text, width, height));
     const now = boxIn({ width, height });
-    // The room at both their sides is shared out as before, so that a logo before a name stays in the frame.
-    const hasRoom = beside.length > 0 && Math.max(before.width, now.width) < 0.99;
-    if (hasRoom) moveAcross(text, beside, before.x / (1 - before.width) * (1 - now.width) - now.x);
+    if (beside.length > 0) moveAcross(text, beside, wayToShare(before, now));
   }
-  // Panels that belong to no text divide the frame.
-  for (const layer of left) if (texts.length === 0 || (layer.kind !== 'rectangle' && !reachesAcross(layer))) keepShape(layer, growth);
+  for (const layer of left) {
+    // Panels that belong to no text divide the frame.
+    if (texts.length > 0 && (layer.kind === 'rectangle' || reachesAcross(layer))) continue;
+    const before = boxOf(layer, graphic);
+    keepShape(layer, growth);
+    const by = wayToShare(before, boxOf(layer, { width, height }));
+    if (by !== 0) placeLayer(layer, [layer.position[0] + by, layer.position[1]]);
+  }
 }
 
 /** Gives a text a size that fits, and answers how many times as large it is. */

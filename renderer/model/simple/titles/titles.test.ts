@@ -526,6 +526,20 @@ test.each([0.3, 0.42, 0.55, 0.7])('a title at %d of the frame on a bar is where 
   expect(seen()).toEqual(before.map((value) => expect.closeTo(value, 6) as number));
 });
 
+test('a logo in the corner of a title stays whole in an upright film, and is where it was in a wide one again', () => {
+  const graphic = createGraphic('Lower third');
+  const name = createLayer('text', { text: 'Lake Road 12', position: [0.27, 0.84] });
+  const logo = createLayer('file', { size: [0.3, 0.23], scale: [70, 70], anchor: [0.5, 0.5], position: [0.87, 0.16] });
+  graphic.layers = [logo, name];
+  const shown = () => layerBounds(logo, graphic);
+  const before = shown();
+  reshapeGraphic(graphic, 1080, 1920);
+  expect(shown().width * 1080).toBeCloseTo(before.width * 1920);
+  expect(shown().x + shown().width).toBeLessThan(1);
+  reshapeGraphic(graphic, 1920, 1080);
+  expect([shown().x, shown().width]).toEqual([expect.closeTo(before.x), expect.closeTo(before.width)]);
+});
+
 test.each([['lower-simple', -0.035], ['lower-place', 0.03]])('a logo at the outer end of a name (%s) is whole in an upright film, and where it was in a wide one again', (style, aside) => {
   const project = film();
   const graphic = textDoc(project, addText(project, style, 0, 120, 'Eva Smith'))!;
