@@ -23,21 +23,23 @@ test.each([['all of the old one', 300, 12, true], ['all, with some padding', 300
 
 test.each([
   // Frames of the old one; seconds of the new picture, and of all of it.
-  ['another take', 300, 7, 7, ['gaussian-blur']],
-  ['the same take, graded', 300, 10, 10, ['gaussian-blur', 'alpha-adjust']],
-  ['the same take with a longer sound', 300, 10, 10.2, ['gaussian-blur', 'alpha-adjust']],
-  ['another photo', 0, 5, 5, ['gaussian-blur']],
-])('an outline stays only with the pictures that it was cut from: %s', (_, length, seconds, durationSeconds, kept) => {
+  ['another take', 300, 7, 7, ['gaussian-blur', 'warp-stabilizer']],
+  ['the same take, graded', 300, 10, 10, ['gaussian-blur', 'warp-stabilizer', 'alpha-adjust']],
+  ['the same take with a longer sound', 300, 10, 10.2, ['gaussian-blur', 'warp-stabilizer', 'alpha-adjust']],
+  ['another photo', 0, 5, 5, ['gaussian-blur', 'warp-stabilizer']],
+])('an outline and a steady camera stay only with the pictures that they were measured on: %s', (_, length, seconds, durationSeconds, kept) => {
   const project = newProject('Film', '16:9');
   const item = testItem(project, 'a', { length });
   const before: MediaInfo = Object.assign(item.media!, { path: '/week 1/a.mp4', fingerprint: '9:one' });
   const [clip] = addItem(project, item);
   const matte = { file: '/mattes/a.mvmt', rate: 6, start: 0, count: 12, width: 16, height: 9 };
-  clip!.effects.push(newEffect('gaussian-blur'), { ...newEffect('alpha-adjust'), masks: [{ ...createMask('rectangle'), kind: 'matte', matte }] });
+  const offsetX = { animated: true, value: 0, keyframes: [0, 1].map((time) => ({ time, value: time / 100, interpolation: 'linear' as const })) };
+  clip!.effects.push(newEffect('gaussian-blur'), { ...newEffect('warp-stabilizer'), params: { offsetX } }, { ...newEffect('alpha-adjust'), masks: [{ ...createMask('rectangle'), kind: 'matte', matte }] });
   const unchanged = deepCopy(project);
   const video = { ...before.video!, durationSeconds: seconds };
   replaceFile(project, item.id, { media: { ...before, path: '/week 2/a.mp4', fingerprint: '9:two', durationSeconds, video } });
   forgetOldPictures(project, unchanged);
   expect(clip!.effects.map(({ effectId }) => effectId)).toEqual(kept);
-  expect(lossesByFiles(unchanged, project).join(' ').includes('background')).toBe(kept.length === 1);
+  const told = lossesByFiles(unchanged, project).join(' ');
+  expect(['background', 'stabilise'].map((word) => told.includes(word))).toEqual(Array(2).fill(kept.length === 2));
 });

@@ -1,10 +1,11 @@
 import type { Clip } from '../../../src/core/model/clip';
+import type { EffectInstance } from '../../../src/core/model/effects';
 import type { MediaInfo } from '../../../src/core/model/media';
 import type { Project, ProjectItem } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
 import type { Rational } from '../../../src/core/time/rational';
 import { rateFactor, secondsToFrames } from '../../../src/core/time/rational';
-import { retime, unmeasured } from '../effects/measured';
+import { isSteadying, retime, unmeasured } from '../effects/measured';
 import { isStill, playedFramesOf } from '../media/media';
 import { setSourceStart, sourceStart } from '../time/clipSpeed';
 import { fileSeconds, fileSpeed, sourceRate } from '../time/itemTime';
@@ -91,10 +92,15 @@ export function losesEnds(before: Project, project: Project, itemIds: ReadonlySe
 export const areHeard = (project: Project, itemIds: ReadonlySet<string>): boolean =>
   clipsOf(project, itemIds).some(({ kind }) => kind === 'audio');
 
+const effectsIn = ({ sequences }: Project): EffectInstance[] => Object.values(sequences)
+  .flatMap((sequence) => allTracks(forReading(sequence)).flatMap(({ clips }) => clips.flatMap(({ effects }) => effects)));
+
 /** How many effects of a film keep to outlines that were cut from its pictures. */
-export const outlinesIn = ({ sequences }: Project): number => Object.values(sequences)
-  .flatMap((sequence) => allTracks(forReading(sequence)).flatMap(({ clips }) => clips.flatMap(({ effects }) => effects)))
-  .filter(({ masks }) => masks?.some(({ kind }) => kind === 'matte')).length;
+export const outlinesIn = (project: Project): number =>
+  effectsIn(project).filter(({ masks }) => masks?.some(({ kind }) => kind === 'matte')).length;
+
+/** How many clips of a film are stabilised. */
+export const steadiedIn = (project: Project): number => effectsIn(project).filter(isSteadying).length;
 
 /** Lets whatever counts an item's frames show the same pictures in a file that begins so many frames later. */
 export function beginLater(project: Project, itemId: string, frames: number): void {

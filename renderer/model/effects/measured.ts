@@ -2,7 +2,7 @@ import type { Keyframe } from '../../../src/core/model/animation';
 import { staticParam } from '../../../src/core/model/animation';
 import type { Clip } from '../../../src/core/model/clip';
 import type { EffectInstance, Mask } from '../../../src/core/model/effects';
-import { isAnimatedParam } from '../../../src/core/model/keyframes';
+import { isAnimatedParam, keysOf } from '../../../src/core/model/keyframes';
 import { NAMES } from '../simple/effects';
 import { sourceStart } from '../time/clipSpeed';
 import { SLACK } from '../time/moment';
@@ -14,6 +14,10 @@ const STABILISER = 'warp-stabilizer';
 /** Whether an effect, or one of its masks, was measured on the clip's pictures: its keyframes belong to them. */
 export const isMeasured = ({ effectId, name }: EffectInstance, mask?: Mask): boolean =>
   (mask ? mask.tracked === true : effectId === STABILISER || name === NAMES.follow);
+
+/** Whether an effect holds a camera steady that shook while the clip was filmed. */
+export const isSteadying = ({ effectId, params }: EffectInstance): boolean =>
+  effectId === STABILISER && Object.values(params).some((param) => keysOf(param).length > 0);
 
 export const hasMeasured = (effect: EffectInstance): boolean =>
   isMeasured(effect) || effect.masks?.some((mask) => isMeasured(effect, mask)) === true;
