@@ -120,15 +120,22 @@ function voicesIn(project: Project, sequence: Sequence, clip: Clip, from = 0, to
     .map((voice) => ({ ...voice, clips: [clip.id, ...voice.clips] }));
 }
 
+/** The recording to which a microphone of a sound recorder belongs: its others lie in the same file, or in files that begin and end with it. */
+function recordingOf(project: Project, clip: Clip): string | undefined {
+  const media = itemOf(project, clip.itemId)?.media;
+  return media && !media.video ? `${media.durationSeconds} ${media.startTimecode}` : undefined;
+}
+
 /**
  * Who may be heard in the film, lane by lane. Beside songs and effects there are only those whom a picture shows, as a webcam that was put
- * on top, or a recording with a microphone on a track of its own.
+ * on top, or a recording with a microphone on a track of its own, and the other microphones of a recorder.
  */
 function voicesOf(project: Project): Voice[] {
   const sequence = seqOf(project);
   const forVoices = new Set([voiceTrack(sequence), ...extraVoiceTracks(sequence)].flatMap(({ clips }) => clips));
+  const recordings = new Set([...forVoices].flatMap((clip) => recordingOf(project, clip) ?? []));
   const pictures = new Set(sequence.videoTracks.flatMap(({ clips }) => clips.flatMap(({ linkId }) => linkId || [])));
-  return heardClips(sequence).filter((clip) => forVoices.has(clip) || pictures.has(clip.linkId ?? ''))
+  return heardClips(sequence).filter((clip) => forVoices.has(clip) || pictures.has(clip.linkId ?? '') || recordings.has(recordingOf(project, clip) ?? ''))
     .flatMap((clip) => voicesIn(project, sequence, clip));
 }
 

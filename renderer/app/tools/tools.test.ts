@@ -323,6 +323,21 @@ test('who speaks in a picture on top gets captions, songs and effects none', asy
   expect(asked.filter(({ method }) => method === 'cap.start').map(({ params: { path } }) => path)).toEqual(['/media/a.mp4', '/media/b.mp4']);
 });
 
+test('all microphones of a recorder get captions, on whichever lanes the advanced editor put them; the song beside them gets none', async () => {
+  simpleStore.commit('Microphones', (project) => {
+    const { audioTracks } = seqOf(project);
+    const [host, guest, song] = ['host', 'guest', 'song'].map((name) => testItem(project, name, { picture: false }));
+    for (const { media } of [host!, guest!]) Object.assign(media!, { path: '/media/recorder.wav', durationSeconds: 734 });
+    for (const [lane, item] of [host!, guest!, song!].entries()) {
+      audioTracks[lane]!.clips.push(createClip({ kind: 'audio', itemId: item.id, start: 300, duration: 60, channelMap: [lane] }));
+    }
+  });
+  statuses.push({ state: 'done' }, { state: 'done' }, { state: 'done' }, { state: 'done' });
+  await ended(captionsFromSpeech('cap-clean', 'en', () => undefined, () => false));
+  expect(asked.filter(({ method }) => method === 'cap.start').map(({ params: { path, channels } }) => [path, channels]).slice(2))
+    .toEqual([['/media/recorder.wav', [0]], ['/media/recorder.wav', [1]]]);
+});
+
 test('what is said in a scene of its own is heard as far as the film plays it, and written where it is heard', async () => {
   simpleStore.commit('Nest', (project) => {
     const scene = createSequence('Scene', defaultSequenceSettings({ timebase: rational(25) }));
