@@ -3,6 +3,7 @@ import type { Sequence } from '../../../src/core/model/sequence';
 import type { Edge, TrimEdge, TrimKind } from './edges';
 import { facingEdge, findEdges, frameOf, newTo, otherSide, touchingEdge } from './edges';
 import { linkedClipsOf, linkPartners } from './links';
+import type { PlacedClip } from './lookup';
 import { clipEnd, openTracks, overlap, placedClip } from './lookup';
 import { forReading } from './reading';
 import { isSoundOf } from './takes';
@@ -28,11 +29,14 @@ export function areOneCut(sequence: Sequence, edge: Edge, other: Edge): boolean 
   return !heard || !overlap(heard, next) || linkPartners(sequence, next).some(({ id }) => id === heard.id);
 }
 
-/** The same edges of the other kind that lie at the same frame, of the picture's sounds or the sound's pictures. */
+/** Whether edges are those of a picture and its sound, linked or not. */
+export const areOfOneTake = (sequence: Sequence, { clip, track }: PlacedClip, other: PlacedClip): boolean =>
+  track.kind !== other.track.kind && (track.kind === 'audio' ? isSoundOf(sequence, clip, other.clip) : isSoundOf(sequence, other.clip, clip));
+
+/** The same edges that lie at the same frame, of the picture's sounds or the sound's pictures. */
 const takeEndsAt = (sequence: Sequence, edge: Edge): Edge[] =>
-  openTracks(sequence).filter(({ kind }) => kind !== edge.track.kind).flatMap((track) => {
-    const isTogether = (clip: Clip) => (track.kind === 'audio' ? isSoundOf(sequence, clip, edge.clip) : isSoundOf(sequence, edge.clip, clip));
-    const at = forReading(track.clips).findIndex((clip) => frameOf({ ...edge, clip }) === frameOf(edge) && isTogether(clip));
+  openTracks(sequence).flatMap((track) => {
+    const at = forReading(track.clips).findIndex((clip) => frameOf({ ...edge, clip }) === frameOf(edge) && areOfOneTake(sequence, edge, { clip, track }));
     return at < 0 ? [] : { track, clip: track.clips[at]!, side: edge.side };
   });
 

@@ -20,6 +20,7 @@ import { allTracks, clipEnd, openClips, openTracks, syncLockedTracks } from './l
 import { stretchSwitches } from './multicamAngles';
 import { takeOver, trackEdit } from './plainTracks';
 import { followingEnds, gapStays, movingFrom, rippleEdit, rippleLimit, withLinked } from './ripple';
+import { takeOwnSound } from './takes';
 import { keepTransitions } from './transitionUpkeep';
 
 /** What is absent stays as it is. */
@@ -300,6 +301,7 @@ export const setClipSpeed = rippleEdit((
 ): EditResult => {
   const { sequence } = context;
   const result = editResult(t('Clip Speed / Duration'));
+  for (const { clip } of request.linkedChange === false ? [] : openClips(sequence, ids)) takeOwnSound(sequence, clip);
   const handled = new Set<string>();
   /** The clip with those that change along; none when it is locked or has changed already. */
   const groupOf = (id: string): Group => {
@@ -333,6 +335,7 @@ export const rateStretch = trackEdit((
   side: 'in' | 'out' = 'out',
 ): EditResult => {
   const result = editResult(t('Rate Stretch'));
+  for (const { clip } of context.sequence.linkedSelection ? openClips(context.sequence, [clipId]) : []) takeOwnSound(context.sequence, clip);
   const group = linkedGroup(context.sequence, clipId);
   const [first] = group;
   if (!first) return result;

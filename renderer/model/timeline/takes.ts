@@ -2,7 +2,7 @@ import type { Clip } from '../../../src/core/model/clip';
 import { newId } from '../../../src/core/model/ids';
 import type { Sequence } from '../../../src/core/model/sequence';
 import { pieceStart } from '../time/clipSpeed';
-import { splitClipAt } from './cutting';
+import { byStart, splitClipAt } from './cutting';
 import { linkedGroup, linkPartners } from './links';
 import { clipEnd, overlap, placedClip } from './lookup';
 import { forReading } from './reading';
@@ -66,14 +66,26 @@ function giveSound(sequence: Sequence, { sound, picture }: Take, frame: number):
   if (halves) halves[1].linkId = placedClip(sequence, picture.id)!.clip.linkId ??= newId('link');
 }
 
-/** Before clips are deleted: sounds that go with their picture leave what is heard below later pieces of it to those. */
-export function leaveSounds(sequence: Sequence, chosen: ReadonlySet<string>): void {
-  for (const take of laterPieces(sequence)) {
-    if (!chosen.has(take.sound.id) || chosen.has(take.picture.id)) continue;
-    const end = Math.max(...linkPartners(sequence, take.sound).map((clip) => (clip.kind !== 'audio' && chosen.has(clip.id) ? clipEnd(clip) : 0)));
-    if (end <= take.picture.start) giveSound(sequence, take, end);
+/** Cuts sounds where chosen pieces of their pictures begin and end, so that these have theirs and the others keep it. */
+function partSounds(sequence: Sequence, chosen: ReadonlySet<string>, takes: readonly Take[]): void {
+  // The last first: cutting leaves what lies before as it is.
+  for (const take of takes.toSorted((a, b) => b.picture.start - a.picture.start)) {
+    const { sound, picture } = take;
+    const earlier = forReading(sequence.videoTracks).flatMap(({ clips }) => clips.filter((piece) => clipEnd(piece) <= picture.start && isSoundOf(sequence, sound, piece)));
+    const before = earlier.sort(byStart).at(-1);
+    if (chosen.has(picture.id)) giveSound(sequence, take, picture.start);
+    else if (before && chosen.has(before.id)) giveSound(sequence, take, clipEnd(before));
   }
 }
+
+/** Before a clip gets another speed: its picture takes along what is heard with it, and no other piece's sound. */
+export function takeOwnSound(sequence: Sequence, clip: Clip): void {
+  partSounds(sequence, new Set(linkPartners(sequence, clip).map(({ id }) => id)), laterPieces(sequence));
+}
+
+/** Before clips are deleted: sounds that go with their picture leave what is heard below later pieces of it to those. */
+export const leaveSounds = (sequence: Sequence, chosen: ReadonlySet<string>): void =>
+  partSounds(sequence, chosen, laterPieces(sequence).filter(({ sound, picture }) => chosen.has(sound.id) && !chosen.has(picture.id)));
 
 /** Gives each piece of a picture the sound that is heard with it, and silent cutaways between them theirs: for whoever cuts scenes. */
 export function partTakes(sequence: Sequence): void {

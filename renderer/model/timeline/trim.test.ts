@@ -179,6 +179,28 @@ test.each<[string, boolean, string[], string[]]>([
   }
 });
 
+test.each<[string, string[], string[]]>([
+  ['piece', ['0-20@100', '20-40@0', '40-80@160', '80-180@300'], ['0-20@100', '20-80@140', '80-180@300']],
+  ['later piece', ['0-40@100', '40-60@0', '60-80@160', '80-180@300'], ['0-60@100', '60-80@160', '80-180@300']],
+])('who lets the %s of a shot that a cutaway parts play faster hears it faster, too, and the others as they were', (clipId, pictures, sounds) => {
+  const context = partedByCutaway();
+  setClipSpeed(context, [clipId], { speed: 2, rippleTrailing: true });
+  expect(['V1', 'A1'].map((name) => layout(context, name))).toEqual([pictures, sounds]);
+});
+
+test('who extends the sound of an interview alone, since its picture has a cut at the playhead, is told', () => {
+  const context = partedByCutaway();
+  context.sequence.playhead = 40;
+  expect(extendEditToPlayhead(context).warnings).toEqual([expect.stringContaining('was trimmed, too')]);
+});
+
+test('the end of a shot that a cutaway parts rolls with its sound, as far as both can go', () => {
+  const context = partedByCutaway();
+  trimLinkedClips(context, { clipId: 'later piece', side: 'out', delta: -70, kind: 'rolling' });
+  expect(['V1', 'A1'].map((name) => layout(context, name)))
+    .toEqual([['0-40@100', '40-60@0', '60-61@160', '61-200@261'], ['0-61@100', '61-200@261']]);
+});
+
 test.each<[number, string[], string[], string | undefined]>([
   [20, ['0-40@100', '40-60@0', '60-100@160', '100-200@300'], ['0-100@100', '100-200@300'], 'Clips on A1 are in the way.'],
   [80, ['0-40@100', '40-60@0', '60-80@160', '80-180@300'], ['0-80@100', '80-180@300'], undefined],

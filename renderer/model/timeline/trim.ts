@@ -8,7 +8,7 @@ import { facingEdge, findEdges, frameOf, isSame, moveEdge, trimInPlace, trimLimi
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
 import { closingWithShot } from './gaps';
-import { linkedEdges } from './linkedEdges';
+import { areOfOneTake, linkedEdges } from './linkedEdges';
 import { syncLockedTracks } from './lookup';
 import type { RippleFrom } from './ripple';
 import { blockingTrack, followingEnds, inTheWay, movingFrom, rippleEdit, rippleLimit, soundLeftBehind, withLinked, withSyncLocked } from './ripple';
@@ -80,15 +80,16 @@ function trimWithRipple(sequence: Sequence, edges: readonly Edge[], delta: numbe
  * Edges that are trimmed as one, one to a track: those of linked clips and, as a ripple, those at the same frame. A ripple
  * begins with the latest. Where a cut rolls, both its sides are one.
  */
-export function edgeGroups(edges: readonly Edge[], kind: TrimKind): Edge[][] {
+export function edgeGroups(sequence: Sequence, edges: readonly Edge[], kind: TrimKind): Edge[][] {
   const groups: Edge[][] = [];
   const isRipple = kind === 'ripple';
   const areFacing = (edge: Edge, other: Edge) => kind === 'rolling' && isSame(facingEdge(edge), other);
+  const isOneEnd = (edge: Edge, other: Edge) => frameOf(other) === frameOf(edge) && (isRipple || areOfOneTake(sequence, edge, other));
   for (const edge of isRipple ? [...edges].sort((a, b) => frameOf(b) - frameOf(a)) : edges) {
     const { linkId } = edge.clip;
     const group = groups.find((others) =>
       (kind === 'rolling' || others.every((other) => other.track.id !== edge.track.id))
-      && others.some((other) => (isRipple && frameOf(other) === frameOf(edge)) || (linkId && other.clip.linkId === linkId) || areFacing(edge, other)));
+      && others.some((other) => isOneEnd(edge, other) || (linkId && other.clip.linkId === linkId) || areFacing(edge, other)));
     if (group) group.push(edge);
     else groups.push([edge]);
   }
@@ -111,7 +112,7 @@ function trimTogether(
 function trimEdges(
   sequence: Sequence, edges: readonly TrimEdge[], delta: number, kind: TrimKind, labelOf: (hasMoved: boolean) => string, followers?: readonly Track[],
 ): EditResult {
-  const groups = edgeGroups(findEdges(sequence, edges), kind);
+  const groups = edgeGroups(sequence, findEdges(sequence, edges), kind);
   const carried = kind === 'ripple' ? carriedGroups(sequence, groups) : new Set();
   const trim = (group: Edge[]) => trimTogether(sequence, group, delta, carried.has(group) ? 'normal' : kind, followers);
   // What lies over the film gets longer once there is room for it.

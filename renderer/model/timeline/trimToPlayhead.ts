@@ -30,12 +30,13 @@ export const extendEditToPlayhead = trackEdit((context: EditContext, trackIds?: 
   let shot: Edge | undefined;
   for (const track of editedTracks(context.sequence, trackIds)) {
     const point = nearestEditPoint(track, playhead);
-    if (point === undefined || point === playhead) continue;
+    if (point === undefined) continue;
     const { outgoing, incoming } = clipsAtCut(track, point);
     const delta = playhead - point;
     const edge: Edge = { track, clip: outgoing ?? incoming!, side: outgoing ? 'out' : 'in' };
     if (track.kind === 'video') shot ??= edge;
-    else if (shot && !(isBeside(edge.clip, shot.clip) && areOneCut(context.sequence, shot, edge))) result.warnings = [alsoTrimmed(edge.clip, track)];
+    if (delta === 0) continue;
+    if (track.kind === 'audio' && shot && !(isBeside(edge.clip, shot.clip) && areOneCut(context.sequence, shot, edge))) result.warnings = [alsoTrimmed(edge.clip, track)];
     if (outgoing) trimClip(context, { clipId: outgoing.id, side: 'out', delta, kind: incoming ? 'rolling' : 'normal' });
     else if (incoming) trimClip(context, { clipId: incoming.id, side: 'in', delta, kind: 'normal' });
   }
@@ -68,7 +69,7 @@ export const trimEditToPlayhead = rippleEdit((
   const ids = new Set<string>();
   for (const { id } of clips) if (!ids.has(id)) for (const { clipId } of linkedEdges(sequence, { clipId: id, side })) ids.add(clipId);
   const edges = findEdges(sequence, [...ids].map((clipId) => ({ clipId, side })));
-  const trims = edgeGroups(edges, 'ripple').flatMap((group) => {
+  const trims = edgeGroups(sequence, edges, 'ripple').flatMap((group) => {
     const first = edges.find((edge) => group.includes(edge) && clips.includes(edge.clip));
     if (!first) return [];
     const isWhole = which === 'next' && first.clip.start === sequence.playhead;
