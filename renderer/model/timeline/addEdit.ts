@@ -3,9 +3,9 @@ import type { Clip } from '../../../src/core/model/clip';
 import { splitClipAt } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
-import { relinkPieces } from './links';
 import { allTracks, clipAt, editedTracks } from './lookup';
 import { trackEdit } from './plainTracks';
+import { relinkPieces } from './takes';
 import { reconcileTransitions } from './transitionUpkeep';
 
 /** Cuts the clips at a frame, on the named tracks or on the targeted ones. The right halves are created. */

@@ -17,11 +17,12 @@ import { continueEffects, sortClips, splitClipAt } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
 import { labelOver } from './items';
-import { linkPartners, relinkPieces } from './links';
+import { linkPartners } from './links';
 import { clipEnd, openClips, placedClip } from './lookup';
 import { multicamAngleAt } from './multicamAngles';
 import { cameraParts } from './multicamSound';
 import { forReading } from './reading';
+import { relinkPieces } from './takes';
 import { setSpeedKeyframe } from './timeRemapping';
 import { reconcileTransitions } from './transitionUpkeep';
 

@@ -10,13 +10,14 @@ import { filmMovesFrom, moveAlong } from './captionsInStep';
 import { pieceOf, sortClips, splitClipAt, trimToSource } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult, sequenceTimebase } from './edit';
-import { linkedGroup, linkPartners, relinkPieces } from './links';
+import { linkedGroup, linkPartners } from './links';
 import type { PlacedClip } from './lookup';
 import { allTracks, clipEnd, isFree, openClips, placedClip } from './lookup';
 import { multicamAngleAt } from './multicamAngles';
 import { trackEdit } from './plainTracks';
 import { isAboveFilm } from './removal';
 import { rippleEdit, rippleTracks, withSyncLocked } from './ripple';
+import { relinkPieces } from './takes';
 import { keepTransitions, reconcileTransitions } from './transitionUpkeep';
 
 export interface FrameHoldRequest extends Omit<FrameHold, 'frame'> {

@@ -118,7 +118,7 @@ export function expandSelection(sequence: Sequence, ids: readonly string[], isLi
  * Runs an edit that may cut clips in pieces, and gives what lies right of each cut a link of its own: one new id for
  * each old one, shared by picture and sound. Without it, deleting one half would delete the other.
  */
-export function relinkPieces<T>(sequence: Sequence, edit: () => T): T {
+export function relinkCuts<T>(sequence: Sequence, edit: () => T): T {
   const known = new Set<string>();
   const links = new Set<string | undefined>();
   for (const { clips } of allTracks(forReading(sequence))) {

@@ -7,13 +7,12 @@ import { editResult, inOutRange } from './edit';
 import type { FrameRange, Hole } from './gaps';
 import { closingAfterShot, fillRange, mergedRanges, sequenceGaps, trackGaps } from './gaps';
 import { letScenesMeet } from './letScenesMeet';
-import { relinkPieces } from './links';
 import { allTracks, clipEnd, editedTracks, openTracks, syncLockedTracks, trackById } from './lookup';
 import { partLinks } from './partLinks';
 import { trackEdit } from './plainTracks';
 import { forReading } from './reading';
 import { gapStays, movingFrom, rippleEdit, rippleTracks, whyGapStays } from './ripple';
-import { leaveSounds } from './takes';
+import { leaveSounds, relinkPieces } from './takes';
 import { keepTransitions, reconcileTransitions } from './transitionUpkeep';
 
 const withoutRange = (label: string): EditResult =>

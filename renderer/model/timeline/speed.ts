@@ -14,13 +14,13 @@ import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
 import type { FrameRange } from './gaps';
 import { handles, sourceAhead } from './handles';
-import { bondsIn, linkedGroup, linkPartners, relinkPieces } from './links';
+import { bondsIn, linkedGroup, linkPartners } from './links';
 import type { PlacedClip } from './lookup';
 import { allTracks, clipEnd, openClips, openTracks, syncLockedTracks } from './lookup';
 import { stretchSwitches } from './multicamAngles';
 import { takeOver, trackEdit } from './plainTracks';
 import { followingEnds, gapStays, movingFrom, rippleEdit, rippleLimit, withLinked } from './ripple';
-import { takeOwnSound } from './takes';
+import { relinkPieces, takeOwnSound } from './takes';
 import { keepTransitions } from './transitionUpkeep';
 
 /** What is absent stays as it is. */

@@ -1,19 +1,23 @@
 import type { Clip } from '../../../src/core/model/clip';
 import { newId } from '../../../src/core/model/ids';
-import type { Sequence } from '../../../src/core/model/sequence';
+import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { pieceStart } from '../time/clipSpeed';
 import { byStart, splitClipAt } from './cutting';
-import { linkedGroup, linkPartners } from './links';
+import { linkedGroup, linkPartners, relinkCuts } from './links';
 import { clipEnd, overlap, placedClip } from './lookup';
 import { forReading } from './reading';
 
 /** Where the clip's source would stand at the film's beginning. */
 const sourceAtStart = (clip: Clip): number => pieceStart(clip, -clip.start, 0);
 
+const runTogether = ({ speed }: Clip, other: Clip): boolean => speed.rate === other.speed.rate && speed.reverse === other.speed.reverse;
+
+/** How many frames of their sources lie between clips that run together. */
+const distance = (one: Clip, other: Clip): number => sourceAtStart(one) - sourceAtStart(other);
+
 /** Whether clips are pieces of one recording, and in step. */
 const areOneTake = (one: Clip, other: Clip): boolean =>
-  Boolean(one.itemId && one.linkId && other.linkId) && one.itemId === other.itemId && one.speed.rate === other.speed.rate
-  && one.speed.reverse === other.speed.reverse && Math.abs(sourceAtStart(one) - sourceAtStart(other)) < 0.5;
+  Boolean(one.itemId && one.linkId && other.linkId) && one.itemId === other.itemId && runTogether(one, other) && Math.abs(distance(one, other)) < 0.5;
 
 /**
  * Whether a sound is that of a picture. Where only the picture was cut, as by a cutaway, its later piece has a link of its own, and the
@@ -96,4 +100,26 @@ export function partTakes(sequence: Sequence): void {
     const cutaways = before.slice(before.findLastIndex((clip) => isSoundOf(sequence, sound, clip)) + 1);
     for (const cutaway of cutaways.filter(({ linkId }) => !linkId || !links.has(linkId)).reverse()) giveSound(sequence, { sound, picture: cutaway }, cutaway.start);
   }
+}
+
+/**
+ * Runs an edit that may cut clips in pieces, as {@link relinkCuts} does. A sound whose picture has gone is then linked to the next piece of it,
+ * such as behind a cutaway.
+ */
+export function relinkPieces<T>(sequence: Sequence, edit: () => T): T {
+  const were = laterPieces(sequence).map(({ sound, picture }) => ({ heard: sound.itemId, seen: picture.itemId, apart: distance(picture, sound) }));
+  const result = relinkCuts(sequence, edit);
+  const linked = (tracks: readonly Track[]) => (were.length ? tracks.flatMap(({ clips }) => clips.filter(({ linkId }) => linkId)) : []);
+  const [pictures, sounds] = [linked(sequence.videoTracks), linked(sequence.audioTracks)];
+  const [seen, heard] = [new Set(linksOf(pictures)), linksOf(sounds)];
+  const later = pictures.filter(({ linkId }) => !heard.has(linkId)).sort(byStart);
+  for (const sound of sounds) {
+    const isNext = (picture: Clip) => picture.start >= sound.start && overlap(picture, sound) && runTogether(picture, sound) && were.some((was) => (
+      was.heard === sound.itemId && was.seen === picture.itemId && Math.abs(distance(picture, sound) - was.apart) < 0.5));
+    const next = seen.has(sound.linkId) ? undefined : later.find(isNext);
+    if (!next) continue;
+    next.linkId = sound.linkId!;
+    seen.add(sound.linkId);
+  }
+  return result;
 }

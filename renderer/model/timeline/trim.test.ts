@@ -188,6 +188,14 @@ test.each<[string, string[], string[]]>([
   expect(['V1', 'A1'].map((name) => layout(context, name))).toEqual([pictures, sounds]);
 });
 
+test.each(['talk', 'recorder'])('an interview whose first piece gives way to another picture stays linked to its sound, from %s', (heard) => {
+  const context = partedByCutaway(heard);
+  Object.assign(context.sequence, { inPoint: 0, outPoint: 40 });
+  for (const track of context.sequence.audioTracks) track.targeted = false;
+  liftInOut(context);
+  expect(expandSelection(context.sequence, ['later piece'])).toEqual(['later piece', 'sound']);
+});
+
 test('who extends the sound of an interview alone, since its picture has a cut at the playhead, is told', () => {
   const context = partedByCutaway();
   context.sequence.playhead = 40;
