@@ -63,13 +63,13 @@ test('what is offline is found again; a file that can\'t be read leaves it offli
     if (path.endsWith('.txt')) throw new Error('There is no film in it.');
     return { ...getState().project.items.take!.media!, path, fileName: 'found.mp4' };
   };
-  const offerFour = () => {
-    setSelection({ itemIds: ['take', 'day', 'merged', 'second take'] });
+  const offerThree = () => {
+    setSelection({ itemIds: ['take', 'day', 'merged'] });
     void dispatch('file.makeOffline');
   };
-  await showDialog(offerFour, (film) => {
+  await showDialog(offerThree, (film) => {
     film.items['second take']!.kind = 'offline';
-    film.items.day = { id: 'day', kind: 'bin', name: 'Day', parentId: null, children: [], createdAt: 0 };
+    film.items.day = { id: 'day', kind: 'bin', name: 'Day', parentId: null, children: ['second take'], createdAt: 0 };
     // It plays a sequence of the take.
     film.items.merged = { ...film.items.take!, id: 'merged', kind: 'merged', sequenceId: film.activeSequenceId! };
   }, {

@@ -2,6 +2,7 @@ import { useEffect } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { showsFile } from '../../../model/editing/sourceItem';
 import { baseName } from '../../../bridge/files';
+import { itemsWithin } from '../../../model/housekeeping/listedItems';
 import { listOfflineItems, makeItemsOffline } from '../../../model/housekeeping/offlineItems';
 import { titlePictures } from '../../../model/titles/pictures';
 import { Button, VirtualList } from '../../../ui';
@@ -9,6 +10,7 @@ import { EditorDialog, formDialog } from '../../controls';
 import { selectedItems } from '../../core/commands/subjects';
 import { lookForFilesAgain } from '../../core/project/lostFiles';
 import type { DialogView, DialogViews } from '../../core/registry/dialogs';
+import { getState } from '../../core/store/store';
 import { useApp } from '../../core/store/useApp';
 import { relinkItem, relinkPicture } from '../../media/ingest/itemFiles';
 import './items.css';
@@ -47,7 +49,8 @@ export default {
       const items = selectedItems();
       if (items.length === 0) return t('Select a project item first.');
       // What has no file of its own, such as a title or a merged clip, could never be linked to one again.
-      const itemIds = items.filter(showsFile).map(({ id }) => id);
+      const { project } = getState();
+      const itemIds = [...new Set(items.flatMap((item) => itemsWithin(project, item)).filter(showsFile).map(({ id }) => id))];
       return itemIds.length > 0 ? { itemIds, forgetsPath: false } : t('Select clips backed by media files.');
     },
     rows: [
