@@ -4,7 +4,7 @@ import type { Project } from '../../../src/core/model/project';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { framesToSeconds, secondsToFrames } from '../../../src/core/time/rational';
 import { removeItems } from '../../model/editing/projectItems';
-import { allClips, clipById, frames } from '../../model/simple/clips';
+import { allClips, clipById, frames, trackOf } from '../../model/simple/clips';
 import { remove } from '../../model/simple/cut';
 import { extraVoiceTracks, filmLength, newTextLane, seqOf, textTracks, voiceTrack } from '../../model/simple/lanes';
 import { addText, captionLines, captionWords, restyleCaption, standClear } from '../../model/simple/titles/simpleText';
@@ -148,7 +148,7 @@ function cuesOf(project: Project, sequence: Sequence, [id, ...within]: readonly 
   const said = nested ? cuesOf(project, nested, within, segments).map(({ at, end, ...cue }) => (
     { ...cue, start: framesToSeconds(at, nested.settings.timebase), end: framesToSeconds(end, nested.settings.timebase) })) : segments;
   const perSecond = framesASecond(project, clip, sequence);
-  const gain = loudestLevel(clip) + (clip.gainDb ?? 0);
+  const gain = loudestLevel(clip) + (clip.gainDb ?? 0) + (trackOf(sequence, clip.id)?.volumeDb ?? 0);
   return said.flatMap(({ start, end, text, level }) => {
     const [from, to] = playedFrames(clip, perSecond, start, end);
     const cue = { text, level: level + gain, at: clip.start + Math.max(0, from), end: clip.start + Math.min(clip.duration, to) };

@@ -331,9 +331,13 @@ test('all microphones of a recorder get captions, on whichever lanes the advance
     for (const [lane, item] of [host!, guest!, song!].entries()) {
       audioTracks[lane]!.clips.push(createClip({ kind: 'audio', itemId: item.id, start: 300, duration: 60, channelMap: [lane] }));
     }
+    // Her microphone was set low, and she is turned up in the mixer.
+    audioTracks[1]!.volumeDb = 6;
   });
-  statuses.push({ state: 'done' }, { state: 'done' }, { state: 'done' }, { state: 'done' });
+  const said = (text: string, level: number) => ({ state: 'done', result: { segments: [{ start: 0, end: 1, text, level }] } });
+  statuses.push({ state: 'done' }, { state: 'done' }, said('Mumbled over there', -40), said('I built boats', -30));
   await ended(captionsFromSpeech('cap-clean', 'en', () => undefined, () => false));
+  expect(textTracks(seqOf(film())).flatMap(({ clips }) => clips.map(({ name }) => name))).toEqual(['I built boats']);
   expect(asked.filter(({ method }) => method === 'cap.start').map(({ params: { path, channels } }) => [path, channels]).slice(2))
     .toEqual([['/media/recorder.wav', [0]], ['/media/recorder.wav', [1]]]);
 });
