@@ -150,13 +150,15 @@ const isClear = ({ confidence, clearness }: SyncOffset): boolean => confidence >
 
 /**
  * How a recording clearly lies. A microphone into which hardly anybody spoke lies where those beside it do, and one that heard
- * all a little later, too: a frame apart they would echo.
+ * all a little later, too: a frame apart they would echo. The nearest one, which heard all first, tells where.
  */
 function clearOffset(found: ReadonlyMap<Recording, SyncOffset>, recording: Recording): SyncOffset | undefined {
   const beside = [recording, ...[...found.keys()].filter((other) => isTrackBeside(recording, other))];
-  const [own, ...others] = beside.flatMap((each) => found.get(each) ?? []).filter(isClear);
-  return own && others.filter(({ offsetSeconds }) => Math.abs(offsetSeconds - own.offsetSeconds) < LATE)
-    .reduce((best, other) => (other.clearness > best.clearness ? other : best), own);
+  const clear = beside.flatMap((each) => found.get(each) ?? []).filter(isClear);
+  const [own] = clear;
+  const near = clear.filter(({ offsetSeconds }) => Math.abs(offsetSeconds - own!.offsetSeconds) < LATE);
+  // All others were compared with the reference, so that stays where it is.
+  return near.find(({ clearness }) => clearness === Infinity) ?? near.sort((a, b) => b.offsetSeconds - a.offsetSeconds)[0];
 }
 
 /** By how many frames each recording began later than the first. */
