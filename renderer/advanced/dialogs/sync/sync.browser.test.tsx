@@ -124,6 +124,26 @@ test('the tracks of a mixing desk are listened to once, and all go along', async
   expect(read).toEqual(['/camera.mov', '/desk.wav']);
 });
 
+test('microphones that were broken out of one file are listened to once, and all lie where that does', async () => {
+  const song = clatter(20);
+  const read: string[] = [];
+  await showDialog('clip.createMulticamSource', ({ items }) => {
+    Object.assign(items.take!.media!, { path: '/camera.mov', durationSeconds: 20 });
+    for (const id of ['host', 'guest']) items[id] = { ...items.take!, id, name: id, media: { ...items.take!.media!, path: '/recorder.wav', durationSeconds: 10, video: undefined } };
+  }, { 'sx:media.decodeAudio': ([path]: [string]) => {
+    read.push(path);
+    return [path === '/recorder.wav' ? song.slice(4 * 16_000, 14 * 16_000) : song.slice()];
+  } });
+  await userEvent.keyboard('{Escape}');
+  setSelection({ itemIds: ['take', 'host', 'guest'] });
+  openDialog('multicam-source');
+  await page.getByLabelText('Synchronize point').selectOptions('Audio');
+  await confirm();
+  await expect.poll(() => getState().toasts.at(-1)?.text, { timeout: 50_000 }).toMatch(/ Multicam is ready\.$/);
+  expect(Object.values(getState().project.sequences).at(-1)!.audioTracks.map(({ clips }) => clips[0]!.start)).toEqual([0, 100, 100]);
+  expect(read).toEqual(['/camera.mov', '/recorder.wav']);
+});
+
 test('a phone that was started late in a long recording is found there', async () => {
   const whole = noise(660).map((sample, i) => (Math.sin(Math.floor(i / 3000) ** 2) > 0.4 ? sample : 0));
   const heard: Record<string, Float32Array> = { '/camera.mov': whole, '/phone.mov': whole.slice(630 * 16_000, 650 * 16_000) };

@@ -193,13 +193,17 @@ async function compare(project: Project, recordings: readonly Recording[], { set
   return result;
 }
 
-/** Where items begin on a common time line. */
-export const syncItemsByAudio = (project: Project, sequence: Sequence, itemIds: readonly string[]): Promise<AudioSyncResult> => (
-  compare(project, itemIds.map((id) => {
+/** Where items begin on a common time line. The microphones that were broken out of one file are one recording. */
+export async function syncItemsByAudio(project: Project, sequence: Sequence, itemIds: readonly string[]): Promise<AudioSyncResult> {
+  const recordings = itemIds.map((id): Recording => {
     const item = itemOf(project, id);
     return { id, name: item?.name ?? id, item, from: 0, speed: fileSpeed(item), seconds: Infinity };
-  }), sequence)
-);
+  });
+  const heardAs = (recording: Recording) => recordings.find(({ item, speed }) =>
+    item === recording.item || (fileOf(item) && fileOf(item) === fileOf(recording.item) && speed === recording.speed))!;
+  const { offsets, weak } = await compare(project, [...new Set(recordings.map(heardAs))], sequence);
+  return { weak, offsets: Object.fromEntries(recordings.map((recording) => [recording.id, offsets[heardAs(recording).id]!])) };
+}
 
 /** Whether two clips play the same part of one file at the same time. */
 const isSameMoment = (a: Clip, b: Clip): boolean =>
