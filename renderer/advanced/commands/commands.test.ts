@@ -352,6 +352,22 @@ test('number keys switch the cameras of the clip that is seen, whichever was sel
   expect(steps()).toBe(2);
 });
 
+test('whoever switches to a camera that had stopped filming is told that the film is black there', async () => {
+  const context = structuredClone(present());
+  context.project.items.take!.media!.video = upright;
+  const cameras = createMulticamSequence(context, ['take', 'take'], { syncPoint: 'in-points' });
+  cameras.sequence.videoTracks[0]!.clips = [clip('whole', 0, 100)];
+  cameras.sequence.videoTracks[1]!.clips = [clip('stopped', 0, 30)];
+  const multicam = { angle: 0, angleCount: 2, switches: [{ time: 0, angle: 0 }] };
+  context.sequence.videoTracks[0]!.clips = [clip('film', 0, 100, { itemId: cameras.item.id, multicam })];
+  openForTest(context.project);
+  for (const [frame, expected] of [[20, undefined], [40, 'Camera 2 has no picture here: the film is black.']] as const) {
+    setPlayhead(frame);
+    await dispatch('multicam.selectCamera2');
+    expect([frame, told()]).toEqual([frame, expected]);
+  }
+});
+
 test('a speed is eased only at its keyframe; elsewhere there is no step, also for a clip with its sound', async () => {
   const link = { linkId: 'take' };
   open({ V1: [clip('a', 0, 100, link)], A1: [clip('sound', 0, 100, { ...link, kind: 'audio' })] });
