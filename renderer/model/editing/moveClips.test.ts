@@ -127,13 +127,17 @@ test('sounds stay whole beside a scene that is rearranged where another one keep
   expect(layout(context, 'A1').slice(0, 2)).toEqual(['0-55@0', '98-150@0']);
 });
 
-test.each<[string[], number, string[] | undefined]>([
-  [['piece'], 300, [expect.stringContaining('Only a part of the shot')]], [['later piece'], 300, [expect.stringContaining('Only a part of the shot')]],
-  [['piece', 'later piece'], 300, undefined], [['over'], 300, undefined], [['later piece'], 0, undefined],
-])('of a shot that a cutaway parts, %s moved by %i: who loses its lip sync is told', (clipIds, deltaFrames, warnings) => {
+test.each<[string[], number, string[], string[]]>([
+  [['piece'], 300, ['40-60@0', '60-100@60', '300-340@0'], ['40-100@40', '300-340@0']],
+  [['later piece'], 300, ['0-40@0', '40-60@0', '360-400@60'], ['0-60@0', '360-400@60']],
+  [['piece', 'later piece'], 300, ['40-60@0', '300-340@0', '360-400@60'], ['300-400@0']],
+  [['over'], 300, ['0-40@0', '60-100@60', '340-360@0'], ['0-100@0']],
+  [['later piece'], 0, ['0-40@0', '40-60@0', '60-100@60'], ['0-100@0']],
+])('of a shot that a cutaway parts, %s moved by %i goes with its own words, and leaves the others theirs', (clipIds, deltaFrames, pictures, sounds) => {
   const take = (id: string, start: number, end: number, linkId: string) => clip(id, start, end, { itemId: 'talk', inPoint: start, linkId });
   const context = testTimeline({
-    V1: [take('piece', 0, 40, 'l'), clip('over', 40, 60), take('later piece', 60, 100, 'm')], V2: [], A1: [{ ...take('sound', 0, 100, 'l'), kind: 'audio' }],
+    V1: [take('piece', 0, 40, 'l'), clip('over', 40, 60), take('later piece', 60, 100, 'm')], A1: [{ ...take('sound', 0, 100, 'l'), kind: 'audio' }],
   });
-  expect(moveClips(context, { clipIds, deltaFrames, deltaTracks: 1, deltaSoundTracks: 0 }).warnings).toEqual(warnings);
+  expect(moveClips(context, { clipIds, deltaFrames }).warnings).toBeUndefined();
+  expect(['V1', 'A1'].map((name) => layout(context, name))).toEqual([pictures, sounds]);
 });

@@ -59,10 +59,6 @@ function laterPieces(sequence: Sequence): Take[] {
   return sounds.flatMap((sound) => pieces.flatMap((picture) => (runsBelow(sequence, sound, picture) ? { sound, picture } : [])));
 }
 
-/** Whether clips that go elsewhere in time part from a sound, or a picture, that they are in step with. */
-export const leavesTake = (sequence: Sequence, chosen: ReadonlySet<string>): boolean =>
-  laterPieces(sequence).some(({ sound, picture }) => chosen.has(sound.id) !== chosen.has(picture.id));
-
 /** Cuts the sound at a frame. From there on it goes with that picture. */
 function giveSound(sequence: Sequence, { sound, picture }: Take, frame: number): void {
   const placed = placedClip(sequence, sound.id);
@@ -70,22 +66,24 @@ function giveSound(sequence: Sequence, { sound, picture }: Take, frame: number):
   if (halves) halves[1].linkId = placedClip(sequence, picture.id)!.clip.linkId ??= newId('link');
 }
 
-/** Cuts sounds where chosen pieces of their pictures begin and end, so that these have theirs and the others keep it. */
+/** Cuts sounds where their pictures pass from pieces that are chosen to others, so that each side has its own. */
 function partSounds(sequence: Sequence, chosen: ReadonlySet<string>, takes: readonly Take[]): void {
   // The last first: cutting leaves what lies before as it is.
   for (const take of takes.toSorted((a, b) => b.picture.start - a.picture.start)) {
     const { sound, picture } = take;
     const earlier = forReading(sequence.videoTracks).flatMap(({ clips }) => clips.filter((piece) => clipEnd(piece) <= picture.start && isSoundOf(sequence, sound, piece)));
     const before = earlier.sort(byStart).at(-1);
-    if (chosen.has(picture.id)) giveSound(sequence, take, picture.start);
-    else if (before && chosen.has(before.id)) giveSound(sequence, take, clipEnd(before));
+    const isChosen = chosen.has(picture.id);
+    if (isChosen !== chosen.has((before ?? sound).id)) giveSound(sequence, take, isChosen || !before ? picture.start : clipEnd(before));
   }
 }
 
-/** Before a clip gets another speed: its picture takes along what is heard with it, and no other piece's sound. */
-export function takeOwnSound(sequence: Sequence, clip: Clip): void {
-  partSounds(sequence, new Set(linkPartners(sequence, clip).map(({ id }) => id)), laterPieces(sequence));
-}
+/** Before pieces of a picture go elsewhere: they take along what is heard with them, and no other piece's sound. */
+export const takeOwnSounds = (sequence: Sequence, chosen: ReadonlySet<string>): void => partSounds(sequence, chosen, laterPieces(sequence));
+
+/** The same before a clip gets another speed. */
+export const takeOwnSound = (sequence: Sequence, clip: Clip): void =>
+  takeOwnSounds(sequence, new Set(linkPartners(sequence, clip).map(({ id }) => id)));
 
 /** Before clips are deleted: sounds that go with their picture leave what is heard below later pieces of it to those. */
 export const leaveSounds = (sequence: Sequence, chosen: ReadonlySet<string>): void =>
