@@ -22,10 +22,11 @@ import type { FrameRange } from '../timeline/gaps';
 import { expandSelection, isBeside } from '../timeline/links';
 import { allTracks, clipEnd, isFree } from '../timeline/lookup';
 import { partLinks, rangesOf } from '../timeline/partLinks';
+import { copySequence } from '../timeline/plainTracks';
 import { forReading } from '../timeline/reading';
 import { deleteClips } from '../timeline/removal';
 import { rippleEdit } from '../timeline/ripple';
-import { relinkPieces } from '../timeline/takes';
+import { relinkPieces, withOwnSounds } from '../timeline/takes';
 import { addTracks, keepMattes } from '../timeline/tracks';
 import { transitionsWithin } from '../timeline/transitions';
 import type { ClipAttributes } from './attributes';
@@ -104,8 +105,9 @@ export function contentAtRate({ clips, transitions = [], captions = [], timebase
 
 /** Copies clips, with those linked to them and grouped with them. */
 export function clipboardFromSelection({ project, sequence }: EditContext, clipIds: readonly string[]): ClipboardContent {
-  const chosen = new Set(expandSelection(sequence, clipIds));
-  const tracks = allTracks(forReading(sequence)).map((track) => ({ track, place: { trackKind: track.kind, trackIndex: track.index } }));
+  const film = copySequence(forReading(sequence));
+  const chosen = new Set(withOwnSounds(film, clipIds));
+  const tracks = allTracks(film).map((track) => ({ track, place: { trackKind: track.kind, trackIndex: track.index } }));
   const clips = tracks.flatMap(({ track, place }) => track.clips.filter(({ id }) => chosen.has(id)).map((clip) => ({ clip: deepCopy(clip), ...place })));
   const transitions = tracks.flatMap(({ track, place }) => transitionsWithin(track, chosen).map((transition) => ({ transition: deepCopy(transition), ...place })));
   const scenes = rangesOf(sceneTrack(forReading(sequence))?.clips.filter(({ id }) => chosen.has(id)) ?? []);

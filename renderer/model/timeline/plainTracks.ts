@@ -14,6 +14,10 @@ const copyEach = <T extends object>(items: readonly T[]): T[] => items.map((item
 export const copyTrack = (track: Track): Track =>
   ({ ...track, clips: copyEach(track.clips), transitions: copyEach(track.transitions) });
 
+/** A sequence to try an edit on, which leaves the given one as it is. */
+export const copySequence = (sequence: Sequence): Sequence =>
+  ({ ...sequence, videoTracks: sequence.videoTracks.map(copyTrack), audioTracks: sequence.audioTracks.map(copyTrack) });
+
 type Fields = Record<string, unknown>;
 
 /** Gives the target the fields that differ between two states of the record that it stands for. */

@@ -7,12 +7,13 @@ import { editResult, inOutRange } from './edit';
 import type { FrameRange, Hole } from './gaps';
 import { closingAfterShot, fillRange, mergedRanges, sequenceGaps, trackGaps } from './gaps';
 import { letScenesMeet } from './letScenesMeet';
+import { expandSelection } from './links';
 import { allTracks, clipEnd, editedTracks, openTracks, syncLockedTracks, trackById } from './lookup';
 import { partLinks } from './partLinks';
 import { trackEdit } from './plainTracks';
 import { forReading } from './reading';
 import { gapStays, movingFrom, rippleEdit, rippleTracks, whyGapStays } from './ripple';
-import { leaveSounds, relinkPieces } from './takes';
+import { leaveSounds, relinkPieces, withOwnSounds } from './takes';
 import { keepTransitions, reconcileTransitions } from './transitionUpkeep';
 
 const withoutRange = (label: string): EditResult =>
@@ -95,7 +96,10 @@ export const deleteClips = rippleEdit((
   ripple: boolean,
 ): EditResult => {
   const result = editResult(ripple ? t('Ripple Delete') : t('Clear'));
-  const chosen = new Set(ids);
+  // Whoever takes a piece out of the film, and not only its picture, takes out what is said in it.
+  const given = new Set(ids);
+  const isWhole = expandSelection(sequence, ids).every((id) => given.has(id));
+  const chosen = ripple && isWhole ? new Set(withOwnSounds(sequence, ids)) : given;
   leaveSounds(sequence, chosen);
   const holes: Hole[] = [];
   for (const track of allTracks(sequence)) {

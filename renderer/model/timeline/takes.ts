@@ -3,7 +3,7 @@ import { newId } from '../../../src/core/model/ids';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { pieceStart } from '../time/clipSpeed';
 import { byStart, splitClipAt } from './cutting';
-import { linkedGroup, linkPartners, relinkCuts } from './links';
+import { expandSelection, linkedGroup, linkPartners, relinkCuts } from './links';
 import { clipEnd, overlap, placedClip } from './lookup';
 import { forReading } from './reading';
 
@@ -78,12 +78,19 @@ function partSounds(sequence: Sequence, chosen: ReadonlySet<string>, takes: read
   }
 }
 
-/** Before pieces of a picture go elsewhere: they take along what is heard with them, and no other piece's sound. */
-export const takeOwnSounds = (sequence: Sequence, chosen: ReadonlySet<string>): void => partSounds(sequence, chosen, laterPieces(sequence));
+/**
+ * Before clips go elsewhere: those that go, with what is linked to them. Pieces of a picture take along what is heard with them, and no other
+ * piece's sound.
+ */
+export function withOwnSounds(sequence: Sequence, ids: readonly string[]): string[] {
+  const chosen = expandSelection(sequence, ids);
+  if (sequence.linkedSelection) partSounds(sequence, new Set(chosen), laterPieces(sequence));
+  return expandSelection(sequence, ids);
+}
 
 /** The same before a clip gets another speed. */
 export const takeOwnSound = (sequence: Sequence, clip: Clip): void =>
-  takeOwnSounds(sequence, new Set(linkPartners(sequence, clip).map(({ id }) => id)));
+  partSounds(sequence, new Set(linkPartners(sequence, clip).map(({ id }) => id)), laterPieces(sequence));
 
 /** Before clips are deleted: sounds that go with their picture leave what is heard below later pieces of it to those. */
 export const leaveSounds = (sequence: Sequence, chosen: ReadonlySet<string>): void =>

@@ -169,6 +169,7 @@ test.each<[string, boolean, string[], string[]]>([
   ['piece', false, ['40-60@0', '60-100@160', '100-200@300'], ['40-100@140', '100-200@300']],
   ['piece', true, ['0-20@0', '20-60@160', '60-160@300'], ['0-60@140', '60-160@300']],
   ['later piece', false, ['0-40@100', '40-60@0', '100-200@300'], ['0-100@100', '100-200@300']],
+  ['later piece', true, ['0-40@100', '40-60@0', '60-160@300'], ['0-60@100', '60-160@300']],
 ])('who deletes the %s of a shot that a cutaway parts leaves the others their sound, also with a ripple: %s', (clipId, ripple, pictures, sounds) => {
   for (const heard of ['talk', 'recorder']) {
     const context = partedByCutaway(heard);
