@@ -47,7 +47,6 @@ export function stretchesOf({ start, end }: FrameRange, fps: number, encoders: n
 
 /** Films and encodes some stretches, one after the other. */
 class Lane {
-  private readonly camera: FilmCamera;
   private readonly pictures: AsyncGenerator<VideoFrame>;
   private last: Promise<unknown> = Promise.resolve();
   private isClosed = false;
@@ -56,8 +55,7 @@ class Lane {
     private readonly fps: number, shot: Shot, stretches: readonly FrameRange[],
     private readonly encoding: VideoEncodingConfig, private readonly run: EncodingRun,
   ) {
-    this.camera = new FilmCamera(shot, run.frames);
-    this.pictures = filmedBy(this.camera, shot, stretches, run.frames);
+    this.pictures = filmedBy(new FilmCamera(shot, run.frames), shot, stretches, run.frames);
   }
 
   /** Call with the stretches in their order. `beginning`: the frame at which the film's time is 0. */
@@ -93,13 +91,11 @@ class Lane {
       await output.start();
       for (let frame = start; frame < end; frame++) {
         if (this.isClosed) throw new Error('closed');
-        const picture = (await this.pictures.next()).value as VideoFrame;
-        // What a still picture saves, an encoder spends on the first frame that moves, and has too little for the next second.
-        const keyFrame = (frame - start) % keyFrames === 0 || this.camera.setsOff(picture);
-        const sample = new VideoSample(picture, { timestamp: (frame - beginning) / fps, duration: 1 / fps });
+        const { value } = await this.pictures.next();
+        const sample = new VideoSample(value as VideoFrame, { timestamp: (frame - beginning) / fps, duration: 1 / fps });
         try {
           checkCancelled();
-          await source.add(sample, { keyFrame });
+          await source.add(sample, { keyFrame: (frame - start) % keyFrames === 0 });
         } finally {
           sample.close();
         }

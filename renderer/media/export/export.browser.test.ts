@@ -3,15 +3,12 @@ import { expect, test, vi } from 'vitest';
 import { effectById } from '../../../src/core/catalogue/effectRegistry';
 import { createEffectInstance } from '../../../src/core/model/effects';
 import { rational } from '../../../src/core/time/rational';
-import type { MediaInfo } from '../../../src/core/model/media';
 import type { Film } from '../../audio/soundMixer';
 import { pretendMain } from '../../bridge/testing';
 import { addText } from '../../model/simple/titles/simpleText';
-import { addTestItem } from '../../model/timeline/testTimeline';
 import { applyTransition } from '../../model/timeline/transitions';
 import { createMask } from '../../render/masks/mask';
-import { SourceFrameCache } from '../frames/sourceFrameCache';
-import { addressOf, filmOf, MemorySink, numberOn, readFile, testCache } from '../testing/files';
+import { filmOf, MemorySink, numberOn, readFile, testCache } from '../testing/files';
 import type { VideoExportOptions } from './exportVideo';
 import { exportVideo } from './exportVideo';
 import { withCopies } from './editingCopies';
@@ -96,41 +93,6 @@ test.each<[VideoExportOptions['videoCodec'], number]>([['avc', 24], ['avc', 60],
   const share = sink.blob.size * 8 / (240 / fps) / videoBitrate;
   expect(share).toBeGreaterThan(0.85);
   expect(share).toBeLessThan(1.2);
-});
-
-/** As detailed as a scanned photo: grains of all sizes. */
-async function grainyPhoto(width: number, height: number): Promise<string> {
-  const canvas = new OffscreenCanvas(width, height);
-  const context = canvas.getContext('2d')!;
-  for (let size = 4; size <= width; size *= 2) {
-    const grains = new ImageData(size, size);
-    new Uint32Array(grains.data.buffer).forEach((_, i, pixels) => { pixels[i] = 0xff000000 + 0x010101 * Math.floor(Math.random() * 256); });
-    context.globalAlpha = size === 4 ? 1 : 0.12;
-    context.drawImage(await createImageBitmap(grains), 0, 0, width, height);
-  }
-  return URL.createObjectURL(await canvas.convertToBlob());
-}
-
-test('photos that dissolve are clear to the end: the first frame that moves takes no more than its share', async () => {
-  vi.spyOn(navigator, 'hardwareConcurrency', 'get').mockReturnValue(1);
-  const [width, height] = [854, 480];
-  const photos: Record<string, string> = { '/1.png': await grainyPhoto(width, height), '/2.png': await grainyPhoto(width, height) };
-  const cache = new SourceFrameCache(async (path) => photos[path] ?? addressOf(path));
-  const film = await filmOf(cache, { name: 'numbered.mp4', duration: 132 }, { name: 'numbered.mp4', duration: 18 });
-  const { clips, id: trackId } = film.sequence.videoTracks[0]!;
-  Object.assign(film.sequence.settings, { frameWidth: width, frameHeight: height });
-  for (const [i, path] of Object.keys(photos).entries()) {
-    const item = addTestItem(film, { id: path, media: { path, still: true, video: { width, height } } as MediaInfo });
-    clips[i]!.itemId = item.id;
-  }
-  applyTransition(film.sequence, { effectId: 'cross-dissolve', trackId, cutAt: 132, durationFrames: 24 });
-  const { sink } = await exported(film, { audioCodec: null }, cache);
-  const track = (await new Input({ source: new BlobSource(sink.blob), formats: ALL_FORMATS }).getPrimaryVideoTrack())!;
-  const sizes: number[] = [];
-  for await (const { byteLength } of new EncodedPacketSink(track).packets()) sizes.push(byteLength);
-  expect(sizes.length).toBe(150);
-  expect(Math.max(...sizes)).toBeLessThan(sizes[0]! * 1.5);
-  vi.restoreAllMocks();
 });
 
 test('a range is divided among encoders evenly, into stretches that are neither long nor tiny', () => {

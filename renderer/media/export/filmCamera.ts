@@ -18,8 +18,6 @@ export class FilmCamera {
   private readonly pictures = new FramePictures();
   private readonly planes = new PlanarPictures();
   private readonly standing = new StandingFrame();
-  private stands = false;
-  private readonly setOff = new Set<number>();
 
   constructor(private readonly shot: Shot, private readonly frames: SourceFrameCache) {}
 
@@ -36,21 +34,10 @@ export class FilmCamera {
   /** The frame of a graph, which the caller closes. Several may be on their way at once. Fails when it can't be drawn. */
   film(graph: FrameGraph, timing: FrameTiming): Promise<VideoFrame> {
     const mixed = this.mixed(graph);
-    if (mixed) {
-      this.move(timing);
-      return mixPlanes(mixed, timing);
-    }
+    if (mixed) return mixPlanes(mixed, timing);
     const shown = this.pictures.of(this.shot.project, graph, this.frames.frameFor);
     const parts = standingParts(graph, shown);
-    const copy = this.standing.like(parts, timing);
-    if (copy) this.stands = true;
-    else if (!parts || !graph.layers.every(({ source }) => source.still || source.generator)) this.move(timing);
-    return copy ?? this.standing.keep(parts, this.draw(graph, shown, timing));
-  }
-
-  /** Whether this frame of the camera's is the first that moves after a picture that stood still. Tells it once. */
-  setsOff({ timestamp }: VideoFrame): boolean {
-    return this.setOff.delete(timestamp);
+    return this.standing.like(parts, timing) ?? this.standing.keep(parts, this.draw(graph, shown, timing));
   }
 
   /** What a frame is put together from that needn't be drawn. The frames are the cache's. */
@@ -72,11 +59,6 @@ export class FilmCamera {
   dispose(): void {
     this.standing.close();
     this.compositor.dispose();
-  }
-
-  private move({ timestamp }: FrameTiming): void {
-    if (this.stands) this.setOff.add(timestamp);
-    this.stands = false;
   }
 
   private draw(graph: FrameGraph, shown: FramePicturesOfGraph, timing: FrameTiming): Promise<VideoFrame> {
