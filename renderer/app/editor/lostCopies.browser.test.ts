@@ -27,6 +27,18 @@ test('a lost editing copy gives way to the original, or is offered anew', async 
   expect([simpleStore.get().dirty, simpleStore.get().undoLabel]).toEqual([false, undefined]);
 });
 
+test('a copy that is away together with its original plays again once their disk is back', async () => {
+  const project = testFilm(100);
+  const photo = testItem(project, 'photo');
+  Object.assign(photo, { proxyPath: '/stick/photo.movri-proxy.jpg', media: { ...photo.media, path: '/stick/photo.heic', decodable: true } });
+  simpleStore.open(project, '/stick/film.movrivid');
+  await followCopies(new Set(['/stick/photo.movri-proxy.jpg', '/stick/photo.heic']));
+  await followCopies(new Set());
+  expect(simpleStore.get().project!.items[photo.id]).toMatchObject({ proxyPath: '/stick/photo.movri-proxy.jpg', media: { decodable: true } });
+  await followCopies(new Set(['/stick/photo.movri-proxy.jpg']));
+  expect(filesToPrepare(simpleStore.get().project!.items).map(({ path }) => path)).toEqual(['/stick/photo.heic']);
+});
+
 test('photos that are dark without a copy are prepared before films', () => {
   const project = testFilm();
   for (const name of ['old.mpg', 'one.HEIC', 'camera.mts', 'two.heic']) Object.assign(testItem(project, name).media!, { path: name, decodable: false });

@@ -23,10 +23,11 @@ export const copiesOf = ({ proxyPath, absentProxy }: ProjectItem): string[] => [
 
 /**
  * How a project lets go of copies that are absent, so that originals are seen in their place, and takes back attached proxies that
- * are there again; nothing when it has none of these. `absent` has to cover the copies of all items.
+ * are there again; nothing when it has none of these. `absent` has to cover the copies of all items. A copy whose original is known
+ * to be away as well is kept: both come back with their disk.
  */
 export async function followingCopies({ items }: Project, absent: ReadonlySet<string>): Promise<((draft: Project) => void) | undefined> {
-  const lost = Object.values(items).filter(({ proxyPath }) => proxyPath && absent.has(proxyPath));
+  const lost = Object.values(items).filter(({ proxyPath, media }) => proxyPath && absent.has(proxyPath) && !absent.has(media?.path ?? ''));
   const back = Object.values(items).flatMap(({ id, absentProxy }) => (absentProxy && !absent.has(absentProxy) ? { id, absentProxy } : []));
   if (lost.length + back.length === 0) return undefined;
   const playable = await Promise.all(lost.map(async ({ id, media }) => [id, media !== undefined && await canPlay(media)] as const));
