@@ -7,7 +7,8 @@ import { clipFrameSource } from '../frameGraph/frameSource';
 import type { TestClip } from '../timeline/testTimeline';
 import { addTestItem, layout, testClip, testTimeline } from '../timeline/testTimeline';
 import { applyTransition } from '../timeline/transitions';
-import { createGraphic } from '../titles/graphic';
+import { createGraphic, createLayer } from '../titles/graphic';
+import { layerBounds } from '../titles/layerBounds';
 import type { SourceRequest } from './sourceEdit';
 import { clipSourceRange, dragToTimeline, insertEdit, overwriteEdit } from './sourceEdit';
 import { marksOfClip } from './sourceMarks';
@@ -170,4 +171,18 @@ test('a title from the bin has words of its own wherever it is put once more', (
   expect([titles[0]!.id, new Set(titles.map(({ graphicId }) => graphicId)).size]).toEqual(['title', 3]);
   overwriteEdit({ ...context, isTrial: true }, { ...whole, itemId: 'title' }, { at: 300 });
   expect(Object.keys(context.project.graphics)).toHaveLength(3);
+});
+
+test('a title that was made for a wide film fits an upright one, and stays wide in its bin', () => {
+  const context = testTimeline({ V1: [] });
+  Object.assign(context.sequence.settings, { frameWidth: 1080, frameHeight: 1920 });
+  const graphic = createGraphic('Lower third');
+  const name = createLayer('text', { text: '5½ rooms with a view of the lake', position: [0.3, 0.84] });
+  graphic.layers = [name];
+  context.project.graphics[graphic.id] = graphic;
+  addTestItem(context, { id: 'title', kind: 'graphic', graphicId: graphic.id, durationFrames: 50 });
+  const [made] = overwriteEdit(context, { ...whole, itemId: 'title' }, { at: 0 }).created;
+  const shown = context.project.graphics[context.project.items[made!.itemId!]!.graphicId!]!;
+  expect([shown.width, shown.height, graphic.width]).toEqual([1080, 1920, 1920]);
+  expect([name, shown.layers[0]!].map((layer) => layerBounds(layer, shown).width < 1)).toEqual([false, true]);
 });

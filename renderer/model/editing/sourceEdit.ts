@@ -4,8 +4,9 @@ import { createClip, defaultClipSpeed } from '../../../src/core/model/clip';
 import { newId } from '../../../src/core/model/ids';
 import type { ProjectItem } from '../../../src/core/model/project';
 import type { Track } from '../../../src/core/model/sequence';
+import { squareSize } from '../frameGraph/frameShape';
 import { channelFields, itemChannels, joinedChannels, soundTracksOf } from '../media/channels';
-import { forkGraphic, shownTitles } from '../simple/titles/shareTitle';
+import { bringTitle, shownTitles } from '../simple/titles/shareTitle';
 import { setSourceStart } from '../time/clipSpeed';
 import { clearRange, sortClips } from '../timeline/cutting';
 import type { EditContext, EditResult } from '../timeline/edit';
@@ -135,7 +136,10 @@ export const placeSource = rippleEdit((
   const end = at + range.length;
   const fields = clipFields(context, item, range, at);
   if (takeVideo && takeAudio && places.length > 1) fields.linkId = newId('link');
-  const isShownTitle = !context.isTrial && item.graphicId !== undefined && shownTitles(project).has(item.id);
+  const graphic = context.isTrial ? undefined : project.graphics[item.graphicId ?? ''];
+  const { width, height } = squareSize(sequence.settings);
+  /** One that others show already, or that was made for a frame of another shape. */
+  const title = graphic && (shownTitles(project).has(item.id) || graphic.width * height !== graphic.height * width) ? { item, graphic } : undefined;
   const tracks = places.map(({ track }) => track);
   const place = () => putIn(sequence, tracks, mode, at, range.length, () => {
     for (const track of tracks) if (!isFree(track, at, end)) result.removed.push(...clearRange(track, at, end, false));
@@ -146,7 +150,7 @@ export const placeSource = rippleEdit((
       });
       setSourceStart(clip, range.in);
       takeCameras(clip, project.sequences[item.sequenceId ?? '']);
-      if (isShownTitle) forkGraphic(project, clip);
+      if (title) bringTitle(project, sequence, clip, title);
       track.clips.push(clip);
       sortClips(track);
       result.created.push(clip);
