@@ -106,7 +106,7 @@ export function contentAtRate({ clips, transitions = [], captions = [], timebase
 /** Copies clips, with those linked to them and grouped with them. */
 export function clipboardFromSelection({ project, sequence }: EditContext, clipIds: readonly string[]): ClipboardContent {
   const film = copySequence(forReading(sequence));
-  const chosen = new Set(withOwnSounds(film, clipIds));
+  const chosen = new Set(withOwnSounds(film, expandSelection(film, clipIds)));
   const tracks = allTracks(film).map((track) => ({ track, place: { trackKind: track.kind, trackIndex: track.index } }));
   const clips = tracks.flatMap(({ track, place }) => track.clips.filter(({ id }) => chosen.has(id)).map((clip) => ({ clip: deepCopy(clip), ...place })));
   const transitions = tracks.flatMap(({ track, place }) => transitionsWithin(track, chosen).map((transition) => ({ transition: deepCopy(transition), ...place })));

@@ -16,7 +16,7 @@ import { expandSelection } from './links';
 import { allClips, allTracks, clipAt, clipEnd, extentOf, heardTracks, isFree, sequenceDuration } from './lookup';
 import { trackEdit } from './plainTracks';
 import { forReading } from './reading';
-import { relinkPieces } from './takes';
+import { relinkPieces, withOwnSounds } from './takes';
 import { keepMattes } from './tracks';
 import { transitionsWithin } from './transitions';
 import { reconcileTransitions } from './transitionUpkeep';
@@ -101,7 +101,7 @@ function takeFader(nested: Track, track: Track, carrier: Track, from: number): v
 /** Moves clips into a sequence of their own and plays it in their place, its picture and its sound. */
 export const nestClips = trackEdit((context: EditContext, ids: readonly string[], name?: string): NewSequenceResult => {
   const { project, sequence } = context;
-  const chosen = withThoseBetween(sequence, ids);
+  const chosen = new Set(withOwnSounds(sequence, [...withThoseBetween(sequence, ids)]));
   const used = (tracks: Track[]) =>
     tracks.filter((track) => !track.locked && forReading(track.clips).some((clip) => chosen.has(clip.id)));
   const video = used(sequence.videoTracks);

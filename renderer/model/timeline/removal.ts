@@ -7,7 +7,6 @@ import { editResult, inOutRange } from './edit';
 import type { FrameRange, Hole } from './gaps';
 import { closingAfterShot, fillRange, mergedRanges, sequenceGaps, trackGaps } from './gaps';
 import { letScenesMeet } from './letScenesMeet';
-import { expandSelection } from './links';
 import { allTracks, clipEnd, editedTracks, openTracks, syncLockedTracks, trackById } from './lookup';
 import { partLinks } from './partLinks';
 import { trackEdit } from './plainTracks';
@@ -96,10 +95,8 @@ export const deleteClips = rippleEdit((
   ripple: boolean,
 ): EditResult => {
   const result = editResult(ripple ? t('Ripple Delete') : t('Clear'));
-  // Whoever takes a piece out of the film, and not only its picture, takes out what is said in it.
-  const given = new Set(ids);
-  const isWhole = expandSelection(sequence, ids).every((id) => given.has(id));
-  const chosen = ripple && isWhole ? new Set(withOwnSounds(sequence, ids)) : given;
+  // What leaves the film leaves it with what is said there. Where a gap stays, another picture may come.
+  const chosen = new Set(ripple ? withOwnSounds(sequence, ids) : ids);
   leaveSounds(sequence, chosen);
   const holes: Hole[] = [];
   for (const track of allTracks(sequence)) {

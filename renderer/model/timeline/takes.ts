@@ -79,16 +79,17 @@ function partSounds(sequence: Sequence, chosen: ReadonlySet<string>, takes: read
 }
 
 /**
- * Before clips go elsewhere: those that go, with what is linked to them. Pieces of a picture take along what is heard with them, and no other
- * piece's sound.
+ * The clips that go where somebody takes those that are chosen: pieces of a picture take along what is heard with them, and no other piece's
+ * sound. Whoever chose a picture without the sound linked to it means that alone.
  */
-export function withOwnSounds(sequence: Sequence, ids: readonly string[]): string[] {
-  const chosen = expandSelection(sequence, ids);
-  if (sequence.linkedSelection) partSounds(sequence, new Set(chosen), laterPieces(sequence));
+export function withOwnSounds(sequence: Sequence, ids: readonly string[]): readonly string[] {
+  const chosen = new Set(ids);
+  if (!sequence.linkedSelection || !expandSelection(sequence, ids).every((id) => chosen.has(id))) return ids;
+  partSounds(sequence, chosen, laterPieces(sequence));
   return expandSelection(sequence, ids);
 }
 
-/** The same before a clip gets another speed. */
+/** Before a clip gets another speed: the same for it and its linked sound. */
 export const takeOwnSound = (sequence: Sequence, clip: Clip): void =>
   partSounds(sequence, new Set(linkPartners(sequence, clip).map(({ id }) => id)), laterPieces(sequence));
 

@@ -12,6 +12,7 @@ import { insertFrameHoldSegment } from './frameHold';
 import { linkedEdges } from './linkedEdges';
 import { expandSelection } from './links';
 import { clipAt } from './lookup';
+import { nestClips } from './nesting';
 import { closeGaps, deleteClips, extractInOut, liftInOut, rippleDeleteGap } from './removal';
 import { slideClip, slipClip } from './slipAndSlide';
 import { setClipSpeed } from './speed';
@@ -196,6 +197,13 @@ test.each(['talk', 'recorder'])('an interview whose first piece gives way to ano
   liftInOut(context);
   expect(expandSelection(context.sequence, ['later piece'])).toEqual(['later piece', 'sound']);
 });
+
+test.each([['piece', '0-40@0', ['0-40@0', '40-100@140']], ['later piece', '60-100@0', ['0-60@100', '60-100@0']]])(
+  'the %s of a shot that a cutaway parts is nested with its own words', (clipId, picture, sounds) => {
+    const context = partedByCutaway();
+    nestClips(context, expandSelection(context.sequence, [clipId]));
+    expect([layout(context, 'V1'), layout(context, 'A1')]).toEqual([expect.arrayContaining([picture]), [...sounds, '100-200@300']]);
+  });
 
 test('who extends the sound of an interview alone, since its picture has a cut at the playhead, is told', () => {
   const context = partedByCutaway();
