@@ -141,3 +141,11 @@ test.each<[string[], number, string[], string[]]>([
   expect(moveClips(context, { clipIds, deltaFrames }).warnings).toBeUndefined();
   expect(['V1', 'A1'].map((name) => layout(context, name))).toEqual([pictures, sounds]);
 });
+
+test('where a razor cut the sound of an interview a little later than its picture, all that is heard with the picture moves with it', () => {
+  const take = (id: string, start: number, end: number, linkId: string) => clip(id, start, end, { itemId: 'talk', inPoint: start, linkId });
+  const sound = (...given: Parameters<typeof take>): Clip => ({ ...take(...given), kind: 'audio' });
+  const context = testTimeline({ V1: [take('a', 0, 40, 'l'), take('b', 40, 100, 'm')], A1: [sound('c', 0, 45, 'l'), sound('d', 45, 100, 'n')] });
+  moveClips(context, { clipIds: ['b'], deltaFrames: 300 });
+  expect(layout(context, 'A1')).toEqual(['0-40@0', '340-345@40', '345-400@45']);
+});

@@ -59,11 +59,13 @@ function laterPieces(sequence: Sequence): Take[] {
   return sounds.flatMap((sound) => pieces.flatMap((picture) => (runsBelow(sequence, sound, picture) ? { sound, picture } : [])));
 }
 
-/** Cuts the sound at a frame. From there on it goes with that picture. */
+/** Cuts the sound at a frame. From there on it goes with that picture; all of it, where it begins later and has none. */
 function giveSound(sequence: Sequence, { sound, picture }: Take, frame: number): void {
   const placed = placedClip(sequence, sound.id);
-  const halves = placed && !placed.track.locked && splitClipAt(placed.track, placed.clip, frame);
-  if (halves) halves[1].linkId = placedClip(sequence, picture.id)!.clip.linkId ??= newId('link');
+  if (!placed || placed.track.locked) return;
+  const isFree = frame <= placed.clip.start && linkPartners(sequence, placed.clip).every(({ kind }) => kind === 'audio');
+  const own = isFree ? placed.clip : splitClipAt(placed.track, placed.clip, frame)?.[1];
+  if (own) own.linkId = placedClip(sequence, picture.id)!.clip.linkId ??= newId('link');
 }
 
 /** Cuts sounds where their pictures pass from pieces that are chosen to others, so that each side has its own. */
