@@ -7,10 +7,13 @@ import { rational } from '../../../src/core/time/rational';
 import { moveClips } from '../../model/editing/moveClips';
 import { fromText, toText } from '../../model/saving/projectText';
 import { sourceStart } from '../../model/time/clipSpeed';
+import { momentOf, sourceMoment } from '../../model/time/sourceMoment';
 import type { EditContext, EditResult } from '../../model/timeline/edit';
 import { expandSelection } from '../../model/timeline/links';
-import { allTracks, clipEnd } from '../../model/timeline/lookup';
+import { allTracks, clipAt, clipEnd } from '../../model/timeline/lookup';
 import { slideClip, slipClip } from '../../model/timeline/slipAndSlide';
+import { rateStretch, setClipSpeed } from '../../model/timeline/speed';
+import type { TestClip } from '../../model/timeline/testTimeline';
 import { addTestItem, testClip, testTimeline } from '../../model/timeline/testTimeline';
 import { applyTransition, clipsAtCut } from '../../model/timeline/transitions';
 import { trimLinkedClips } from '../../model/timeline/trim';
@@ -37,7 +40,17 @@ const DRAGS: Commands = {
   slip: drags(slipClip),
   slide: drags(slideClip),
 };
-commandRegistry.add({ test: DRAGS });
+/** What else is done to interviews. */
+const MORE_DRAGS: Commands = {
+  move: { run: () => { editSelection('Move', (context, clipIds) => moveClips(context, { clipIds, deltaFrames: dragged() })); } },
+  'trim out': drags((context, clipId, delta) => trimLinkedClips(context, { clipId, side: 'out', delta, kind: 'normal' })),
+  'ripple trim in': drags((context, clipId, delta) => trimLinkedClips(context, { clipId, side: 'in', delta, kind: 'ripple' })),
+  'rolling trim in': drags((context, clipId, delta) => trimLinkedClips(context, { clipId, side: 'in', delta, kind: 'rolling' })),
+  stretch: drags((context, clipId, delta) => rateStretch(context, clipId, 70 + delta)),
+  speed: { run: () => { editSelection('Speed', (context, ids) => setClipSpeed(context, ids, { speed: 2 })); } },
+  'speed, rippling': { run: () => { editSelection('Speed', (context, ids) => setClipSpeed(context, ids, { speed: 0.5, rippleTrailing: true })); } },
+};
+commandRegistry.add({ test: { ...DRAGS, ...MORE_DRAGS } });
 // Insert, Overwrite and Replace stand beside that panel.
 panelRegistry.add({ test: { 'source-monitor': () => null } });
 vi.useFakeTimers();
@@ -142,4 +155,73 @@ test('random commands keep tracks in order and picture and sound in step, and un
       await dispatch('edit.redo');
     }
   }), { seed: 1, numRuns: 300 });
+});
+
+/** By how many frames a recorder began before the camera. */
+const RECORDER_AHEAD = 20;
+
+const SOUNDS: Record<string, Partial<TestClip>[]> = {
+  'the camera': [{}],
+  'two microphones': [{ channelMap: [0] }, { channelMap: [1] }],
+  'a recorder': [{ itemId: 'recorder', inPoint: 60 + RECORDER_AHEAD }],
+  'a camera, reversed': [{ reverse: true }],
+  'a camera, slowly': [{ rate: 0.5 }],
+};
+
+/** An interview between two other shots. Silent photos were dragged over its picture. */
+function interview(from: string, photos: readonly number[]): Project {
+  const shot = (itemId: string, start: number, end: number, fields: Partial<TestClip>) => {
+    const common = { itemId, linkId: `link ${itemId}`, sourceDuration: 300, ...fields };
+    return { picture: testClip(start, end, { ...common, id: `${itemId} V`, kind: 'video' }), sound: testClip(start, end, { ...common, id: `${itemId} A`, kind: 'audio' }) };
+  };
+  const [first, ...others] = SOUNDS[from]!;
+  const { rate, reverse } = first!;
+  const [before, talk, after] = [shot('before', 0, 20, { inPoint: 20 }), shot('talk', 20, 110, { inPoint: 60, rate, reverse }), shot('after', 110, 140, { inPoint: 20 })];
+  const context = testTimeline({
+    V1: [before.picture, talk.picture, after.picture], V2: photos.map((start) => testClip(start, start + 8, { id: `photo ${start}`, kind: 'video' })),
+    A1: [before.sound, { ...talk.sound, ...first, speed: talk.sound.speed }, after.sound], A2: others.map((other) => ({ ...talk.sound, ...other, speed: talk.sound.speed, id: 'talk A2' })), A3: [],
+  });
+  for (const id of ['before', 'talk', 'recorder', 'after']) addTestItem(context, { id });
+  for (const start of photos) moveClips(context, { clipIds: [`photo ${start}`], deltaFrames: 0, deltaTracks: -1 });
+  return context.project;
+}
+
+/** Where the speaker is seen saying something else than is heard. */
+function lipsOutOfStep({ videoTracks, audioTracks }: Sequence): { picture: Clip; sound: Clip; frame: number }[] {
+  const saidAt = (clip: Clip, frame: number) => sourceMoment(clip, momentOf(frame)).at - (clip.itemId === 'recorder' ? RECORDER_AHEAD : 0);
+  const talksAt = (tracks: Sequence['videoTracks'], frame: number) => tracks.flatMap((track) => clipAt(track, frame) ?? [])
+    .filter(({ itemId = '', frameHold }) => ['talk', 'recorder'].includes(itemId) && !frameHold);
+  const end = Math.max(0, ...videoTracks.flatMap(({ clips }) => clips.map(clipEnd)));
+  return Array.from({ length: end }, (_, frame) => frame).flatMap((frame) => talksAt(videoTracks, frame).flatMap((picture) => {
+    const sounds = talksAt(audioTracks, frame);
+    const isSaid = sounds.some((sound) => Math.abs(saidAt(sound, frame) - saidAt(picture, frame)) < 0.01);
+    return isSaid ? [] : sounds.map((sound) => ({ picture, sound, frame }));
+  }));
+}
+
+test.each(Object.keys(SOUNDS))('lips stay in step in an interview with cutaways, or one is told; its sound is from %s', async (from) => {
+  // Copies may lie over other words of the same interview.
+  const commands = [...Object.keys(MORE_DRAGS), ...COMMANDS.filter((id) => !['edit.paste', 'edit.pasteInsert', 'edit.duplicate', 'clip.link'].includes(id))];
+  const photos = fc.uniqueArray(fc.constantFrom(20, 30, 38, 50, 75, 102), { minLength: 1, maxLength: 3 });
+  const edits = fc.array(fc.record({ command: fc.constantFrom(...commands), clip: fc.nat(20), playhead: fc.nat(140), mark: fc.nat(120) }), { minLength: 1, maxLength: 4 });
+  await fc.assert(fc.asyncProperty(photos, edits, async (places, list) => {
+    replaceProject(interview(from, places));
+    set({ focusedPanel: 'timeline', clipboard: null, source: { ...getState().source, itemId: 'after', inPoint: 20, outPoint: 45 } });
+    const told: string[] = [];
+    for (const { command, clip, playhead, mark } of list) {
+      const ids = allTracks(activeSequence()!).flatMap((track) => track.clips.map(({ id }) => id));
+      const chosen = ids.length ? expandSelection(activeSequence()!, [ids[clip % ids.length]!]) : [];
+      selectClips(chosen);
+      setPlayhead(playhead);
+      touchProject((_, sequence) => { Object.assign(sequence!, { inPoint: mark, outPoint: mark + 15 }); });
+      if (!commandEnabled(command)) continue;
+      told.push(`${command} of ${chosen.join('+')} at ${playhead}, marked from ${mark}`);
+      set({ toasts: [] });
+      await dispatch(command);
+      const wrong = lipsOutOfStep(activeSequence()!);
+      const isOverOthers = wrong.some(({ picture, sound }) => chosen.includes(picture.id) !== chosen.includes(sound.id)) && /move|rearrange|nudge/.test(command);
+      if (isOverOthers || (wrong.length && getState().toasts.some(({ kind }) => kind === 'warning'))) return;
+      expect(wrong.map(({ picture, sound, frame }) => `${picture.id} and ${sound.id} at ${frame}`), told.join('\n')).toEqual([]);
+    }
+  }), { seed: 1, numRuns: 150 });
 });
