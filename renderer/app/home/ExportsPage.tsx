@@ -66,8 +66,9 @@ function EarlierExport({ name, preset, bytes, at, path }: EarlierExportProps) {
   return (
     <tr>
       <td className="is-name"><div className="mv-cut" dir="auto">{name}</div></td>
-      <td>{preset}</td>
-      <td className="is-end">{bytes !== undefined && t('{size} MB', { size: fixed(bytes / 1e6, 1) })}</td>
+      {/* Why an export failed may take some words. */}
+      <td colSpan={bytes === undefined ? 2 : 1}>{preset}</td>
+      {bytes !== undefined && <td className="is-end">{t('{size} MB', { size: fixed(bytes / 1e6, 1) })}</td>}
       <td className="home-when">{at !== undefined && madeLabel(at)}</td>
       <td className="is-end">{path && <>{action('shell:open', t('Play'))}{action('shell:show', t('Show in folder'))}</>}</td>
     </tr>
