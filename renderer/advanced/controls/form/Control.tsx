@@ -29,8 +29,8 @@ export function Control<Values>({ row: given, ...edited }: Edited<unknown> & { r
       const { min, max, step, precision, unit } = row;
       const number = edited as Edited<number>;
       const onCommit = (value: number) => number.onCommit(precision === 0 ? Math.round(value) : value);
-      // Pixels for a few digits, and for each letter behind them.
-      const width = Math.max(72, 36 + 7 * (unit?.length ?? 0));
+      // Pixels for a few digits, for each letter behind them, and for decimals after the first.
+      const width = Math.max(72, 36 + 7 * (unit?.length ?? 0) + 12 * Math.max(0, (precision ?? 0) - 1));
       return <NumberField {...{ label, min, max, step, precision, unit, width }} {...number} onCommit={onCommit} />;
     }
     case 'slider': {
