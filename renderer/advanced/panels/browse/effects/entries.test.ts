@@ -4,7 +4,7 @@ import { foundEntries } from './entries';
 
 test.each([
   ['colour replace', 'color-replace'], ['one colour', 'color-replace'], ['Screen  green', 'ultra-key'], ['crossfade', 'constant-power'], ['fade', 'cross-dissolve'],
-  ['letterbox', 'crop'], ['split screen', 'crop'], ['flash', 'strobe-light'], ['vignette', 'ruzudod'],
+  ['letterbox', 'crop'], ['split screen', 'crop'], ['mask', 'crop'], ['flash', 'strobe-light'], ['vignette', 'ruzudod'],
 ])('who looks for "%s" finds %s', (text, id) => {
   expect(foundEntries(text, { effectsFilter: 'all', effectsAcceleratedOnly: false }, []).map((entry) => entry.id)).toContain(id);
 });
