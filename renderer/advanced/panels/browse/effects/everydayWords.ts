@@ -13,7 +13,7 @@ export const everydayWords: Readonly<Record<string, string>> = {
   'color-replace': t('change swap one color'),
   'constant-gain': CROSS_FADE,
   'constant-power': CROSS_FADE,
-  'crop': t('letterbox black bars cinema split screen mask cut out'),
+  'crop': t('letterbox black bars cinema split screen mask'),
   'cross-dissolve': CROSS_FADE,
   'dehummer': t('remove hum buzz'),
   'denoise': t('remove hiss wind background noise'),
