@@ -54,6 +54,9 @@ function boxOf(layer: GraphicLayer, frame: Pick<Graphic, 'width' | 'height'>): L
   return isTextKind(layer.kind) ? { ...box, x: layer.position[0] - box.width * boundAt(layer) } : box;
 }
 
+const boxAround = (layers: readonly GraphicLayer[], frame: Pick<Graphic, 'width' | 'height'>): LayerBox =>
+  unionOf(layers.map((layer) => boxOf(layer, frame)));
+
 /** The layers that belong to a title's text, such as a logo before a name. */
 function layersBeside(graphic: Graphic, text: GraphicLayer): GraphicLayer[] {
   const own = boxOf(text, graphic);
@@ -114,9 +117,17 @@ function moveAcross(text: GraphicLayer, beside: readonly GraphicLayer[], by: num
   if (text.margin !== undefined) text.margin += roomToGrow(text) - room;
 }
 
-/** How far something moves across so that the room at both its sides is shared out as before: a logo in a corner stays in the frame. */
-const wayToShare = (before: LayerBox, now: LayerBox): number =>
-  (Math.max(before.width, now.width) < 0.99 ? before.x / (1 - before.width) * (1 - now.width) - now.x : 0);
+/**
+ * How far something moves across so that the room at both its sides is shared out as before: a logo in a corner stays in the frame. What
+ * the frame's edge cuts off goes on being cut off by the same part.
+ */
+function wayToShare(before: LayerBox, now: LayerBox): number {
+  if (Math.max(before.width, now.width) >= 0.99) return 0;
+  const [left, right] = [before.x, 1 - before.x - before.width];
+  const growth = now.width / before.width;
+  const room = 1 - now.width;
+  return (left < 0 ? left * growth : right < 0 ? room - right * growth : left / (left + right) * room) - now.x;
+}
 
 /** Texts fit the frame with all that belongs to them, which goes by the widest. */
 function reshapeLayers(graphic: Graphic, width: number, height: number): void {
@@ -129,19 +140,17 @@ function reshapeLayers(graphic: Graphic, width: number, height: number): void {
   for (const text of texts) {
     if (!left.delete(text)) continue;
     const beside = layersBeside(graphic, text).filter((layer) => left.delete(layer));
-    const boxIn = (frame: Pick<Graphic, 'width' | 'height'>) => unionOf([text, ...beside].map((layer) => boxOf(layer, frame)));
-    const before = boxIn(graphic);
+    const before = boxAround([text, ...beside], graphic);
     keepAround(text, beside, growth, reshapeText(graphic, text, width, height));
-    const now = boxIn({ width, height });
-    if (beside.length > 0) moveAcross(text, beside, wayToShare(before, now));
+    if (beside.length > 0) moveAcross(text, beside, wayToShare(before, boxAround([text, ...beside], { width, height })));
   }
+  // Panels that belong to no text divide the frame.
+  if (texts.length > 0) for (const layer of left) if (layer.kind === 'rectangle' || reachesAcross(layer)) left.delete(layer);
   for (const layer of left) {
-    // Panels that belong to no text divide the frame.
-    if (texts.length > 0 && (layer.kind === 'rectangle' || reachesAcross(layer))) continue;
-    const before = boxOf(layer, graphic);
-    keepShape(layer, growth);
-    const by = wayToShare(before, boxOf(layer, { width, height }));
-    if (by !== 0) placeLayer(layer, [layer.position[0] + by, layer.position[1]]);
+    const together = [layer, ...layersBeside(graphic, layer).filter((other) => left.delete(other))];
+    const before = boxAround(together, graphic);
+    for (const each of together) keepShape(each, growth);
+    moveAcross(layer, together.slice(1), wayToShare(before, boxAround(together, { width, height })));
   }
 }
 

@@ -540,6 +540,21 @@ test('a logo in the corner of a title stays whole in an upright film, and is whe
   expect([shown().x, shown().width]).toEqual([expect.closeTo(before.x), expect.closeTo(before.width)]);
 });
 
+test('a logo in its ring stays in the middle of that in an upright film; what the edge cuts off is not lost in a wide one', () => {
+  const graphic = createGraphic('Lower third');
+  const [logo, ring] = ([['file', 0.08], ['ellipse', 0.2]] as const).map(([kind, width]) => createLayer(kind, { size: [width, width], anchor: [0.5, 0.5], position: [0.85, 0.2] }));
+  graphic.layers = [logo!, ring!, createLayer('text', { text: 'Lake Road 12', position: [0.27, 0.84] })];
+  reshapeGraphic(graphic, 1080, 1920);
+  expect(logo!.position[0]).toBeCloseTo(ring!.position[0]);
+
+  const upright = createGraphic('Leaves', 1080, 1920);
+  const leaf = createLayer('file', { size: [0.9, 0.4], anchor: [0.5, 0.5], position: [0.8, 0.2] });
+  upright.layers = [leaf, createLayer('text', { text: 'Autumn', position: [0.5, 0.84] })];
+  reshapeGraphic(upright, 1920, 1080);
+  const { x, width } = layerBounds(leaf, upright);
+  expect((1 - x) / width).toBeCloseTo((1 - 0.35) / 0.9);
+});
+
 test.each([['lower-simple', -0.035], ['lower-place', 0.03]])('a logo at the outer end of a name (%s) is whole in an upright film, and where it was in a wide one again', (style, aside) => {
   const project = film();
   const graphic = textDoc(project, addText(project, style, 0, 120, 'Eva Smith'))!;
