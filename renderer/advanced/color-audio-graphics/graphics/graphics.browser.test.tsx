@@ -139,6 +139,13 @@ test('a picture joins the title in its own proportions; what holds none makes no
   await button('+ From File…').click();
   await expect.poll(() => getState().toasts.at(-1)?.text).toContain('notes.png holds no picture');
   expect(names().length).toBe(2);
+  await button('Hide').last().click();
+  await page.getByRole('radio', { name: 'Browse' }).click();
+  const middle = () => {
+    const card = button(/^Opening/).query()?.querySelector('canvas');
+    return card && [...card.getContext('2d')!.getImageData(card.width / 2, card.height / 2, 1, 1).data];
+  };
+  await expect.poll(middle).toEqual([0, 0, 0, 255]);
 });
 
 test('titles begin with a template or a line of text, above the film, and those of the project are found again', async () => {
