@@ -184,7 +184,9 @@ export function setWords(project: Project, clip: Clip, text: string, room?: Text
     return;
   }
   const { fullSize, margin } = room;
-  const size = fittingTextSize({ ...props, text, size: fullSize }, graphic.width, graphic.height, 0, margin);
+  const sizeWithin = (free: number) => fittingTextSize({ ...props, text, size: fullSize }, graphic.width, graphic.height, 0, free);
+  // Of a title that only seemed to run out of the frame, longer words may really do so.
+  const size = sizeWithin(margin) < fullSize ? sizeWithin(Math.max(0, margin)) : fullSize;
   setText(project, clip, { text, size });
   // That of its style is another one in a frame of another shape.
   if (size < fullSize && fullSize !== styleSize(graphic, props)) textLayerOf(graphic)!.fullSize = fullSize;

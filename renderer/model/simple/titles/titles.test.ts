@@ -264,6 +264,22 @@ test('an address at the lower left stays within the frame with a longer street, 
   expect(size()).toBe(120);
 });
 
+test('a price that was drawn from edge to edge keeps its size as another price, and stays within the frame as longer words', () => {
+  const project = film(1080, 1920);
+  const clip = addText(project, 'title-bold', 0, undefined, '19,90 €');
+  // As wide as 3.06 ems, measured in these letters.
+  const scale = 250;
+  const size = Math.floor((0.96 * 1080) / 3.06 / titleScale(1080, 1920) / (scale / 100));
+  setText(project, clip, { font: 'Pacifico', size, scale });
+  const sizeAs = (words: string) => {
+    setWords(project, clip, words, roomOf(project, clip));
+    return getText(project, clip)!.size;
+  };
+  expect(sizeAs('24,50 €')).toBe(size);
+  // 6.50 ems.
+  expect(sizeAs('Großer Strauß\nnur 29 €') * 6.5 * titleScale(1080, 1920) * scale / 100).toBeLessThan(1080);
+});
+
 test.each([125, 144])('a title that reaches from edge to edge of an upright film at %i %% does so again after it was square and wide', (scale) => {
   const project = film(1080, 1920);
   const clip = addText(project, 'title-marker', 0, undefined, 'SNEAKERS\nDIRTY? 👟🔥');
