@@ -240,3 +240,16 @@ test('a right press opens the menu of the row, the tile or the bin', async () =>
   await userEvent.click(document.querySelector('.browse-foot')!, { button: 'right' });
   expect(getState().contextMenu).toMatchObject({ surface: 'project-empty', target: { binId: getState().project.rootBinId } });
 });
+
+test('a double press beside the items brings in files, one on an item opens that', async () => {
+  const imported = () => Object.values(getState().project.items).filter(({ name }) => name === 'proxy.mp4').length;
+  for (const [projectView, items] of [['list', '.data-table'], ['icon', '.project-tiles']] as const) {
+    flushSync(() => set({ projectView }));
+    const { clientWidth, clientHeight } = document.querySelector(items)!;
+    await userEvent.dblClick(document.querySelector(items)!, { position: { x: clientWidth - 3, y: clientHeight - 3 } });
+    await expect.poll(imported).toBe(1);
+    undo();
+  }
+  await userEvent.dblClick(nameOf('Days'));
+  expect([getState().currentBinId, imported()]).toEqual(['days', 0]);
+});

@@ -3,7 +3,7 @@ import { useEffect, useMemo } from 'react';
 import { t } from '../../../../../packages/app-core/i18n/translator';
 import { rational } from '../../../../../src/core/time/rational';
 import { contentsOf, foundItems, itemsByName, shownBin, sortItems } from '../../../../model/housekeeping/listedItems';
-import { Button, EmptyState, SearchField, SelectField } from '../../../../ui';
+import { around, Button, EmptyState, SearchField, SelectField } from '../../../../ui';
 import { dragDataOf } from '../../../core/dragData';
 import { useKeysInTips } from '../../../core/keys/commandKeys';
 import { dispatch } from '../../../core/registry/commands';
@@ -33,6 +33,9 @@ const VIEWS: readonly { value: View; label: string }[] = [
 ];
 
 const UNKNOWN_RATE = rational(25);
+
+/** What has a double press of its own, or none. Around it is free space, which asks for files. */
+const TAKEN = '.browse-bar, .browse-foot, button, [role="row"], [role="option"]';
 
 /** The bins of the project and what lies in them. */
 function ProjectPanel() {
@@ -69,6 +72,7 @@ function ProjectPanel() {
   return (
     <div
       className="browse" onContextMenu={(event) => openContextMenu('project-empty', event, { binId: bin?.id })}
+      onDoubleClick={(event) => { if (!around(event, TAKEN)) void dispatch('file.import'); }}
       onDragEnter={follow} onDragOver={follow}
       onDrop={(event) => {
         const dragged = dragDataOf(event.dataTransfer);
