@@ -20,7 +20,7 @@ import { allTracks, clipEnd, openClips, openTracks, syncLockedTracks } from './l
 import { stretchSwitches } from './multicamAngles';
 import { takeOver, trackEdit } from './plainTracks';
 import { followingEnds, gapStays, movingFrom, rippleEdit, rippleLimit, withLinked } from './ripple';
-import { relinkPieces, takeOwnSound } from './takes';
+import { relinkPieces, takeOwnSounds } from './takes';
 import { keepTransitions } from './transitionUpkeep';
 
 /** What is absent stays as it is. */
@@ -301,7 +301,7 @@ export const setClipSpeed = rippleEdit((
 ): EditResult => {
   const { sequence } = context;
   const result = editResult(t('Clip Speed / Duration'));
-  for (const { clip } of request.linkedChange === false ? [] : openClips(sequence, ids)) takeOwnSound(sequence, clip);
+  if (request.linkedChange !== false) takeOwnSounds(sequence, openClips(sequence, ids).map(({ clip }) => clip));
   const handled = new Set<string>();
   /** The clip with those that change along; none when it is locked or has changed already. */
   const groupOf = (id: string): Group => {
@@ -335,7 +335,7 @@ export const rateStretch = trackEdit((
   side: 'in' | 'out' = 'out',
 ): EditResult => {
   const result = editResult(t('Rate Stretch'));
-  for (const { clip } of context.sequence.linkedSelection ? openClips(context.sequence, [clipId]) : []) takeOwnSound(context.sequence, clip);
+  if (context.sequence.linkedSelection) takeOwnSounds(context.sequence, openClips(context.sequence, [clipId]).map(({ clip }) => clip));
   const group = linkedGroup(context.sequence, clipId);
   const [first] = group;
   if (!first) return result;

@@ -19,12 +19,15 @@ const distance = (one: Clip, other: Clip): number => sourceAtStart(one) - source
 const areOneTake = (one: Clip, other: Clip): boolean =>
   Boolean(one.itemId && one.linkId && other.linkId) && one.itemId === other.itemId && runTogether(one, other) && Math.abs(distance(one, other)) < 0.5;
 
+/** A sound with the pictures that it is linked to. */
+const shotOf = (sequence: Sequence, sound: Clip): Clip[] => [sound, ...linkPartners(sequence, sound)];
+
 /**
  * Whether a sound is that of a picture. Where only the picture was cut, as by a cutaway, its later piece has a link of its own, and the
  * sound runs on below. A recorder's sound is known by the first piece, to which it is linked.
  */
 export const isSoundOf = (sequence: Sequence, sound: Clip, picture: Clip): boolean =>
-  areOneTake(sound, picture) || linkPartners(sequence, sound).some((piece) => areOneTake(piece, picture));
+  shotOf(sequence, sound).some((piece) => areOneTake(piece, picture));
 
 /** Whether the sound runs on below this piece of its picture, which has a link of its own since that was cut. */
 export const runsBelow = (sequence: Sequence, sound: Clip, picture: Clip): boolean =>
@@ -73,7 +76,9 @@ function partSounds(sequence: Sequence, chosen: ReadonlySet<string>, takes: read
   // The last first: cutting leaves what lies before as it is.
   for (const take of takes.toSorted((a, b) => b.picture.start - a.picture.start)) {
     const { sound, picture } = take;
-    const earlier = forReading(sequence.videoTracks).flatMap(({ clips }) => clips.filter((piece) => clipEnd(piece) <= picture.start && isSoundOf(sequence, sound, piece)));
+    const shot = shotOf(sequence, sound);
+    const earlier = forReading(sequence.videoTracks).flatMap(({ clips }) => (
+      clips.filter((piece) => clipEnd(piece) <= picture.start && shot.some((other) => areOneTake(other, piece)))));
     const before = earlier.sort(byStart).at(-1);
     const isChosen = chosen.has(picture.id);
     if (isChosen !== chosen.has((before ?? sound).id)) giveSound(sequence, take, isChosen || !before ? picture.start : clipEnd(before));
@@ -91,9 +96,14 @@ export function withOwnSounds(sequence: Sequence, ids: readonly string[]): reado
   return expandSelection(sequence, ids);
 }
 
-/** Before a clip gets another speed: the same for it and its linked sound. */
-export const takeOwnSound = (sequence: Sequence, clip: Clip): void =>
-  partSounds(sequence, new Set(linkPartners(sequence, clip).map(({ id }) => id)), laterPieces(sequence));
+/** Before clips get another speed, each its own: the same for each of them. */
+export function takeOwnSounds(sequence: Sequence, clips: readonly Clip[]): void {
+  for (const clip of clips) {
+    const takes = laterPieces(sequence);
+    if (!takes.length) return;
+    partSounds(sequence, new Set(linkPartners(sequence, clip).map(({ id }) => id)), takes);
+  }
+}
 
 /** Before clips are deleted: sounds that go with their picture leave what is heard below later pieces of it to those. */
 export const leaveSounds = (sequence: Sequence, chosen: ReadonlySet<string>): void =>
@@ -121,9 +131,12 @@ export function relinkPieces<T>(sequence: Sequence, edit: () => T): T {
   const [pictures, sounds] = [linked(sequence.videoTracks), linked(sequence.audioTracks)];
   const [seen, heard] = [new Set(linksOf(pictures)), linksOf(sounds)];
   const later = pictures.filter(({ linkId }) => !heard.has(linkId)).sort(byStart);
+  const areInStep = (sound: Clip, picture: Clip) => overlap(picture, sound) && runTogether(picture, sound) && were.some((was) => (
+    was.heard === sound.itemId && was.seen === picture.itemId && Math.abs(distance(picture, sound) - was.apart) < 0.5));
   for (const sound of sounds) {
-    const isNext = (picture: Clip) => picture.start >= sound.start && overlap(picture, sound) && runTogether(picture, sound) && were.some((was) => (
-      was.heard === sound.itemId && was.seen === picture.itemId && Math.abs(distance(picture, sound) - was.apart) < 0.5));
+    // Another microphone may still run on below it.
+    const isNext = (picture: Clip) => picture.start >= sound.start && areInStep(sound, picture)
+      && !sounds.some((other) => other.linkId !== sound.linkId && areInStep(other, picture));
     const next = seen.has(sound.linkId) ? undefined : later.find(isNext);
     if (!next) continue;
     next.linkId = sound.linkId!;

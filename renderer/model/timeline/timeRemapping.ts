@@ -21,7 +21,7 @@ import { linkedGroup } from './links';
 import { allTracks, clipEnd, clipNeighbours } from './lookup';
 import { multicamFrom } from './multicamAngles';
 import { followingEnds, gapStays, movingFrom, rippleEdit, rippleTracks, withLinked } from './ripple';
-import { takeOwnSound } from './takes';
+import { takeOwnSounds } from './takes';
 import { keepTransitions, reconcileTransitions } from './transitionUpkeep';
 
 const existingEffect = (clip: Clip): EffectInstance | undefined =>
@@ -120,7 +120,7 @@ function followRamp(clip: Clip): () => void {
  * wherever it begins and ends.
  */
 export function bendTogether<Result>(sequence: Sequence, clip: Clip, change: () => Result): Result {
-  if (sequence.linkedSelection) takeOwnSound(sequence, clip);
+  if (sequence.linkedSelection) takeOwnSounds(sequence, [clip]);
   const partners = linkedGroup(sequence, clip.id, true).slice(1).map((placed) =>
     ({ ...placed, distance: evenPosition(placed.clip, clip.start) - evenPosition(clip, clip.start) }));
   const followers = [clip, ...partners.map((placed) => placed.clip)].map(followRamp);

@@ -205,6 +205,16 @@ test.each([['piece', '0-40@0', ['0-40@0', '40-100@140']], ['later piece', '60-10
     expect([layout(context, 'V1'), layout(context, 'A1')]).toEqual([expect.arrayContaining([picture]), [...sounds, '100-200@300']]);
   });
 
+test('an interview with two microphones, of which one was cut below a cutaway, slips as a whole', () => {
+  const context = partedByCutaway();
+  const { videoTracks: [picture], audioTracks } = context.sequence;
+  const [first, second] = [audioTracks[0]!, { ...audioTracks[0]!, id: 'second', clips: [{ ...audioTracks[0]!.clips[0]!, id: 'other microphone' }] }];
+  audioTracks.push(second);
+  addEdit(context, 50, [first.id]);
+  slipClip(context, 'other microphone', 10);
+  expect([picture, second].map((track) => track!.clips.filter(({ itemId, start }) => itemId && start < 100).map(({ inPoint }) => inPoint))).toEqual([[110, 170], [110]]);
+});
+
 test('who extends the sound of an interview alone, since its picture has a cut at the playhead, is told', () => {
   const context = partedByCutaway();
   context.sequence.playhead = 40;
