@@ -4,7 +4,7 @@ import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { pieceStart } from '../time/clipSpeed';
 import { byStart, splitClipAt } from './cutting';
 import { expandSelection, linkedGroup, linkPartners, relinkCuts } from './links';
-import { clipEnd, overlap, placedClip } from './lookup';
+import { allClips, clipEnd, overlap, placedClip } from './lookup';
 import { forReading } from './reading';
 
 /** Where the clip's source would stand at the film's beginning. */
@@ -73,8 +73,10 @@ function giveSound(sequence: Sequence, { sound, picture }: Take, frame: number):
 
 /** Cuts sounds where their pictures pass from pieces that are chosen to others, so that each side has its own. */
 function partSounds(sequence: Sequence, chosen: ReadonlySet<string>, takes: readonly Take[]): void {
+  const clips = allClips(forReading(sequence)).filter(({ id }) => chosen.has(id));
+  const touched = takes.filter(({ sound }) => clips.some((clip) => overlap(clip, sound)));
   // The last first: cutting leaves what lies before as it is.
-  for (const take of takes.toSorted((a, b) => b.picture.start - a.picture.start)) {
+  for (const take of touched.toSorted((a, b) => b.picture.start - a.picture.start)) {
     const { sound, picture } = take;
     const shot = shotOf(sequence, sound);
     const earlier = forReading(sequence.videoTracks).flatMap(({ clips }) => (
