@@ -2,9 +2,8 @@ import { flushSync } from 'react-dom';
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
-import type { Track } from '../../../src/core/model/sequence';
 import { alone } from '../../model/simple/alone';
-import { isHeld } from '../../model/simple/clips';
+import { isHeld, shotsOf } from '../../model/simple/clips';
 import { duplicate } from '../../model/simple/copies';
 import { remove, splitAlone } from '../../model/simple/cut';
 import { freezeFrame } from '../../model/simple/freeze';
@@ -13,7 +12,7 @@ import { endOnVideo } from '../../model/simple/length';
 import { toMain, toOverlay } from '../../model/simple/move';
 import { addTitle, defaultTextOf, styleOf } from '../../model/simple/titles/simpleText';
 import { removeTransitionAt } from '../../model/simple/transitions';
-import { clipAt, clipEnd, findClip, trackOfClip } from '../../model/timeline/lookup';
+import { clipEnd, findClip, trackOfClip } from '../../model/timeline/lookup';
 import { croppedClip } from '../player/croppedClip';
 import { seek, stopPlayback } from '../player/transport';
 import { simpleStore } from '../store/simpleStore';
@@ -53,17 +52,15 @@ function cutPictures(ids: readonly string[], cut: () => void): void {
 export function clipsToSplit({ playhead, selection, project }: Pick<SimpleState, 'playhead' | 'selection' | 'project'>): readonly string[] {
   if (!project) return [];
   const sequence = seqOf(project);
-  const hereOn = (track: Track | undefined) => {
-    const clip = track && clipAt(track, playhead);
-    return clip && clip.start < playhead ? clip : undefined;
-  };
-  const pieces = selection.flatMap((id) => {
-    const piece = hereOn(trackOfClip(sequence, id));
-    return piece && piece.itemId === findClip(sequence, id)?.itemId ? [piece.id] : [];
-  });
-  if (selection.some((id) => pieces.includes(id))) return selection;
-  const shown = hereOn(mainTrack(sequence));
-  return pieces.length || !shown ? pieces : [shown.id];
+  const isHere = (clip: Clip | undefined) => clip !== undefined && clip.start < playhead && playhead < clipEnd(clip);
+  if (selection.some((id) => isHere(findClip(sequence, id)))) return selection;
+  const main = mainTrack(sequence);
+  const lanes = new Set(selection.flatMap((id) => trackOfClip(sequence, id) ?? []));
+  // There, what is shown is cut anyway.
+  lanes.delete(main);
+  const chosen = [...lanes].flatMap(({ clips }) => shotsOf(clips)).filter((shot) => shot.some(({ id }) => selection.includes(id)));
+  const pieces = chosen.flat().filter(isHere);
+  return (pieces.length > 0 ? pieces : main.clips.filter(isHere)).map(({ id }) => id);
 }
 
 export function splitAtPlayhead(): void {

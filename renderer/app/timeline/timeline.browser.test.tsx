@@ -175,6 +175,16 @@ test('two cuts take a passage out of a sound, and leave the film whole', async (
   expect([main(), layout(musicTrack(film()))]).toEqual(['a 0-200', 'song 0-50, song 50-80@50, song 80-200@80']);
 });
 
+test('a cut through the film leaves a sound whole that was selected where it is heard earlier', async () => {
+  const project = testFilm(200);
+  const bell = testItem(project, 'bell', { picture: false, length: 50 });
+  for (const frame of [0, 100]) addItem(project, bell, { frame });
+  open(project);
+  simpleStore.set({ selection: [musicTrack(film()).clips[0]!.id], playhead: 120 });
+  await userEvent.click(document.querySelector('[data-tip^="Split"]')!);
+  expect([main(), layout(musicTrack(film()))]).toEqual(['a 0-120, a 120-200@120', 'bell 0-50, bell 100-150']);
+});
+
 test('what a dropped folder holds comes into the film, also what the project has, and is selected, so that Delete takes that', async () => {
   const project = testFilm(100, 50, 70);
   createSubclip(project, 'a', 'A part of it, from the advanced editor', { subclipIn: 10, subclipOut: 20, subclipHardBoundaries: true });
