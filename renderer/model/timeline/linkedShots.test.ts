@@ -62,3 +62,14 @@ test.each<[string, string[] | undefined, (context: EditContext) => EditResult]>(
   context.sequence.audioTracks[0]!.locked = true;
   expect(edit(context).warnings).toEqual(warnings);
 });
+
+test.each<[string, string[] | undefined, (context: EditContext) => EditResult]>([
+  ['taken out of it', lockedStay, (context) => extractInOut(context)],
+  ['cut off its head', lockedStay, (context) => trimEditToPlayhead(context, 'previous')],
+  ['cut off its end', undefined, (context) => trimEditToPlayhead(context, 'next')],
+])('one long take with its sound locked tells when it is out of step, once a part is %s', (_, warnings, edit) => {
+  const context = testTimeline({ V1: [testClip(0, 200, { id: 'a', linkId: 'one', kind: 'video' })], A1: [testClip(0, 200, { id: 's', linkId: 'one', kind: 'audio' })] });
+  Object.assign(context.sequence, { playhead: 60, inPoint: 20, outPoint: 40 });
+  context.sequence.audioTracks[0]!.locked = true;
+  expect(edit(context).warnings).toEqual(warnings);
+});

@@ -9,7 +9,7 @@ import type { PlacedClip } from './lookup';
 import { allClips, allTracks, clipAt, clipEnd, syncLockedTracks } from './lookup';
 import { trackEdit } from './plainTracks';
 import { forReading } from './reading';
-import { runsBelow } from './takes';
+import { runsBelow, sourceAtStart } from './takes';
 
 /** What moves in a ripple: the clips of a track that start at or after a frame. */
 export interface RippleFrom {
@@ -97,22 +97,29 @@ export const rippleLimit = (starts: readonly RippleFrom[], delta: number): numbe
 export const blockingTrack = (starts: readonly RippleFrom[], delta: number): Track | undefined =>
   starts.find((start) => rippleLimit([start], delta) > delta && rippleLimit([start], delta) === rippleLimit(starts, delta))?.track;
 
-/** Where clips lie whose picture or sound is on a locked track, by id. */
-function linkedToLocked(sequence: Sequence): ReadonlyMap<string, Readonly<Pick<Clip, 'start' | 'duration'>>> {
+/** Clips whose picture or sound is on a locked track. */
+function linkedToLocked(sequence: Sequence): Clip[] {
   const tracks = allTracks(forReading(sequence));
   const held = new Set(tracks.flatMap(({ locked, clips }) => (locked ? clips.flatMap(({ linkId }) => linkId ?? []) : [])));
-  const free = held.size ? tracks.filter(({ locked }) => !locked).flatMap(({ clips }) => clips) : [];
-  return new Map(free.flatMap(({ id, linkId, start, duration }) => (held.has(linkId ?? '') ? [[id, { start, duration }]] : [])));
+  return held.size ? tracks.flatMap(({ locked, clips }) => (locked ? [] : clips.filter(({ linkId }) => held.has(linkId ?? '')))) : [];
 }
 
 /** A {@link trackEdit} that may move what follows. It tells when clips left their pictures or sounds on locked tracks by that. */
 export const rippleEdit = <Rest extends unknown[]>(edit: (context: EditContext, ...rest: Rest) => EditResult) =>
   trackEdit((context: EditContext, ...rest: Rest): EditResult => {
-    const were = linkedToLocked(context.sequence);
+    const { sequence } = context;
+    const held = new Map(linkedToLocked(sequence).map((clip) => [clip.id, { itemId: clip.itemId, at: sourceAtStart(clip) }]));
+    if (!held.size) return edit(context, ...rest);
+    const known = new Set(allClips(forReading(sequence)).map(({ id }) => id));
     const result = edit(context, ...rest);
-    // What was trimmed has another length, and may still be in step.
-    const hasLeft = ({ id, start, duration }: Clip) => were.get(id)?.duration === duration && were.get(id)?.start !== start;
-    if (were.size && allClips(context.sequence).some(hasLeft)) {
+    for (const { id } of result.created) known.add(id);
+    const hasLeft = (clip: Clip) => {
+      // The later piece of one that was cut has an id of its own.
+      const before = known.has(clip.id) ? held.get(clip.id) ?? [] : [...held.values()].filter(({ itemId }) => itemId === clip.itemId);
+      const places = [before].flat();
+      return places.length > 0 && !places.some(({ at }) => Math.abs(at - sourceAtStart(clip)) < 0.5);
+    };
+    if (allClips(sequence).some(hasLeft)) {
       result.warnings = [t('Clips on locked tracks stayed where they are: picture and sound are out of step from here on.')];
     }
     return result;

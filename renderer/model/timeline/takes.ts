@@ -8,7 +8,7 @@ import { allClips, clipEnd, overlap, placedClip } from './lookup';
 import { forReading } from './reading';
 
 /** Where the clip's source would stand at the film's beginning. */
-const sourceAtStart = (clip: Clip): number => pieceStart(clip, -clip.start, 0);
+export const sourceAtStart = (clip: Clip): number => pieceStart(clip, -clip.start, 0);
 
 const runTogether = ({ speed }: Clip, other: Clip): boolean => speed.rate === other.speed.rate && speed.reverse === other.speed.reverse;
 
