@@ -111,6 +111,15 @@ export function takeOwnSounds(sequence: Sequence, clips: readonly Clip[]): void 
 export const leaveSounds = (sequence: Sequence, chosen: ReadonlySet<string>): void =>
   partSounds(sequence, chosen, laterPieces(sequence).filter(({ sound, picture }) => chosen.has(sound.id) && !chosen.has(picture.id)));
 
+/** Before a piece of a picture loses frames at an end, with what is said there: a sound that runs on is cut there, and leaves the rest to the next piece. */
+export function endSounds(sequence: Sequence, clip: Clip, side: 'in' | 'out'): void {
+  const frame = side === 'in' ? clip.start : clipEnd(clip);
+  for (const take of sequence.linkedSelection ? laterPieces(sequence) : []) {
+    const isNext = side === 'in' ? take.picture.id === clip.id : take.picture.start >= frame;
+    if (isNext && isSoundOf(sequence, take.sound, clip)) giveSound(sequence, take, frame);
+  }
+}
+
 /** Gives each piece of a picture the sound that is heard with it, and silent cutaways between them theirs: for whoever cuts scenes. */
 export function partTakes(sequence: Sequence): void {
   const links = linksOf(sequence.audioTracks.flatMap(({ clips }) => clips));

@@ -121,16 +121,17 @@ function partedByCutaway(heard = 'talk') {
   });
 }
 
-test.each<[string, number, string[] | undefined]>([
-  ['later piece', -10, ['0-40@100', '40-60@0', '60-90@160', '90-190@300']], ['later piece', 10, ['0-40@100', '40-60@0', '60-110@160', '110-210@300']],
-  ['sound', -10, ['0-40@100', '40-60@0', '60-90@160', '90-190@300']], ['piece', -10, undefined], ['piece', 10, undefined],
-])('lips stay in step when a shot with a cutaway in it is trimmed with a ripple: %s by %d', (clipId, delta, pictures) => {
+test.each<[string, TrimSide, number, string[], string[], number?]>([
+  ['later piece', 'out', -10, ['0-40@100', '40-60@0', '60-90@160', '90-190@300'], ['0-90@100', '90-190@300']],
+  ['later piece', 'out', 10, ['0-40@100', '40-60@0', '60-110@160', '110-210@300'], ['0-110@100', '110-210@300']],
+  ['later piece', 'in', 10, ['0-40@100', '40-60@0', '60-90@170', '90-190@300'], ['0-60@100', '60-90@170', '90-190@300']],
+  ['sound', 'out', -10, ['0-40@100', '40-60@0', '60-90@160', '90-190@300'], ['0-90@100', '90-190@300']],
+  ['piece', 'out', -10, ['0-30@100', '30-50@0', '50-90@160', '90-190@300'], ['0-30@100', '30-90@140', '90-190@300']],
+  ['piece', 'out', 10, ['0-40@100', '40-60@0', '60-100@160', '100-200@300'], ['0-100@100', '100-200@300'], 1],
+])('lips stay in step when a shot with a cutaway in it is trimmed with a ripple: %s, its %s by %d', (clipId, side, delta, pictures, sounds, warned) => {
   const context = partedByCutaway();
-  const before = layout(context, 'V1');
-  const { warnings } = trimLinkedClips(context, { clipId, side: 'out', delta, kind: 'ripple' });
-  expect(layout(context, 'V1')).toEqual(pictures ?? before);
-  expect(layout(context, 'A1')).toEqual(pictures ? [`0-${100 + delta}@100`, `${100 + delta}-${200 + delta}@300`] : ['0-100@100', '100-200@300']);
-  expect(warnings?.length).toBe(pictures ? undefined : 1);
+  const { warnings } = trimLinkedClips(context, { clipId, side, delta, kind: 'ripple' });
+  expect([layout(context, 'V1'), layout(context, 'A1'), warnings?.length]).toEqual([pictures, sounds, warned]);
 });
 
 test.each(['piece', 'later piece', 'sound'])('a shot that a cutaway parts slips as a whole, with its sound: taken by its %s', (clipId) => {
@@ -228,14 +229,15 @@ test('the end of a shot that a cutaway parts rolls with its sound, as far as bot
     .toEqual([['0-40@100', '40-60@0', '60-61@160', '61-200@261'], ['0-61@100', '61-200@261']]);
 });
 
-test.each<[number, string[], string[], string | undefined]>([
-  [20, ['0-40@100', '40-60@0', '60-100@160', '100-200@300'], ['0-100@100', '100-200@300'], 'Clips on A1 are in the way.'],
-  [80, ['0-40@100', '40-60@0', '60-80@160', '80-180@300'], ['0-80@100', '80-180@300'], undefined],
-])('lips stay in step when a shot with a cutaway in it is trimmed to the playhead at %d', (playhead, pictures, sounds, warning) => {
+test.each<[number, 'next' | 'previous', string[], string[]]>([
+  [20, 'next', ['0-20@100', '20-40@0', '40-80@160', '80-180@300'], ['0-20@100', '20-80@140', '80-180@300']],
+  [80, 'next', ['0-40@100', '40-60@0', '60-80@160', '80-180@300'], ['0-80@100', '80-180@300']],
+  [80, 'previous', ['0-40@100', '40-60@0', '60-80@180', '80-180@300'], ['0-60@100', '60-80@180', '80-180@300']],
+])('lips stay in step when a shot with a cutaway in it is trimmed to the playhead at %d, its %s edit', (playhead, which, pictures, sounds) => {
   const context = partedByCutaway();
   context.sequence.playhead = playhead;
-  const { warnings } = trimEditToPlayhead(context, 'next');
-  expect([layout(context, 'V1'), layout(context, 'A1'), warnings?.[0]]).toEqual([pictures, sounds, warning && expect.stringContaining(warning)]);
+  const { warnings } = trimEditToPlayhead(context, which);
+  expect([layout(context, 'V1'), layout(context, 'A1'), warnings]).toEqual([pictures, sounds, undefined]);
 });
 
 test('a reversed shot that a cutaway parts slips as a whole, too', () => {

@@ -9,9 +9,10 @@ import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
 import { closingWithShot } from './gaps';
 import { areOfOneTake, linkedEdges } from './linkedEdges';
-import { syncLockedTracks } from './lookup';
+import { findClip, syncLockedTracks } from './lookup';
 import type { RippleFrom } from './ripple';
 import { blockingTrack, followingEnds, inTheWay, movingFrom, rippleEdit, rippleLimit, soundLeftBehind, withLinked, withSyncLocked } from './ripple';
+import { endSounds } from './takes';
 import { keepTransitions } from './transitionUpkeep';
 
 export interface TrimRequest extends TrimEdge {
@@ -135,8 +136,12 @@ export const trimClip = rippleEdit(({ sequence }: EditContext, request: TrimRequ
   trimAsTool(sequence, [request], request));
 
 /** Trims an edge, and by the same amount those of the clips linked to it. */
-export const trimLinkedClips = rippleEdit(({ sequence }: EditContext, request: TrimRequest): EditResult =>
-  trimAsTool(sequence, linkedEdges(sequence, request, request.kind), request));
+export const trimLinkedClips = rippleEdit(({ sequence }: EditContext, request: TrimRequest): EditResult => {
+  const { clipId, side, delta, kind } = request;
+  const clip = findClip(sequence, clipId);
+  if (clip && kind === 'ripple' && (side === 'in') === (delta > 0)) endSounds(sequence, clip, side);
+  return trimAsTool(sequence, linkedEdges(sequence, request, kind), request);
+});
 
 /** Trims several edges, those of linked clips by one common amount. What follows them moves once in a ripple. */
 export const asymmetricalTrim = rippleEdit((

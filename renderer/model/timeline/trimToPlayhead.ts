@@ -16,6 +16,7 @@ import { clipAt, clipEnd, editedTracks, findClip, nearestEditPoint, openTracks, 
 import { trackEdit } from './plainTracks';
 import type { RippleFrom } from './ripple';
 import { inTheWay, rippleEdit, soundLeftBehind, whyGapStays } from './ripple';
+import { endSounds } from './takes';
 import { clipsAtCut } from './transitions';
 import { keepTransitions } from './transitionUpkeep';
 import { edgeGroups, trimClip } from './trim';
@@ -65,6 +66,10 @@ export const trimEditToPlayhead = rippleEdit((
   const result = editResult(which === 'next' ? t('Trim Next Edit to Playhead') : t('Trim Previous Edit to Playhead'));
   const side = which === 'next' ? 'out' : 'in';
   const tracks = editedTracks(sequence, trackIds);
+  for (const track of tracks) {
+    const clip = track.kind === 'video' && clipAt(track, sequence.playhead);
+    if (clip) endSounds(sequence, clip, side);
+  }
   const clips = tracks.flatMap((track) => clipAt(track, sequence.playhead) ?? []).filter((clip) => !isHeardApart(sequence, tracks, clip));
   const ids = new Set<string>();
   for (const { id } of clips) if (!ids.has(id)) for (const { clipId } of linkedEdges(sequence, { clipId: id, side })) ids.add(clipId);
