@@ -15,7 +15,7 @@ import { isBeside, linkedClipsOf, linkPartners } from './links';
 import { clipAt, clipEnd, editedTracks, findClip, nearestEditPoint, openTracks, placedClip, syncLockedTracks } from './lookup';
 import { trackEdit } from './plainTracks';
 import type { RippleFrom } from './ripple';
-import { inTheWay, rippleEdit, soundLeftBehind, whyGapStays } from './ripple';
+import { rippleEdit, whyGapStays } from './ripple';
 import { endSounds } from './takes';
 import { clipsAtCut } from './transitions';
 import { keepTransitions } from './transitionUpkeep';
@@ -82,8 +82,6 @@ export const trimEditToPlayhead = rippleEdit((
     return delta !== 0 ? { group, first, delta, isWhole } : [];
   });
   const leading = trims.find(({ first }) => first === edges[0]);
-  const leftBehind = leading && side === 'out' && soundLeftBehind(sequence, leading.group.map(({ clip, track }) => ({ track, frame: clipEnd(clip) })));
-  if (leftBehind) return { ...result, warnings: [inTheWay(leftBehind)] };
   const below = leading?.first.track.kind === 'video' && trims.find(({ first: { clip, track } }) => track.kind === 'audio' && !isBeside(clip, leading.first.clip));
   if (below) result.warnings = [alsoTrimmed(below.first.clip, below.first.track)];
   /** Trims a group in place. Answers what follows its clips, those that go excepted. */
