@@ -4,6 +4,7 @@ import type { Movement } from '../../../ui';
 import { useDrag } from '../../../ui';
 import { typeInto } from '../../core/commands/addTitle';
 import { activeSequence } from '../../core/store/edits';
+import { revealPanel } from '../../core/workspace/revealPanel';
 import type { DrawingTool, DrawnBox } from './drawLayer';
 import { createGraphicLayer, drawsText } from './drawLayer';
 import { typeUnder } from './layerUnder';
@@ -41,7 +42,9 @@ export function DrawingArea({ tool, width, height }: PictureSize & { tool: Drawi
         setBand(null);
         if (!movement) return;
         const box = drawn(movement);
-        createGraphicLayer(tool, inFrame({ ...box, width: box.width || width * USUAL_SHARE, height: box.height || height * USUAL_SHARE }));
+        const isDrawn = createGraphicLayer(tool, inFrame({ ...box, width: box.width || width * USUAL_SHARE, height: box.height || height * USUAL_SHARE }));
+        // Its colours are there.
+        if (isDrawn) revealPanel('essential-graphics');
       },
     });
   };

@@ -17,7 +17,7 @@ import { setSelection } from '../../core/store/selection';
 import { getState } from '../../core/store/store';
 import { useApp } from '../../core/store/useApp';
 import type { Point } from '../../media/tracking/follow';
-import { layerUnder, typeUnder } from './layerUnder';
+import { layerUnder, openUnder } from './layerUnder';
 import type { PictureSize } from './pictureSize';
 import { movedBy, pictureLying } from './places';
 import type { SeenLayer } from './seenLayers';
@@ -97,7 +97,7 @@ export function TitleArea({ width, height }: PictureSize) {
       },
     });
   };
-  return <div className="drawing-area is-title" onPointerDown={press} onDoubleClick={typeUnder} />;
+  return <div className="drawing-area is-title" onPointerDown={press} onDoubleClick={openUnder} />;
 }
 
 /** What is selected of the edited title, as it is seen at the playhead. */

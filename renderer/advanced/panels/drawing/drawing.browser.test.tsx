@@ -17,6 +17,8 @@ import { selectClips, setSelection } from '../../core/store/selection';
 import { getState, set } from '../../core/store/store';
 import { setTool } from '../../core/store/windows';
 import { openForTest } from '../../core/testing';
+import { WORKSPACE_LAYOUTS } from '../../core/workspace/builtIn';
+import { findFrame } from '../../core/workspace/layout';
 import '../../found';
 import { Monitor } from '../monitors/Monitor';
 
@@ -108,6 +110,20 @@ test('what is pressed on the picture is selected, moved and scaled, and Escape l
   expect([layers().length, getState().selection.clipIds]).toEqual([2, [activeSequence()!.videoTracks[1]!.clips[0]!.id]]);
   await drag(at(20, 20));
   expect(getState().selection.layerIds).toEqual([]);
+});
+
+test('whoever draws a shape or presses it twice gets to its colours', async () => {
+  await open();
+  const shown = () => findFrame(getState().layout, 'essential-graphics')?.active;
+  const hide = () => set({ layout: WORKSPACE_LAYOUTS.editing });
+  hide();
+  setTool('ellipse');
+  await drag(at(400, 300), at(800, 700));
+  expect(shown()).toBe('essential-graphics');
+  hide();
+  setTool('selection');
+  await page.elementLocator(document.body).dblClick({ position: at(600, 500), force: true });
+  expect(shown()).toBe('essential-graphics');
 });
 
 test('layers of a title that is shown smaller follow the pointer all the same', async () => {

@@ -5,6 +5,7 @@ import { findLayer } from '../../../model/titles/layerTree';
 import { editTitle, typeInto } from '../../core/commands/addTitle';
 import { activeSequence } from '../../core/store/edits';
 import { getState } from '../../core/store/store';
+import { revealPanel } from '../../core/workspace/revealPanel';
 import { graphicsAtPlayhead } from './drawLayer';
 import type { SeenLayer } from './seenLayers';
 import { isOnLayer, seenLayers } from './seenLayers';
@@ -37,4 +38,9 @@ export function typeUnder(event: MouseEvent): boolean {
   editTitle(under.clip.id, under.graphic.id, under.layer.id);
   typeInto(under.layer.id);
   return true;
+}
+
+/** Leads to what changes the layer under the pointer. */
+export function openUnder(event: MouseEvent): void {
+  if (!typeUnder(event) && layerUnder(event)) revealPanel('essential-graphics');
 }
