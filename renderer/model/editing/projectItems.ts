@@ -97,6 +97,14 @@ export function ownTitles(project: Project, { videoTracks }: Sequence): void {
   }
 }
 
+/** The first of numbered names that none of some items has. */
+export function freeName({ items }: Project, itemIds: readonly string[], nameOf: (n: number) => string): string {
+  const taken = new Set(itemIds.map((id) => items[id]?.name));
+  let n = 1;
+  while (taken.has(nameOf(n))) n++;
+  return nameOf(n);
+}
+
 /** Puts a copy of each item behind it, with a sequence or a title of its own. Bins are copied with what is in them. */
 export function duplicateItems(project: Project, itemIds: readonly string[]): string[] {
   const copyItem = (item: ProjectItem, parentId: string, name: string): string => {
@@ -124,9 +132,7 @@ export function duplicateItems(project: Project, itemIds: readonly string[]): st
     const siblings = project.items[item?.parentId ?? '']?.children;
     if (!item || !siblings) return [];
     const { name } = item;
-    const taken = new Set(siblings.map((sibling) => project.items[sibling]?.name));
-    let copyName = t('{name} Copy', { name });
-    for (let n = 2; taken.has(copyName); n++) copyName = t('{name} Copy {n}', { name, n });
+    const copyName = freeName(project, siblings, (n) => (n === 1 ? t('{name} Copy', { name }) : t('{name} Copy {n}', { name, n })));
     const copyId = copyItem(item, item.parentId!, copyName);
     siblings.splice(siblings.indexOf(id) + 1, 0, copyId);
     return copyId;

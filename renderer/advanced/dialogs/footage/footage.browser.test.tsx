@@ -135,6 +135,17 @@ test('the menu of an item makes a subclip of that one, whatever the source monit
   expect(commandEnabled('clip.makeSubclip')).toBe(true);
 });
 
+test('subclips that are made with Enter alone have names of their own', async () => {
+  await open('clip.makeSubclip');
+  await userEvent.keyboard('{Enter}');
+  for (let more = 0; more < 2; more++) {
+    await dispatch('clip.makeSubclip');
+    await userEvent.keyboard('{Enter}');
+  }
+  const { name } = take();
+  expect(Object.values(getState().project.items).flatMap((item) => (item.kind === 'subclip' ? item.name : []))).toEqual(['', ' 2', ' 3'].map((end) => `${name} Subclip${end}`));
+});
+
 test('RAW settings change two values of the master clip\'s grade', async () => {
   await open('clip.sourceSettings', (item) => {
     item.media!.path = '/films/A001.R3D';

@@ -1,6 +1,7 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { ProjectItem } from '../../../../src/core/model/project';
 import { framesToTimecode } from '../../../../src/core/time/timecode';
+import { freeName } from '../../../model/editing/projectItems';
 import { itemRate } from '../../../model/editing/sourceMarks';
 import type { SubclipRange } from '../../../model/editing/subclips';
 import { changeSubclip, convertToMasterClip, createSubclip, fileFrames } from '../../../model/editing/subclips';
@@ -33,9 +34,11 @@ function markedSource({ itemId }: Readonly<Record<string, unknown>>): NewSubclip
   if (!item) return t('Open a clip in the Source Monitor first.');
   if (!item.media || item.sequenceId !== undefined) return t('{name} is no media file. Subclips are parts of one.', { name: item.name });
   const start = item.subclipIn ?? 0;
+  const { name } = item;
   return {
     item,
-    name: t('{name} Subclip', { name: item.name }),
+    // Whoever makes forty in a row and only presses Enter can tell them apart.
+    name: freeName(project, Object.keys(project.items), (n) => (n === 1 ? t('{name} Subclip', { name }) : t('{name} Subclip {n}', { name, n }))),
     subclipIn: inPoint ?? start,
     subclipOut: outPoint ?? start + itemDurationFrames(project, item, itemRate(project, item)),
     subclipHardBoundaries: false,
