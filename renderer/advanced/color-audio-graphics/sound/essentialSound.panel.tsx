@@ -2,7 +2,7 @@ import { useMemo, useState } from 'react';
 import type { CSSProperties } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { Button, Card, EmptyState } from '../../../ui';
-import { Lockable, OtherHalf, useLocked } from '../../controls';
+import { Lockable, OneOfSeveral, OtherHalf, useLocked } from '../../controls';
 import { focusedClip } from '../../core/commands/subjects';
 import type { PanelViews } from '../../core/registry/panels';
 import type { EssentialSoundState } from '../../core/state/sound';
@@ -61,6 +61,7 @@ function EssentialSoundPanel() {
     <div className="sound">
       <header className="sound-head">
         <strong className="mv-cut" dir="auto">{clip.name}</strong>
+        <OneOfSeveral clip={clip} />
         {type && <span>{type.name}</span>}
         {type && <Button variant="ghost" size="sm" disabled={isLocked} onClick={() => assignAudioType(clip.id, null)}>{t('Clear Audio Type')}</Button>}
       </header>

@@ -54,6 +54,14 @@ test('only sounds are described; a picture leads to its own', async () => {
   await expect.element(page.getByText('Duviviziv Uvavo works on the selected clip.')).toBeVisible();
 });
 
+test('of several selected sounds, one is told to be the one that gets a type', async () => {
+  await open('talk');
+  await expect.element(button('Dialogue')).toBeVisible();
+  expect(document.querySelector('.sound-head')!.textContent).toBe('talk.wav');
+  selectClips(['talk', 'more talk']);
+  await expect.element(page.getByText('1 of 2')).toBeVisible();
+});
+
 test('a type brings its own effects and takes them away again, beside those that a person has added', async () => {
   await open('talk', (sequence) => { findClip(sequence, 'talk')!.effects = [{ ...newEffect('volume'), fixed: true }, newEffect('delay')]; });
   await button('Dialogue').click();
