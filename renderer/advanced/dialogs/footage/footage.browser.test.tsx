@@ -156,11 +156,16 @@ test('RAW settings change two values of the master clip\'s grade', async () => {
   expect(take().masterEffects).toMatchObject([{ id: 'grade', params: { contrast: 20, exposure: 1, inputLUT: 'alexa-logc-rec709' } }]);
 });
 
+/** The take's file, its picture and sound this long. */
+function lasting(durationSeconds: number): MediaInfo {
+  const { video, audio, ...media } = take().media!;
+  return { ...media, durationSeconds, video: { ...video!, durationSeconds }, audio: audio.map((sound) => ({ ...sound, durationSeconds })) };
+}
+
 test('other footage takes the place of the old one with its own length, and its proxy goes', async () => {
   const probe = ([path]: [string]): MediaInfo => {
     if (path.endsWith('.txt')) throw new Error('There is no film in it.');
-    const { media } = take();
-    return { ...media!, path, fileName: 'new.mp4', video: { ...media!.video!, durationSeconds: 4 } };
+    return { ...lasting(4), path, fileName: 'new.mp4' };
   };
   let chosen = '/films/notes.txt';
   const answers: Answers = {
@@ -207,9 +212,7 @@ test.each([[0, 'success', undefined], [1, 'warning', 'The new file is shorter: s
     const answers: Answers = {
       'sx:media.probe': ([path]: [string]): MediaInfo => {
         const { inPoint, duration } = firstClip();
-        const durationSeconds = (inPoint + duration - missing) / 25;
-        const { media } = take();
-        return { ...media!, path, durationSeconds, video: { ...media!.video!, durationSeconds } };
+        return { ...lasting((inPoint + duration - missing) / 25), path };
       },
       'media:fingerprint': () => ['7:new'], 'media:url': () => addressOf('numbered.mp4'), 'sx:dialog.open': () => ['/films/new.mov'],
     };
