@@ -5,10 +5,10 @@ import type { CopiedClips } from '../../model/simple/copies';
 import { copiesFor, copyClips, pasteClips } from '../../model/simple/copies';
 import { seqOf } from '../../model/simple/lanes';
 import { itemOf } from '../../model/time/shownClip';
-import { allTracks } from '../../model/timeline/lookup';
+import { allTracks, findClip } from '../../model/timeline/lookup';
 import { simpleStore } from '../store/simpleStore';
 import { addToTimeline, tellLocked } from './addToTimeline';
-import { commitAndSelect } from './commands';
+import { addGraphicAtPlayhead, commitAndSelect } from './commands';
 import { itemsOfFiles } from './importPaths';
 import { frameToAddAt } from './showInPlayer';
 
@@ -40,6 +40,11 @@ export async function paste(): Promise<void> {
   const { project } = simpleStore.get();
   if (!project) return;
   const copies = copiesFor(project, copied);
+  const [first, ...more] = copies.clips;
+  if (more.length === 0 && copies.titles.has(first!.clip.itemId ?? '')) {
+    addGraphicAtPlayhead(t('Paste'), (draft, frame) => findClip(seqOf(draft), pasteClips(draft, copies, frame)[0]!)!);
+    return;
+  }
   const frame = frameToAddAt();
   const isPasted = commitAndSelect(t('Paste'), (draft) => pasteClips(draft, copies, frame));
   const missing = copies.clips.filter(({ clip: { itemId = '' } }) => !itemOf(project, itemId) && !copies.titles.has(itemId));

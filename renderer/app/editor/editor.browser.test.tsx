@@ -29,6 +29,7 @@ import { clearPage, drag, pointOn, show } from '../../ui/testing';
 import { addToTimeline } from '../editing/addToTimeline';
 import { deleteSelection, splitAtPlayhead } from '../editing/commands';
 import { importPaths } from '../editing/importPaths';
+import { arrivalOf } from '../editing/showInPlayer';
 import { AppAround, SETTINGS } from '../home/testing';
 import { unreadFiles } from '../player/preview';
 import { editorInFront, unfinishedWork } from '../shell/editors';
@@ -171,6 +172,19 @@ test('titles that are pasted at the end of a film follow each other on one lane'
     await userEvent.keyboard('{End}{Control>}v{/Control}');
     await expect.poll(starts).toEqual([expected]);
   }
+});
+
+test('a title that is pasted is seen at once, and ends with the video', async () => {
+  const project = testFilm(100, 100);
+  const { id } = addText(project, 'title-bold', 0, 120);
+  open(project);
+  simpleStore.set({ selection: [id] });
+  await userEvent.keyboard('{Control>}c{/Control}');
+  simpleStore.set({ playhead: 150 });
+  await userEvent.keyboard('{Control>}v{/Control}');
+  await expect.poll(() => layout(textTracks(film())[0]!)).toBe('Your title 0-120, Your title 150-200');
+  expect(simpleStore.get().playhead).toBe(arrivalOf(simpleStore.get().project!, textTracks(film())[0]!.clips[1]!));
+  expect(simpleStore.get().playhead).toBeGreaterThan(150);
 });
 
 test('a file that the film has already comes in again when it is pasted', async () => {
