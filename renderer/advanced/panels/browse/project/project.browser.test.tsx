@@ -253,3 +253,9 @@ test('a double press beside the items brings in files, one on an item opens that
   await userEvent.dblClick(nameOf('Days'));
   expect([getState().currentBinId, imported()]).toEqual(['days', 0]);
 });
+
+test('F2 renames the selected item', async () => {
+  await userEvent.click(nameOf('Night.mov'));
+  await userEvent.keyboard('{F2}');
+  expect(getState().dialogs.at(-1)).toMatchObject({ id: 'rename-clip' });
+});

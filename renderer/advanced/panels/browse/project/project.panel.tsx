@@ -3,7 +3,7 @@ import { useEffect, useMemo } from 'react';
 import { t } from '../../../../../packages/app-core/i18n/translator';
 import { rational } from '../../../../../src/core/time/rational';
 import { contentsOf, foundItems, itemsByName, shownBin, sortItems } from '../../../../model/housekeeping/listedItems';
-import { around, Button, EmptyState, SearchField, SelectField } from '../../../../ui';
+import { around, Button, EmptyState, SearchField, SelectField, useKeys } from '../../../../ui';
 import { dragDataOf } from '../../../core/dragData';
 import { useKeysInTips } from '../../../core/keys/commandKeys';
 import { dispatch } from '../../../core/registry/commands';
@@ -65,6 +65,12 @@ function ProjectPanel() {
     if (itemIds.some((id) => !listed.has(id))) setSelection({ itemIds: itemIds.filter((id) => listed.has(id)) });
   }, [items]);
   const itemId = selected.length === 1 && project.items[selected[0]!] ? selected[0] : undefined;
+  // As file managers have it.
+  useKeys('panel', ({ key }) => {
+    const isMeant = key === 'F2' && itemId !== undefined;
+    if (isMeant) void dispatch('clip.rename');
+    return isMeant;
+  }, useApp((state) => state.focusedPanel === 'project'));
 
   const follow = (event: DragEvent) => { if (dragDataOf(event.dataTransfer)?.kind === 'files') event.preventDefault(); };
 
