@@ -6,6 +6,8 @@ import { invokeMain } from '../../../bridge/invoke';
 import { host } from '../../core/host/hostAdapter';
 import { addRecentImports } from '../../core/project/recents';
 import { tellFailure, toast } from '../../core/store/notices';
+import { itemsByPath } from '../../../model/media/media';
+import { getState } from '../../core/store/store';
 import { importMedia } from './importMedia';
 
 const IMAGES = [...PHOTO_ENDINGS, 'dpx', 'exr'];
@@ -23,7 +25,10 @@ const filters = () => [
   { name: t('All Files'), extensions: ['*'] },
 ];
 
-/** Brings files, and what folders hold, into a bin or that which is shown. Without paths the person chooses them. Answers the new items. */
+/**
+ * Brings files, and what folders hold, into a bin or that which is shown. Without paths the person chooses them. Of a folder it brings
+ * only what the project lacks: people drop that again once it holds more. Answers the items of them all.
+ */
 export async function importFiles(paths?: readonly string[], binId?: string): Promise<ProjectItem[]> {
   const chosen = paths ?? await host.dialog.open({ title: t('Import'), multi: true, filters: filters() });
   if (chosen.length === 0) return [];
@@ -32,13 +37,17 @@ export async function importFiles(paths?: readonly string[], binId?: string): Pr
   const isThere = await Promise.all(chosen.map((path) => found.includes(path) || host.media.exists(path)));
   const files = [...found, ...chosen.filter((_, at) => !isThere[at])];
   if (files.length === 0) toast('info', t('There are no videos, photos or sound files there.'));
-  const imported = await importMedia(files, chosen, binId);
+  const known = itemsByPath(getState().project);
+  const isBack = (path: string) => known.has(path) && !chosen.includes(path);
+  const back = files.filter(isBack);
+  if (back.length > 0 && back.length === files.length) toast('info', t('The project has everything in that folder already.'));
+  const imported = await importMedia(files.filter((path) => !isBack(path)), chosen, binId);
   const recent = imported.flatMap(({ media }) => media?.path ?? []);
   if (recent.length > 0) {
     await addRecentImports(recent)
       .catch((error: unknown) => toast('warning', t('Imported, but recent files could not be updated.'), hostErrorMessage(error)));
   }
-  return imported;
+  return [...back.map((path) => known.get(path)!), ...imported];
 }
 
 /** The same for a control, which doesn't wait. */

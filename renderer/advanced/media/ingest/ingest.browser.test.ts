@@ -14,6 +14,7 @@ import { mutate, replaceProject, undo } from '../../core/store/edits';
 import { getState, set } from '../../core/store/store';
 import { openForTest } from '../../core/testing';
 import { followCopies } from './editingCopies';
+import { importFiles } from './importFiles';
 import { importMedia } from './importMedia';
 import { relinkItem } from './itemFiles';
 import { copySettings, makeProxies } from './makeProxies';
@@ -109,6 +110,22 @@ test('what folders hold comes into bins of their names, also at another time', a
   const { items, rootBinId } = getState().project;
   const listed = (binId: string): unknown[] => items[binId]!.children!.map((id) => (items[id]!.children ? { [items[id]!.name]: listed(id) } : items[id]!.name));
   expect(listed(rootBinId).slice(1)).toEqual([{ Day: ['a.mp4'] }, { 'Day 1': ['b.mp4', { Close: ['c.mp4'] }, 'd.mp4'] }, 'song.wav']);
+});
+
+test('a folder that is brought in again brings what is new in it, and a file that is chosen itself comes again', async () => {
+  let card = ['/card/a.mp4', '/card/b.mp4'];
+  openForTest(getState().project, {
+    ...answers, 'media:expand': (paths: string[]) => paths.flatMap((path) => (path === '/card' ? card : path)), 'sx:media.exists': () => true,
+    'sx:prefs.load': () => getState().prefs, 'sx:prefs.save': () => null,
+  });
+  const names = () => Object.values(getState().project.items).flatMap(({ media }) => media?.fileName ?? []);
+  await importFiles(['/card']);
+  card = [...card, '/card/c.mp4'];
+  expect((await importFiles(['/card'])).map(({ name }) => name)).toEqual(['a.mp4', 'b.mp4', 'c.mp4']);
+  await importFiles(['/card']);
+  expect([names(), told().at(-1)]).toEqual([['a.mp4', 'b.mp4', 'c.mp4'], 'info: The project has everything in that folder already.']);
+  await importFiles(['/card/b.mp4']);
+  expect(names()).toEqual(['a.mp4', 'b.mp4', 'c.mp4', 'b.mp4']);
 });
 
 test('timed text comes in as captions under each of its endings', async () => {
