@@ -209,8 +209,9 @@ test('a file that is shorter than its clips is told when media are linked to it'
   mutate('Cut', ({ sequences, activeSequenceId }) => {
     sequences[activeSequenceId!]!.videoTracks[0]!.clips = [testClip(0, 50, { itemId: film!.id, sourceDuration: 50 })];
   });
-  const video = { ...infoOf('/a/film.mp4').video!, durationSeconds: 1 };
-  main = openForTest(getState().project, { ...answers, 'sx:media.probe': ([path]: [string]) => infoOf(path, { video }), 'sx:dialog.open': () => ['/b/film.mp4'] });
+  const { video, audio } = infoOf('/a/film.mp4');
+  const short = { video: { ...video!, durationSeconds: 1 }, audio: [{ ...audio[0]!, durationSeconds: 1.1 }] };
+  main = openForTest(getState().project, { ...answers, 'sx:media.probe': ([path]: [string]) => infoOf(path, short), 'sx:dialog.open': () => ['/b/film.mp4'] });
   await relinkItem(film!.id);
   expect(getState().toasts.at(-1)).toMatchObject({ kind: 'warning', detail: 'The new file is shorter: some clips go on after its end.' });
 });
