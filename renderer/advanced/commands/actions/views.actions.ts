@@ -1,6 +1,6 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { clickedItem } from '../../core/commands/subjects';
-import { openInSource } from '../../core/project/openInSource';
+import { openInSource, opensInSource } from '../../core/project/openInSource';
 import type { ContextAction, ContextActions } from '../../core/registry/actions';
 import type { AppState } from '../../core/store/appState';
 import { toast } from '../../core/store/notices';
@@ -44,7 +44,7 @@ export default {
       const itemId = clickedItem(subject);
       if (itemId !== undefined) openInSource(itemId);
     },
-    isEnabled: ({ project }, subject) => !['bin', 'search-bin', 'captions', undefined].includes(project.items[clickedItem(subject) ?? '']?.kind),
+    isEnabled: ({ project }, subject) => opensInSource(project.items[clickedItem(subject) ?? '']),
   },
   'project-view': oneOf((state) => state.projectView, (projectView) => ({ projectView }), 'list'),
   'display-mode': monitorChoice('displayMode', 'composite'),

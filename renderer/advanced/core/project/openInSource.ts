@@ -1,3 +1,4 @@
+import type { ProjectItem } from '../../../../src/core/model/project';
 import type { SourceMonitorState } from '../state/monitors';
 import { set } from '../store/store';
 import { revealPanel } from '../workspace/revealPanel';
@@ -7,6 +8,9 @@ const MOST_OPEN = 12;
 /** The clips that are open in the source monitor, with one in front. */
 const openedFirst = ({ openItemIds }: SourceMonitorState, itemId: string): string[] =>
   [itemId, ...openItemIds.filter((id) => id !== itemId)].slice(0, MOST_OPEN);
+
+/** Whether the source monitor can show an item. */
+export const opensInSource = (item: ProjectItem | undefined): boolean => !['bin', 'search-bin', 'captions', undefined].includes(item?.kind);
 
 const UNMARKED = { inPoint: null, outPoint: null };
 

@@ -14,6 +14,7 @@ import { addTestItem, layout, testClip } from '../../../model/timeline/testTimel
 import type { GpuCompositor } from '../../../render/compositor';
 import { takeKeys } from '../../../ui';
 import { clearPage, show } from '../../../ui/testing';
+import { setDragData } from '../../core/dragData';
 import { openInSource } from '../../core/project/openInSource';
 import { dispatch } from '../../core/registry/commands';
 import { activeSequence, setPlayhead, touchProject } from '../../core/store/edits';
@@ -169,6 +170,20 @@ test('the source monitor shows an item at its own rate and size, moves with the 
   const data = new DataTransfer();
   pictureOf('source')!.dispatchEvent(new DragEvent('dragstart', { bubbles: true, dataTransfer: data }));
   expect(data.getData('application/x-corvel-source')).toBe(item!.id);
+});
+
+test('an item that is dragged into the source monitor is shown there; a bin isn\'t taken', async () => {
+  const { items, rootBinId } = getState().project;
+  const item = Object.values(items).find(({ kind }) => kind === 'media')!;
+  showMonitor('source', 'program');
+  const drop = (kind: MonitorKind, id: string) => {
+    const dataTransfer = new DataTransfer();
+    setDragData({ dataTransfer }, 'item', id);
+    return document.querySelector(`[data-kind="${kind}"] .monitor-area`)!.dispatchEvent(new DragEvent('drop', { bubbles: true, cancelable: true, dataTransfer }));
+  };
+  expect([drop('source', rootBinId), drop('program', item.id), getState().source.itemId]).toEqual([true, true, null]);
+  expect([drop('source', item.id), getState().source.itemId]).toEqual([false, item.id]);
+  await shows(0, 'source');
 });
 
 test('Delete takes a clip that was opened in the source monitor, and none that was selected before other footage was', async () => {
