@@ -22,6 +22,8 @@ const CLEAR = 5;
 const CLEAR_TWICE = 2;
 /** Seconds by which clocks may drift apart from one stretch to the next. */
 const DRIFT = 0.1;
+/** A match that is less clear than this is doubtful: where recordings share but a steady beat or a loop, it may be off by some bars. */
+export const AMBIGUOUS = 1.25;
 /** Hz, from what a phone's microphone hears to what its loudspeaker plays. */
 const BANDS = Array.from({ length: 8 }, (_, band) => [band, band + 1].map((edge) => 100 * 70 ** (edge / 8)) as [number, number]);
 
@@ -92,10 +94,35 @@ function bestMatch(likeness: (lag: number) => number, byChance: (lag: number) =>
   return { lag: best.lag, confidence: best.likeness / byChance(best.lag) / mean, clearness: best.likeness / next };
 }
 
+/** How much is heard of a recording before each of its values. */
+function soundBefore(bands: Onsets): Float64Array {
+  const sums = new Float64Array(bands[0]!.length + 1);
+  for (let i = 0; i < sums.length - 1; i++) sums[i + 1] = bands.reduce((sum, onsets) => sum + onsets[i]! ** 2, sums[i]!);
+  return sums;
+}
+
+/**
+ * Of the lags at which two recordings are nearly as alike as at the best one, the one where they share most of what is heard. A loop
+ * is as alike wherever a song repeats it, but what is sung over it belongs to one place.
+ * What else is heard there counts by its root: noise may have hidden it from the other microphone.
+ */
+function ownPlace(first: Onsets, second: Onsets, likeness: (lag: number) => number, best: number): number {
+  const [a, b] = [soundBefore(first), soundBefore(second)];
+  const least = likeness(best) / AMBIGUOUS;
+  const share = (lag: number) => {
+    if (likeness(lag) < least) return 0;
+    const [from, to] = [Math.max(0, lag), Math.min(a.length, b.length + lag) - 1];
+    return likeness(lag) / ((a[to]! - a[from]!) * (b[to - lag]! - b[from - lag]!)) ** 0.25;
+  };
+  let own = best;
+  for (let lag = 2 - b.length; lag < a.length - 1; lag++) if (share(lag) > share(own)) own = lag;
+  return own;
+}
+
 /**
  * Finds how two recordings of the same events lie to each other, by when sounds begin. How loud all is together tells it through
  * noise. But equal bars of a song differ in their notes alone, and of its drums a phone hears little: that is
- * told by each band for itself. The clearer match of the two counts, and both tell its moment.
+ * told by each band for itself. The clearer match of the two counts, the latter in doubt, and both tell its moment.
  */
 function onsetsOffset(a: Onsets, b: Onsets, sampleRate: number): Omit<SyncOffset, 'isClear'> {
   const [together, apart] = [likenessOf(a.slice(0, 1), b.slice(0, 1)), likenessOf(a.slice(1), b.slice(1))];
@@ -105,7 +132,8 @@ function onsetsOffset(a: Onsets, b: Onsets, sampleRate: number): Omit<SyncOffset
   const [earliest, latest] = [1 - second, first - 1];
   const reach = Math.round(WINDOW / sampleRate * RATE);
   const [loud, heard] = [together, apart].map((likeness) => bestMatch(likeness, byChance, earliest, latest, reach));
-  const { lag, confidence, clearness } = heard!.clearness > loud!.clearness ? heard! : loud!;
+  const { lag: best, confidence, clearness } = loud!.clearness > Math.max(heard!.clearness, AMBIGUOUS) ? loud! : heard!;
+  const lag = clearness < AMBIGUOUS && confidence > 0 ? ownPlace(a.slice(1), b.slice(1), apart, best) : best;
   const exact = bestMatch(
     (near) => together(near) * BANDS.length + apart(near), byChance, Math.max(earliest, lag - reach), Math.min(latest, lag + reach), reach,
   );

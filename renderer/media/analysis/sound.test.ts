@@ -126,6 +126,30 @@ test('a take is found in a song of equal bars, though the phone heard none of it
   for (const from of [0, 3, 14]) expect(audioSyncOffset(song, play(from, from + 12, 0), RATE).offsetSeconds).toBeCloseTo(from, 1);
 });
 
+test('a take from a room lies where its words are sung, not wherever the loop below them is repeated', () => {
+  let state = 5;
+  const random = () => (state = state * 48_271 % 2_147_483_647) / 2_147_483_647;
+  const song = new Float32Array(64 * RATE);
+  const play = (at: number, seconds: number, pitch: number, level: number) => {
+    for (let k = 0; k < seconds * RATE; k++) song[at * RATE + k]! += level * Math.min(1, k / 200) * Math.exp(-k / 3000) * Math.sin(k * pitch);
+  };
+  const loop = Array.from({ length: 32 }, () => 0.05 * 2 ** (random() * 4));
+  for (let i = 0; i < 256; i++) {
+    play(i / 4, 0.25, loop[i % 32]!, 0.3);
+    if (i % 2 === 0) play(i / 4, 0.1, 0.05, 0.8);
+    if (i >= 64 && random() < 0.6) play(i / 4, 1, 0.2 * 2 ** (random() * 2), 0.08);
+  }
+  for (const from of [20, 27, 34, 41, 48]) {
+    const dry = song.slice(from * RATE, (from + 10) * RATE);
+    const take = dry.map((sample) => sample + 0.1 * (random() - 0.5));
+    for (let echo = 0; echo < 60; echo++) {
+      const [late, level] = [Math.floor(random() * 2400) + 20, random() - 0.5];
+      for (let k = late; k < take.length; k++) take[k]! += level * Math.exp(-late / 900) * dry[k - late]!;
+    }
+    expect.soft(audioSyncOffset(song, take, RATE).offsetSeconds).toBeCloseTo(from, 1);
+  }
+});
+
 test('a take is found in a song whose bars differ in their quiet melody alone, through noise', () => {
   let state = 5;
   const random = () => (state = state * 48_271 % 2_147_483_647) / 2_147_483_647;

@@ -7,7 +7,7 @@ import { exportSound } from '../../../audio/exportSound';
 import { mixToMono } from '../../../audio/kernels/levels';
 import { baseName } from '../../../bridge/files';
 import type { Onsets, SyncOffset } from '../../../media/analysis/audioSyncOffset';
-import { joinOnsets } from '../../../media/analysis/audioSyncOffset';
+import { AMBIGUOUS, joinOnsets } from '../../../media/analysis/audioSyncOffset';
 import { measure } from '../../../media/analysis/measure';
 import { itemHasAudio } from '../../../model/editing/sourceItem';
 import { movingWith } from '../../../model/editing/synchronizeClips';
@@ -26,8 +26,6 @@ export const SYNC_DECODE_SECONDS = 600;
 const LONGEST_SECONDS = 2 * 3600;
 /** A match that stands out less than this is doubtful: recordings that have nothing in common reach 7. */
 const WEAK = 10;
-/** And so is one that is hardly better than the next best: where both share but a steady beat, that is off by some bars. */
-const AMBIGUOUS = 1.25;
 /** Seconds by which the microphones of one recorder may hear the same. */
 const LATE = 0.1;
 
