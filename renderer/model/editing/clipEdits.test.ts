@@ -62,6 +62,13 @@ test('links end for all that share them, else the clips are linked; groups take 
   expect(links()).toEqual([undefined, undefined, undefined]);
 });
 
+test('a picture whose camera sound was deleted is linked to the recorder at once', () => {
+  const context = testTimeline({ V1: [clip('picture', 0, 10, { linkId: 'camera' })], A1: [clip('recorder', 0, 12)] });
+  expect(toggleLink(context, ['picture', 'recorder']).label).toBe('Link');
+  const [picture, recorder] = [context.sequence.videoTracks[0]!.clips[0]!, context.sequence.audioTracks[0]!.clips[0]!];
+  expect([picture.linkId, recorder.linkId]).toEqual([expect.any(String), picture.linkId]);
+});
+
 test('a sound that was chosen alone is turned off without its picture', () => {
   const context = testTimeline({ V1: [clip('a', 0, 10, { linkId: 'l' })], A1: [clip('s', 0, 10, { linkId: 'l' })] });
   enableClips(context, ['s']);

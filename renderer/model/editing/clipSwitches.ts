@@ -4,7 +4,7 @@ import { newId } from '../../../src/core/model/ids';
 import type { EditContext, EditResult } from '../timeline/edit';
 import { editResult } from '../timeline/edit';
 import { expandSelection } from '../timeline/links';
-import { allTracks, openClips } from '../timeline/lookup';
+import { allClips, allTracks, openClips } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
 
 /** Those on locked tracks are left alone. */
@@ -18,7 +18,10 @@ const sharing = (context: EditContext, key: 'linkId' | 'groupId', shared: Readon
 /** Links clips to each other; when one of them is linked already, all its links end instead. */
 export function toggleLink(context: EditContext, clipIds: readonly string[]): EditResult {
   const clips = clipsOf(context, clipIds);
-  const linked = sharing(context, 'linkId', new Set(clips.map(({ linkId }) => linkId)));
+  const links = allClips(forReading(context.sequence)).map(({ linkId }) => linkId);
+  // A picture whose camera sound was deleted is free for the recorder's.
+  const shared = clips.map(({ linkId }) => linkId).filter((linkId) => links.indexOf(linkId) !== links.lastIndexOf(linkId));
+  const linked = sharing(context, 'linkId', new Set(shared));
   for (const clip of linked) delete clip.linkId;
   if (linked.length) return editResult(t('Unlink'));
   const linkId = newId('link');
