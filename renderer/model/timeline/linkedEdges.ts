@@ -24,6 +24,8 @@ export function areOneCut(sequence: Sequence, edge: Edge, other: Edge): boolean 
   if (from === to) return true;
   if ([edge, other].some(({ track }) => forReading(track.clips).some((clip) => clip.start >= from! && clipEnd(clip) <= to!))) return false;
   const [picture, sound] = (['video', 'audio'] as const).map((kind) => [edge, other].find(({ track }) => track.kind === kind));
+  // Where a cutaway was deleted, the picture is free to fill the hole. Its sound was never parted, and ends at the next one.
+  if (picture && sound && !touchingEdge(picture) && touchingEdge(sound)) return false;
   const next = picture && facingEdge(picture)?.clip;
   const heard = next && sound && soundBeyond(sequence, sound);
   return !heard || !overlap(heard, next) || linkPartners(sequence, next).some(({ id }) => id === heard.id);

@@ -267,6 +267,14 @@ test.each<[string, TrimSide, string[], string[]]>([
   expect(['V1', 'A1'].map((name) => layout(context, name))).toEqual([pictures, sounds]);
 });
 
+test('where a cutaway over a cut was deleted, both pictures fill the hole above the sounds that they have there already', () => {
+  const context = cutBelowCutaway();
+  deleteClips(context, ['over'], false);
+  trimLinkedClips(context, { clipId: 'a', side: 'out', delta: 20, kind: 'normal' });
+  trimLinkedClips(context, { clipId: 'b', side: 'in', delta: -20, kind: 'normal' });
+  expect(['V1', 'A1'].map((name) => layout(context, name))).toEqual([['0-100@100', '100-200@100'], ['0-100@100', '100-200@100']]);
+});
+
 test('a cutaway rolls without the sounds below it where those lie on two tracks, too', () => {
   const context = cutBelowCutaway('A2');
   trimLinkedClips(context, { clipId: 'a', side: 'out', delta: -10, kind: 'rolling' });
