@@ -134,7 +134,6 @@ function reshapeLayers(graphic: Graphic, width: number, height: number): void {
   const left = new Set(drawnLayers(graphic.layers));
   const widthOf = (layer: GraphicLayer) => layerBounds(layer, graphic).width;
   const texts = [...left].filter(({ kind }) => kind === 'text').sort((one, other) => widthOf(other) - widthOf(one));
-  if (texts.length === 0 && !graphic.movri) return;
   const pixels = titleScale(width, height) / titleScale(graphic.width, graphic.height);
   const growth: Growth = [graphic.width * pixels / width, graphic.height * pixels / height];
   for (const text of texts) {
@@ -144,8 +143,9 @@ function reshapeLayers(graphic: Graphic, width: number, height: number): void {
     keepAround(text, beside, growth, reshapeText(graphic, text, width, height));
     if (beside.length > 0) moveAcross(text, beside, wayToShare(before, boxAround([text, ...beside], { width, height })));
   }
+  const isSticker = texts.length === 0 && graphic.movri !== undefined;
   // Panels that belong to no text divide the frame.
-  if (texts.length > 0) for (const layer of left) if (layer.kind === 'rectangle' || reachesAcross(layer)) left.delete(layer);
+  if (!isSticker) for (const layer of left) if (layer.kind === 'rectangle' || reachesAcross(layer)) left.delete(layer);
   for (const layer of left) {
     const together = [layer, ...layersBeside(graphic, layer).filter((other) => left.delete(other))];
     const before = boxAround(together, graphic);

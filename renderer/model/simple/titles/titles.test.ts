@@ -515,6 +515,19 @@ test('a logo beside a name stays beside it in an upright film, and what lies els
   expect(places()).toEqual(before);
 });
 
+test('a ring around a player stays round in an upright film, while half of a divided frame stays half', () => {
+  const graphic = createGraphic('Ring');
+  const ring = createLayer('ellipse', { size: [0.12, 0.12 * 16 / 9], position: [0.7, 0.4] });
+  const half = createLayer('rectangle', { size: [0.5, 1], position: [0.25, 0.5] });
+  graphic.layers = [ring, half];
+  const before = structuredClone(graphic.layers);
+  reshapeGraphic(graphic, 1080, 1920);
+  expect([ring.size[0] * 1080, ring.size[1] * 1920]).toEqual([expect.closeTo(230.4), expect.closeTo(230.4)]);
+  expect(half).toEqual(before[1]);
+  reshapeGraphic(graphic, 1920, 1080);
+  expect([...ring.size, ...ring.position]).toEqual([...before[0]!.size, ...before[0]!.position].map((value) => expect.closeTo(value) as number));
+});
+
 test('a name that begins on a wide bar does so in an upright film, too', () => {
   const project = film();
   const graphic = textDoc(project, addText(project, 'lower-line', 0, 120, 'Eva Smith'))!;
