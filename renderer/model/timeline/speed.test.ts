@@ -3,6 +3,7 @@ import type { CaptionTrack } from '../../../src/core/model/captions';
 import type { AnimatedParam } from '../../../src/core/model/animation';
 import type { FrameHold } from '../../../src/core/model/clip';
 import { createMarker } from '../../../src/core/model/clip';
+import type { MediaInfo } from '../../../src/core/model/media';
 import type { EffectInstance } from '../../../src/core/model/effects';
 import { rational } from '../../../src/core/time/rational';
 import { newEffect } from '../effects/effects';
@@ -38,6 +39,13 @@ test.each<[string, ClipSpeedRequest, number, string[]]>([
   setClipSpeed(context, ['a'], request);
   expect(layout(context, 'V1')).toEqual(clips);
   expect(context.sequence.videoTracks[0]!.clips[0]!.speed).toMatchObject({ rate, reverse: !!request.reverse, maintainAudioPitch: true });
+});
+
+test.each([{ graphicId: 'words' }, { media: { still: true } as MediaInfo }])('a title and a photo get another length, and no speed: %o', (fields) => {
+  const context = testTimeline({ V1: [clip('a', 0, 100, { itemId: 'seen', sourceDuration: undefined })] });
+  addTestItem(context, { id: 'seen', ...fields });
+  setClipSpeed(context, ['a'], { durationFrames: 150 });
+  expect([layout(context, 'V1'), context.sequence.videoTracks[0]!.clips[0]!.speed.rate]).toEqual([['0-150@0'], 1]);
 });
 
 test.each([

@@ -163,8 +163,9 @@ function changeSpeed(
   for (const [i, { clip, track }] of group.entries()) {
     followSource(changed[i]!, clip);
     takeOver(clip, clip, changed[i]!);
-    // A photo only gets another length: the film that replaces it one day would play at that speed.
-    if (isStill(itemOf(project, clip.itemId))) clip.speed = { ...clip.speed, rate: 1 };
+    // A photo only gets another length: the film that replaces it one day would play at that speed. Titles have none either.
+    const item = itemOf(project, clip.itemId);
+    if (isStill(item) || item?.graphicId !== undefined) clip.speed = { ...clip.speed, rate: 1 };
     track.clips.push(clip);
   }
   for (const track of tracks) sortClips(track);
