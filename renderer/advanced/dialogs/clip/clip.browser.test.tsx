@@ -7,7 +7,7 @@ import { allTracks } from '../../../model/timeline/lookup';
 import { clearPage } from '../../../ui/testing';
 import { dispatch } from '../../core/registry/commands';
 import { activeOf, adjustProject, undo } from '../../core/store/edits';
-import { setSelection } from '../../core/store/selection';
+import { selectClips, setSelection } from '../../core/store/selection';
 import { getState, set } from '../../core/store/store';
 import { openDialog } from '../../core/store/windows';
 import { showDialog, fillIn } from '../../showDialog';
@@ -51,6 +51,14 @@ test.each([['50', 2000], ['0', 100_000], ['-', 1000], ['1000000000', 10]])('a sp
   await fillIn('Speed', typed);
   await userEvent.keyboard('{Enter}');
   expect(speeds('V1 0')[0]![0]).toBe(duration);
+});
+
+test('a picture that was selected with its sound is slowed down alone where they don\'t change together', async () => {
+  await showDialog('clip.speedDuration', onePair(1, 1000));
+  selectClips(['A1 0', 'V1 0']);
+  await userEvent.click(page.getByRole('checkbox', { name: 'Change linked audio and video together' }));
+  await fillIn('Speed', '50{Enter}');
+  expect(speeds('V1 0', 'A1 0')).toEqual([[2000, 0.5], [1000, 1]]);
 });
 
 test('only what is touched changes, and OK alone changes nothing', async () => {

@@ -4,7 +4,7 @@ import type { ClipSpeedRequest } from '../../../model/timeline/speed';
 import { playableSpan, setClipSpeed } from '../../../model/timeline/speed';
 import { EditorIcon } from '../../../ui';
 import { formDialog } from '../../controls';
-import { focusedClip } from '../../core/commands/subjects';
+import { focusedClip, selectedClips } from '../../core/commands/subjects';
 import type { DialogViews } from '../../core/registry/dialogs';
 import { getState } from '../../core/store/store';
 
@@ -37,6 +37,16 @@ function lasting(values: Speed): Partial<Speed> {
 
 const touches = (field: 'reverse' | 'maintainAudioPitch' | 'interpolation') =>
   (values: Speed): Partial<Speed> => ({ touched: { ...values.touched, [field]: values[field] } });
+
+/** A press selects a picture with its sound. Once they no longer change together, only the pressed kind is meant. */
+function meantClips(linkedChange: boolean): readonly string[] {
+  const { clipIds } = getState().selection;
+  if (linkedChange) return clipIds;
+  const clips = selectedClips();
+  const kind = focusedClip()?.kind;
+  const pressed = new Set(clips.flatMap((clip) => (clip.kind === kind && clip.linkId) || []));
+  return clips.filter((clip) => clip.kind === kind || !pressed.has(clip.linkId ?? '')).map(({ id }) => id);
+}
 
 export default {
   'speed-duration': formDialog<Speed>({
@@ -74,7 +84,7 @@ export default {
     undo: t('Clip Speed / Duration'),
     edit(project, sequence, { touched, linkedChange, rippleTrailing }) {
       if (!sequence || Object.keys(touched).length === 0) return false;
-      return setClipSpeed({ project, sequence }, getState().selection.clipIds, { ...touched, linkedChange, rippleTrailing });
+      return setClipSpeed({ project, sequence }, meantClips(linkedChange), { ...touched, linkedChange, rippleTrailing });
     },
   }),
 } satisfies DialogViews;
