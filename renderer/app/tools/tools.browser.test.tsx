@@ -1,5 +1,5 @@
 import axe from 'axe-core';
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, onTestFinished, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { pretendMain } from '../../bridge/testing';
 import { addItem } from '../../model/simple/addItem';
@@ -78,6 +78,17 @@ test('captions are offered while the helper starts, and refused only when it say
   answers.push({ ready: false, built: false });
   await expect.element(page.getByText('Captions from speech are not part of this version of the editor.'), { timeout: 5000 }).toBeVisible();
   await expect.element(make).toBeDisabled();
+});
+
+test.each([['de', 1], ['en', 0]])('whoever works in %s is told that only English is understood: %i time(s)', async (language, times) => {
+  pretendMain({ helper: () => ({ ready: true, built: true, languages: ['en'] }) });
+  const { lang } = document.documentElement;
+  onTestFinished(() => { document.documentElement.lang = lang; });
+  document.documentElement.lang = language;
+  simpleStore.open(testFilm(90), null);
+  show(<SpeechCaptionsBox />);
+  await expect.element(page.getByRole('combobox', { name: 'Language' })).toHaveValue('en');
+  expect(page.getByText('Only English is understood so far.').elements()).toHaveLength(times);
 });
 
 test('whoever wants captions of a recording that lies among the music is told to drag it to the voices', async () => {
