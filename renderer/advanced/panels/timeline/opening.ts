@@ -65,7 +65,7 @@ function openRulerMenu(event: MouseEvent<HTMLElement>, frame: number): void {
 
 /** Opens the menu of what lies under the pointer, and selects it where the menu is for the selection. */
 export function openMenu(event: MouseEvent<HTMLElement>): void {
-  if (around(event, '.tracks-headers')) return;
+  if (around(event, '.tracks-header')) return;
   const frame = new Lanes(event.currentTarget).frame(event.clientX);
   if (around(event, '.tracks-ruler')) {
     openRulerMenu(event, frame);
@@ -94,7 +94,7 @@ export function openMenu(event: MouseEvent<HTMLElement>): void {
       openContextMenu('caption-cue', event, { cueId, trackId, frame });
       break;
     }
-    case 'lane': openContextMenu('timeline-empty', event, { trackId: thing.row.track.id, frame }); break;
-    default:
+    // Without a track, it lies beside them all.
+    default: openContextMenu('timeline-empty', event, { trackId: thing?.row.track.id, frame });
   }
 }

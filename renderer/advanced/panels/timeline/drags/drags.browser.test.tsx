@@ -15,6 +15,7 @@ import { selectClips, setSelection } from '../../../core/store/selection';
 import { getState, set } from '../../../core/store/store';
 import '../../../found';
 import { createCaptionTrack } from '../../../interchange/captions/captionTrack';
+import { rowsHeight, rowsOf } from '../rows';
 import type { DragView } from '../stage';
 import { stage } from '../stage';
 import { at, film, lanes, openTimeline, testCut } from '../testing';
@@ -246,6 +247,24 @@ test('who lets a picture go on a track for sound is told where it goes', () => {
   drop('item', 'take', at(100, 'A1'));
   expect(told()).toEqual([1, 'Only the sound was put down. Pictures go on the tracks marked “V”.']);
   expect(film().videoTracks[0]!.clips.length).toBe(1);
+});
+
+test('a sound that is dropped below the last track gets one of its own, and a picture is told where it goes', async () => {
+  const opened = testCut(100);
+  addTestItem(opened, { id: 'slide', kind: 'color-matte' });
+  testItem(opened.project, 'song', { length: 60, fps: 25, picture: false });
+  openTimeline(opened, 600);
+  const { length } = film().audioTracks;
+  const below = { x: at(100, 'A1').x, y: lanes().top + rowsHeight(rowsOf(film())) + 20 };
+  drop('item', 'slide', below);
+  expect([film().audioTracks.length, getState().toasts.at(-1)?.text]).toEqual([length, 'This has no sound. Pictures go on the tracks marked “V”.']);
+  const shown = drop('item', 'song', below);
+  expect(shown!.landing.size).toBe(1);
+  expect(film().audioTracks.map(({ name, clips }) => [name, clips.length])[length]).toEqual([`A${length + 1}`, 1]);
+  undo();
+  expect(film().audioTracks.length).toBe(length);
+  document.querySelector('.tracks-lanes')!.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, clientX: below.x, clientY: below.y }));
+  expect(getState().contextMenu?.surface).toBe('timeline-empty');
 });
 
 test('a bin brings what lies in it, by name, also from the bins in it', () => {

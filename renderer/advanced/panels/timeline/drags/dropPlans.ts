@@ -7,7 +7,7 @@ import { effectDefinition } from '../../../../model/effects/effects';
 import { itemsWithin } from '../../../../model/housekeeping/listedItems';
 import type { EditContext } from '../../../../model/timeline/edit';
 import { editResult } from '../../../../model/timeline/edit';
-import { clipAt, nearestEditPoint } from '../../../../model/timeline/lookup';
+import { clipAt, nearestEditPoint, trackById } from '../../../../model/timeline/lookup';
 import { SNAP_PIXELS, snapFrame } from '../../../../model/timeline/snap';
 import { applyTransition, usualLength } from '../../../../model/timeline/transitions';
 import { placeTitleClip } from '../../../../model/titles/placeTitle';
@@ -47,7 +47,8 @@ function planSources(scene: Scene, given: readonly SourceRequest[], place: DropP
     label: t('Drag to Timeline'),
     key: `${track.id} ${at} ${isInserting}`,
     snapped: at,
-    puts: isInserting ? 'between' : 'over',
+    // A new track is only there afterwards.
+    puts: isInserting || !trackById(scene.sequence, track.id) ? 'between' : 'over',
     edit: (context) => putInOrder(context, sources, landing),
   };
 }

@@ -1,5 +1,6 @@
 import type { DragEvent } from 'react';
 import { isProjectFile } from '../../../../../src/core/project/endings';
+import { createTrack } from '../../../../../src/core/model/sequence';
 import { pathForFile } from '../../../../bridge/files';
 import type { DragData } from '../../../../ui';
 import { EdgeScroll } from '../../../../ui';
@@ -7,7 +8,8 @@ import { editAndSelect } from '../../../core/commands/editSequence';
 import type { DragValues } from '../../../core/dragData';
 import { dragDataOf } from '../../../core/dragData';
 import { getState } from '../../../core/store/store';
-import { rowAt } from '../rows';
+import type { TrackRow } from '../rows';
+import { rowAt, rowsHeight } from '../rows';
 import type { Scene } from '../scene';
 import { Lanes, presentScene } from '../scene';
 import { stage } from '../stage';
@@ -16,6 +18,9 @@ import { planDrop } from './dropPlans';
 import type { Plan } from './plan';
 import { preview } from './plan';
 import { STILL } from './useClipDrag';
+
+/** Below all others, sounds get a track of their own. */
+const NEW_ROW: TrackRow = { kind: 'audio', track: createTrack('audio', 0, { id: 'new' }), top: 0, height: 0 };
 
 interface Offer {
   scene: Scene;
@@ -36,7 +41,7 @@ function offerFor({ dataTransfer, currentTarget, clientX, clientY, ctrlKey, meta
   const data = dataOf(dataTransfer);
   const scene = data && presentScene();
   const { x, y } = lanes.place({ x: clientX, y: clientY });
-  const row = scene && x >= 0 ? rowAt(scene.rows, y) : undefined;
+  const row = scene && x >= 0 ? rowAt(scene.rows, y) ?? (y >= rowsHeight(scene.rows) ? NEW_ROW : undefined) : undefined;
   if (!scene || !row || row.kind === 'caption') return undefined;
   const plan = planDrop(scene, data!, { row, frame: lanes.frame(clientX), isInserting: ctrlKey || metaKey });
   return plan && { scene, plan };

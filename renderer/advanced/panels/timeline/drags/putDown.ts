@@ -12,6 +12,7 @@ import { usualScaling } from '../../../core/project/usualScaling';
 
 /** Where the first clip begins of what is put down. */
 export interface Landing {
+  /** One that the sequence doesn't have is made for sounds. */
   track: Pick<Track, 'id' | 'kind'>;
   at: number;
   /** Between what is there, in place of over it. */
@@ -67,7 +68,10 @@ export function putInOrder(context: EditContext, sources: readonly SourceRequest
   if (sources.every(({ itemId }) => !itemHasAudio(items[itemId]!))) {
     return { ...editResult(t('Drag to Timeline')), warnings: [t('This has no sound. Pictures go on the tracks marked “V”.')] };
   }
-  const result = putEach(context, sources, landing, { audioTrackIds: [id] });
+  const { audioTracks } = context.sequence;
+  const isNew = !audioTracks.some((track) => track.id === id);
+  if (isNew) addTracks(context.sequence, { audio: 1 });
+  const result = putEach(context, sources, landing, { audioTrackIds: [isNew ? audioTracks.at(-1)!.id : id] });
   const lacksPicture = result.created.length > 0 && sources.some(({ itemId, takeVideo }) => takeVideo && itemHasVideo(items[itemId]!));
   return lacksPicture ? { ...result, warnings: [t('Only the sound was put down. Pictures go on the tracks marked “V”.')] } : result;
 }
