@@ -63,6 +63,16 @@ test.each<[from: string, over: string[], expected: string]>([
   expect([track?.name, created[0]!.start, removed]).toEqual([expected, 200, []]);
 });
 
+test.each<[from: string, busy: string[], expected: string]>([
+  ['A3', [], 'A1'], ['A3', ['A1'], 'A3'], ['A3', ['A1', 'A3'], 'A1'], ['A1', ['A1'], 'A1'],
+])('a sound copied from %s and pasted where others lie on %j goes to %s', (from, busy, expected) => {
+  const context = testTimeline({ V1: [], A1: [], A2: [], A3: [], [from]: [clip('room tone', 0, 50)] });
+  const content = clipboardFromSelection(context, ['room tone']);
+  for (const track of context.sequence.audioTracks) if (busy.includes(track.name)) track.clips.push(clip(track.name, 100, 300));
+  const { created } = pasteIntoSequence(context, content, 200);
+  expect(context.sequence.audioTracks.find(({ clips }) => clips.includes(created[0]!))?.name).toBe(expected);
+});
+
 test('a picture inside letters stays inside them, on whichever tracks both land', () => {
   const picture = clip('picture', 0, 50, { effects: [newEffect('track-matte-key', undefined, { matte: 3 })] });
   const content = clipboardFromSelection(testTimeline({ V1: [], V2: [picture], V3: [clip('letters', 0, 50)] }), ['picture', 'letters']);

@@ -172,6 +172,19 @@ function lanesForTitles({ videoTracks, settings }: Sequence, copied: ClipboardCo
   return wanted.find(takesThem) ?? videoTracks.length;
 }
 
+/** Where sounds without a picture go. On the targeted track, a room tone would take the place of what is said: then they go back where they were, if that is free. */
+function lanesForSounds(sequence: Sequence, copied: ClipboardContent, at: number): Lanes {
+  const { clips, baseFrame } = contentAtRate(copied, sequence.settings.timebase);
+  const areFree = (lanes: Lanes) => {
+    const trackOf = destinations(sequence, clips, lanes);
+    return clips.every(({ clip, ...from }) => {
+      const track = trackOf(from);
+      return track && !track.locked && isFree(track, clip.start + at - baseFrame, clipEnd(clip) + at - baseFrame);
+    });
+  };
+  return !areFree('targeted') && areFree('same') ? 'same' : 'targeted';
+}
+
 /** Whether the project has what the clip shows. */
 function holds(project: Project, clip: Clip): boolean {
   const nested = nestedSequenceOf(project, clip);
@@ -287,7 +300,8 @@ export function pasteIntoSequence(
   context: EditContext, copied: ClipboardContent, at: number, mode: 'overwrite' | 'insert' = 'overwrite', wanted: Lanes = 'targeted',
 ): EditResult {
   const { videoTracks, audioTracks } = forReading(context.sequence);
-  const lanes = mode === 'overwrite' && wanted === 'targeted' ? lanesForTitles(forReading(context.sequence), copied, at) : wanted;
+  const lanesFor = copied.clips.every(({ trackKind }) => trackKind === 'audio') ? lanesForSounds : lanesForTitles;
+  const lanes = mode === 'overwrite' && wanted === 'targeted' ? lanesFor(forReading(context.sequence), copied, at) : wanted;
   const fitting = copied.clips.filter(({ clip }) => canPaste(context, copied, clip));
   const missing = (kind: Track['kind'], tracks: readonly Track[]): number => {
     const [lowest, highest] = [Math.min(...indicesOf(copied.clips, kind)), Math.max(...indicesOf(fitting, kind))];
