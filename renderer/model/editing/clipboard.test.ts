@@ -64,7 +64,7 @@ test.each<[from: string, over: string[], expected: string]>([
 });
 
 test.each<[from: string, busy: string[], expected: string]>([
-  ['A3', [], 'A1'], ['A3', ['A1'], 'A3'], ['A3', ['A1', 'A3'], 'A1'], ['A1', ['A1'], 'A1'],
+  ['A3', [], 'A1'], ['A3', ['A1'], 'A3'], ['A3', ['A1', 'A3'], 'A3'], ['A1', ['A1'], 'A1'],
 ])('a sound copied from %s and pasted where others lie on %j goes to %s', (from, busy, expected) => {
   const context = testTimeline({ V1: [], A1: [], A2: [], A3: [], [from]: [clip('room tone', 0, 50)] });
   const content = clipboardFromSelection(context, ['room tone']);

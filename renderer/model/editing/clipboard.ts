@@ -172,17 +172,15 @@ function lanesForTitles({ videoTracks, settings }: Sequence, copied: ClipboardCo
   return wanted.find(takesThem) ?? videoTracks.length;
 }
 
-/** Where sounds without a picture go. On the targeted track, a room tone would take the place of what is said: then they go back where they were, if that is free. */
+/** Where sounds without a picture go. On the targeted track, room tone would take the place of what is said: then they go back to their own. */
 function lanesForSounds(sequence: Sequence, copied: ClipboardContent, at: number): Lanes {
   const { clips, baseFrame } = contentAtRate(copied, sequence.settings.timebase);
-  const areFree = (lanes: Lanes) => {
-    const trackOf = destinations(sequence, clips, lanes);
-    return clips.every(({ clip, ...from }) => {
-      const track = trackOf(from);
-      return track && !track.locked && isFree(track, clip.start + at - baseFrame, clipEnd(clip) + at - baseFrame);
-    });
+  const trackOf = destinations(sequence, clips, 'targeted');
+  const isFreeThere = ({ clip, ...from }: (typeof clips)[number]) => {
+    const track = trackOf(from);
+    return !track || isFree(track, clip.start + at - baseFrame, clipEnd(clip) + at - baseFrame);
   };
-  return !areFree('targeted') && areFree('same') ? 'same' : 'targeted';
+  return clips.every(isFreeThere) ? 'targeted' : 'same';
 }
 
 /** Whether the project has what the clip shows. */
