@@ -197,8 +197,8 @@ export async function syncItemsByAudio(project: Project, sequence: Sequence, ite
     const item = itemOf(project, id);
     return { id, name: item?.name ?? id, item, from: 0, speed: fileSpeed(item), seconds: Infinity };
   });
-  const heardAs = (recording: Recording) => recordings.find(({ item, speed }) =>
-    item === recording.item || (fileOf(item) && fileOf(item) === fileOf(recording.item) && speed === recording.speed))!;
+  const heardAs = (recording: Recording) => recordings.find((other) =>
+    soundSource(other, project) === soundSource(recording, project) && other.speed === recording.speed)!;
   const { offsets, weak } = await compare(project, [...new Set(recordings.map(heardAs))], sequence);
   return { weak, offsets: Object.fromEntries(recordings.map((recording) => [recording.id, offsets[heardAs(recording).id]!])) };
 }
