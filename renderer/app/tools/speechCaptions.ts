@@ -4,6 +4,7 @@ import type { Project } from '../../../src/core/model/project';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { framesToSeconds, secondsToFrames } from '../../../src/core/time/rational';
 import { removeItems } from '../../model/editing/projectItems';
+import { recordingOf } from '../../model/media/media';
 import { allClips, clipById, frames, trackOf } from '../../model/simple/clips';
 import { remove } from '../../model/simple/cut';
 import { extraVoiceTracks, filmLength, newTextLane, seqOf, textTracks, voiceTrack } from '../../model/simple/lanes';
@@ -120,12 +121,6 @@ function voicesIn(project: Project, sequence: Sequence, clip: Clip, from = 0, to
     .map((voice) => ({ ...voice, clips: [clip.id, ...voice.clips] }));
 }
 
-/** The recording to which a microphone of a sound recorder belongs: its others lie in the same file, or in files that begin and end with it. */
-function recordingOf(project: Project, clip: Clip): string | undefined {
-  const media = itemOf(project, clip.itemId)?.media;
-  return media && !media.video ? `${media.durationSeconds} ${media.startTimecode}` : undefined;
-}
-
 /**
  * Who may be heard in the film, lane by lane. Beside songs and effects there are only those whom a picture shows, as a webcam that was put
  * on top, or a recording with a microphone on a track of its own, and the other microphones of a recorder.
@@ -133,9 +128,10 @@ function recordingOf(project: Project, clip: Clip): string | undefined {
 function voicesOf(project: Project): Voice[] {
   const sequence = seqOf(project);
   const forVoices = new Set([voiceTrack(sequence), ...extraVoiceTracks(sequence)].flatMap(({ clips }) => clips));
-  const recordings = new Set([...forVoices].flatMap((clip) => recordingOf(project, clip) ?? []));
+  const recordedIn = (clip: Clip) => recordingOf(itemOf(project, clip.itemId)?.media);
+  const recordings = new Set([...forVoices].flatMap((clip) => recordedIn(clip) ?? []));
   const pictures = new Set(sequence.videoTracks.flatMap(({ clips }) => clips.flatMap(({ linkId }) => linkId || [])));
-  return heardClips(sequence).filter((clip) => forVoices.has(clip) || pictures.has(clip.linkId ?? '') || recordings.has(recordingOf(project, clip) ?? ''))
+  return heardClips(sequence).filter((clip) => forVoices.has(clip) || pictures.has(clip.linkId ?? '') || recordings.has(recordedIn(clip) ?? ''))
     .flatMap((clip) => voicesIn(project, sequence, clip));
 }
 

@@ -115,6 +115,13 @@ async function readItem(path: string, parentId: string, { readFacts }: MediaSour
   };
 }
 
+/**
+ * Tells the recording to which a microphone of a sound recorder belongs: its others lie in the same file, or in files that begin and end
+ * with it. Nothing for films.
+ */
+export const recordingOf = (media: MediaInfo | undefined): string | undefined =>
+  (media && !media.video ? `${media.durationSeconds} ${media.startTimecode}` : undefined);
+
 /** Frames of a file's picture; nothing for a sound. */
 export const framesOf = ({ video }: MediaInfo): number | undefined => video && Math.max(1, secondsToFrames(video.durationSeconds, video.frameRate));
 

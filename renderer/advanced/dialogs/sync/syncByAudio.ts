@@ -11,6 +11,7 @@ import { AMBIGUOUS, joinOnsets } from '../../../media/analysis/audioSyncOffset';
 import { measure } from '../../../media/analysis/measure';
 import { itemHasAudio } from '../../../model/editing/sourceItem';
 import { movingWith } from '../../../model/editing/synchronizeClips';
+import { recordingOf } from '../../../model/media/media';
 import { fileSpeed } from '../../../model/time/itemTime';
 import { fileOf, itemOf } from '../../../model/time/shownClip';
 import { findClip, sequenceDuration } from '../../../model/timeline/lookup';
@@ -138,11 +139,9 @@ function longestOf(recordings: readonly [Recording, ...Recording[]], project: Pr
   return recordings.reduce((longest, other) => (isHeardWhole(other) && seconds(other) > seconds(longest) ? other : longest));
 }
 
-/** Separate tracks of one recorder begin together and last equally long. The parts of a long recording do that, too, but at other times. */
+/** Separate tracks of one recorder are heard from the same moment on. The parts of a long recording last equally long, too, but begin at other times. */
 const isTrackBeside = ({ item, from, speed }: Recording, other: Recording): boolean =>
-  [item, other.item].every((each) => each?.media && !each.media.video && each.media.durationSeconds === item?.media?.durationSeconds
-    && each.media.startTimecode === item.media.startTimecode)
-  && from === other.from && speed === other.speed;
+  recordingOf(item?.media) !== undefined && recordingOf(item?.media) === recordingOf(other.item?.media) && from === other.from && speed === other.speed;
 
 const isClear = ({ confidence, clearness }: SyncOffset): boolean => confidence >= WEAK && clearness >= AMBIGUOUS;
 
