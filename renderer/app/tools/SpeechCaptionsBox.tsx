@@ -90,7 +90,7 @@ export function SpeechCaptionsBox() {
           onChange={({ target }) => setLanguage(target.value)}
         />
         {languages.length === 1 && document.documentElement.lang !== language && (
-          <p className="mv-hint">{t('Only {language} is understood so far. Speech in other languages becomes wrong words.', { language: languages[0]!.label })}</p>
+          <p className="mv-hint">{t('Only {language} is understood. Speech in other languages becomes wrong words.', { language: languages[0]!.label })}</p>
         )}
         <SelectField
           label={t('Style')} options={styles} value={style} onChange={({ target }) => setStyle(target.value)}

@@ -88,7 +88,7 @@ test.each([['de', 1], ['en', 0]])('whoever works in %s is told that only English
   simpleStore.open(testFilm(90), null);
   show(<SpeechCaptionsBox />);
   await expect.element(page.getByRole('combobox', { name: 'Language' })).toHaveValue('en');
-  expect(page.getByText('Only English is understood so far.').elements()).toHaveLength(times);
+  expect(page.getByText('Only English is understood.').elements()).toHaveLength(times);
 });
 
 test('whoever wants captions of a recording that lies among the music is told to drag it to the voices', async () => {
