@@ -1,10 +1,10 @@
 import type { Clip } from '../../../src/core/model/clip';
 import { newId } from '../../../src/core/model/ids';
-import type { Sequence, Track } from '../../../src/core/model/sequence';
+import type { Sequence } from '../../../src/core/model/sequence';
 import { pieceStart } from '../time/clipSpeed';
 import { byStart, splitClipAt } from './cutting';
 import { expandSelection, linkedGroup, linkPartners, relinkCuts } from './links';
-import { allClips, clipEnd, overlap, placedClip } from './lookup';
+import { allClips, clipEnd, findClip, overlap, placedClip } from './lookup';
 import { forReading } from './reading';
 
 /** Where the clip's source would stand at the film's beginning. */
@@ -136,22 +136,13 @@ export function partTakes(sequence: Sequence): void {
  * such as behind a cutaway.
  */
 export function relinkPieces<T>(sequence: Sequence, edit: () => T): T {
-  const were = laterPieces(sequence).map(({ sound, picture }) => ({ heard: sound.itemId, seen: picture.itemId, apart: distance(picture, sound) }));
+  const takes = laterPieces(sequence).sort((a, b) => a.picture.start - b.picture.start)
+    .map(({ sound, picture }) => ({ ids: [sound.id, picture.id], apart: distance(picture, sound) }));
   const result = relinkCuts(sequence, edit);
-  const linked = (tracks: readonly Track[]) => (were.length ? tracks.flatMap(({ clips }) => clips.filter(({ linkId }) => linkId)) : []);
-  const [pictures, sounds] = [linked(sequence.videoTracks), linked(sequence.audioTracks)];
-  const [seen, heard] = [new Set(linksOf(pictures)), linksOf(sounds)];
-  const later = pictures.filter(({ linkId }) => !heard.has(linkId)).sort(byStart);
-  const areInStep = (sound: Clip, picture: Clip) => overlap(picture, sound) && runTogether(picture, sound) && were.some((was) => (
-    was.heard === sound.itemId && was.seen === picture.itemId && Math.abs(distance(picture, sound) - was.apart) < 0.5));
-  for (const sound of sounds) {
-    // Another microphone may still run on below it.
-    const isNext = (picture: Clip) => picture.start >= sound.start && areInStep(sound, picture)
-      && !sounds.some((other) => other.linkId !== sound.linkId && areInStep(other, picture));
-    const next = seen.has(sound.linkId) ? undefined : later.find(isNext);
-    if (!next) continue;
-    next.linkId = sound.linkId!;
-    seen.add(sound.linkId);
+  for (const { ids, apart } of takes) {
+    const [sound, picture] = ids.map((id) => findClip(sequence, id));
+    if (!sound || !picture || linkPartners(sequence, sound).some(({ kind }) => kind !== 'audio')) continue;
+    if (overlap(picture, sound) && Math.abs(distance(picture, sound) - apart) < 0.5) picture.linkId = sound.linkId!;
   }
   return result;
 }
