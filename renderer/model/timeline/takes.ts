@@ -68,7 +68,10 @@ function giveSound(sequence: Sequence, { sound, picture }: Take, frame: number):
   if (!placed || placed.track.locked) return;
   const isFree = frame <= placed.clip.start && linkPartners(sequence, placed.clip).every(({ kind }) => kind === 'audio');
   const own = isFree ? placed.clip : splitClipAt(placed.track, placed.clip, frame)?.[1];
-  if (own) own.linkId = placedClip(sequence, picture.id)!.clip.linkId ??= newId('link');
+  if (!own) return;
+  const seen = placedClip(sequence, picture.id)!.clip;
+  own.linkId = seen.linkId ??= newId('link');
+  own.groupId = seen.groupId;
 }
 
 /** Cuts sounds where their pictures pass from pieces that are chosen to others, so that each side has its own. */

@@ -11,7 +11,7 @@ import type { EditContext, EditResult } from './edit';
 import { insertFrameHoldSegment } from './frameHold';
 import { linkedEdges } from './linkedEdges';
 import { expandSelection } from './links';
-import { clipAt } from './lookup';
+import { clipAt, findClip } from './lookup';
 import { nestClips } from './nesting';
 import { closeGaps, deleteClips, extractInOut, liftInOut, rippleDeleteGap } from './removal';
 import { slideClip, slipClip } from './slipAndSlide';
@@ -158,6 +158,15 @@ test.each<[string, (context: EditContext) => EditResult, string?]>([
   context.sequence.playhead = 50;
   expect(edit(context).warnings).toEqual([expect.stringContaining(reason)]);
   expect([layout(context, 'V1').at(-1), layout(context, 'A1')]).toEqual(['60-100@160', ['0-100@100']]);
+});
+
+test('what is heard below a later piece stays with that, also where the first piece and the sound were grouped', () => {
+  const context = partedByCutaway();
+  const group = expandSelection(context.sequence, ['piece']);
+  for (const id of group) findClip(context.sequence, id)!.groupId = 'group';
+  deleteClips(context, expandSelection(context.sequence, ['piece']), true);
+  expect(expandSelection(context.sequence, ['later piece'])).toHaveLength(2);
+  expect(layout(context, 'A1')).toEqual(['0-60@140', '60-160@300']);
 });
 
 test.each(['piece', 'later piece', 'sound'])('a shot that a cutaway parts slides as a whole, with its sound: taken by its %s', (clipId) => {
