@@ -259,6 +259,19 @@ test('a title that was added by mistake goes by one undo; typed words are taken 
   expect([titles(), document.activeElement?.tagName]).toEqual([1, 'TEXTAREA']);
 });
 
+test('a double-click on a title in an upright picture lets its words be typed, though the picture goes aside for its settings', async () => {
+  const project = testFilm(100);
+  setShape(project, 1080, 1920, '9:16');
+  addText(project, 'title-clean', 0, 100, 'Roses');
+  open(project);
+  simpleStore.set({ playhead: 50 });
+  const picture = document.querySelector('.player-picture')!;
+  const { left } = picture.getBoundingClientRect();
+  await userEvent.dblClick(picture);
+  await expect.poll(() => document.activeElement).toHaveProperty('value', 'Roses');
+  expect(picture.getBoundingClientRect().right).toBeLessThan(left + picture.clientWidth / 2);
+});
+
 test('a double-click on a tool adds one title, crops, and freezes a frame once', async () => {
   open(testFilm(100));
   await page.getByRole('button', { name: 'Text', exact: true }).last().dblClick();

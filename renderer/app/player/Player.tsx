@@ -139,9 +139,10 @@ export function Player({ fullScreen, onFullScreen }: PlayerProps) {
   const seen = fullScreen ? { width: Math.min(screen.width, screen.height * shape), height: screen.height } : box;
   return (
     <section className="mv-panel player" aria-label={t('Player')}>
-      <div className="player-stage" ref={stage}>
+      {/* Between the presses of a double-click an upright picture goes aside for the title's settings. */}
+      <div className="player-stage" ref={stage} onDoubleClick={editTitle}>
         {length === 0 ? <p className="player-empty" style={box}>{t('Your video shows here.')}</p> : (
-          <div className="player-picture" style={box} onPointerDown={pressTitle} onDoubleClick={editTitle}>
+          <div className="player-picture" style={box} onPointerDown={pressTitle}>
             <Picture box={box} pixels={previewPixels(seen, frameWidth, frameWidth / frameHeight, quality)} fps={fps} />
             <PictureTools box={box} />
           </div>
