@@ -57,6 +57,16 @@ test('new items go to the bin that is shown, not into a search', async () => {
   expect(made('Interview')!.media!.video).toBeUndefined();
 });
 
+test('a search bin takes on what was just searched for, and is listed while it is', async () => {
+  await showDialog(() => {
+    set({ projectSearch: 'take 3' });
+    void dispatch('file.new.searchBin');
+  });
+  await userEvent.keyboard('{Enter}');
+  expect(made('take 3')).toMatchObject({ kind: 'search-bin', searchQuery: 'take 3' });
+  set({ projectSearch: '' });
+});
+
 test('what is offline is found again; a file that can\'t be read leaves it offline, with the reason', async () => {
   let chosen = '/films/notes.txt';
   const probe = ([path]: [string]): MediaInfo => {

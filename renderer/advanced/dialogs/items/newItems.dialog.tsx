@@ -8,6 +8,7 @@ import { formDialog } from '../../controls';
 import { targetBin } from '../../core/project/targetBin';
 import type { DialogViews } from '../../core/registry/dialogs';
 import { activeSequence } from '../../core/store/edits';
+import { getState } from '../../core/store/store';
 import type { OfflineFile } from './offlineMedia';
 import { OFFLINE_RATE, offlineMedia } from './offlineMedia';
 
@@ -69,7 +70,8 @@ export default {
   }),
   'new-search-bin': formDialog<{ name: string; searchQuery: string }>({
     title: t('Create Search Bin'),
-    values: () => ({ name: t('Search Bin'), searchQuery: '' }),
+    // Under this name the panel lists it while it is searched.
+    values: () => ({ name: getState().projectSearch || t('Search Bin'), searchQuery: getState().projectSearch }),
     rows: [
       { control: 'text', field: 'name', label: t('Name') },
       { control: 'text', field: 'searchQuery', label: t('Contains'), placeholder: t('Name, label, comment or log note') },

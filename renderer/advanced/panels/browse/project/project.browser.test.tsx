@@ -259,3 +259,13 @@ test('F2 renames the selected item', async () => {
   await userEvent.keyboard('{F2}');
   expect(getState().dialogs.at(-1)).toMatchObject({ id: 'rename-clip' });
 });
+
+test('a search that finds nothing in its bin goes on in all of them', async () => {
+  const goOn = page.getByRole('button', { name: t('Search Bin'), exact: true });
+  flushSync(() => set({ projectSearch: 'nowhere' }));
+  await expect.element(page.getByText(t('No match for “{query}”', { query: 'nowhere' }))).toBeVisible();
+  await expect.element(goOn).not.toBeInTheDocument();
+  flushSync(() => set({ projectSearch: 'day 1' }));
+  await goOn.click();
+  expect(getState().dialogs.at(-1)?.id).toBe('new-search-bin');
+});

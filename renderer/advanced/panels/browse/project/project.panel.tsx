@@ -37,6 +37,19 @@ const UNKNOWN_RATE = rational(25);
 /** What has a double press of its own, or none. Around it is free space, which asks for files. */
 const TAKEN = '.browse-bar, .browse-foot, button, [role="row"], [role="option"]';
 
+/** What is searched for may lie in other bins. */
+function NoMatch({ search }: { search: string }) {
+  const isElsewhere = useApp(({ project }) => foundItems(Object.values(project.items), search).length > 0);
+  return (
+    <EmptyState
+      icon="search" title={t('No match for “{query}”', { query: search })}
+      text={isElsewhere ? t('Other bins have some. A search bin finds them all.') : undefined}
+    >
+      {isElsewhere && <Button variant="primary" onClick={() => void dispatch('file.new.searchBin')}>{t('Search Bin')}</Button>}
+    </EmptyState>
+  );
+}
+
 /** The bins of the project and what lies in them. */
 function ProjectPanel() {
   const project = useApp(binProject);
@@ -97,7 +110,7 @@ function ProjectPanel() {
           onChange={({ target }) => set({ projectView: target.value as View })}
         />
       </div>
-      {items.length === 0 && (search ? <EmptyState icon="search" title={t('No match for “{query}”', { query: search })} /> : (
+      {items.length === 0 && (search ? <NoMatch search={search} /> : (
         <EmptyState icon="folder-open" title={t('This bin is empty')} text={t('Import media, or drag files in from the Media Browser.')}>
           {importButton}
         </EmptyState>
