@@ -69,9 +69,10 @@ function giveSound(sequence: Sequence, { sound, picture }: Take, frame: number):
   const isFree = frame <= placed.clip.start && linkPartners(sequence, placed.clip).every(({ kind }) => kind === 'audio');
   const own = isFree ? placed.clip : splitClipAt(placed.track, placed.clip, frame)?.[1];
   if (!own) return;
-  const seen = placedClip(sequence, picture.id)!.clip;
-  own.linkId = seen.linkId ??= newId('link');
-  own.groupId = seen.groupId;
+  const its = placedClip(sequence, picture.id)!.clip;
+  own.linkId = its.linkId ??= newId('link');
+  if (its.groupId) own.groupId = its.groupId;
+  else delete own.groupId;
 }
 
 /** Cuts sounds where their pictures pass from pieces that are chosen to others, so that each side has its own. */
@@ -86,7 +87,12 @@ function partSounds(sequence: Sequence, chosen: ReadonlySet<string>, takes: read
       clips.filter((piece) => clipEnd(piece) <= picture.start && shot.some((other) => areOneTake(other, piece)))));
     const before = earlier.sort(byStart).at(-1);
     const isChosen = chosen.has(picture.id);
-    if (isChosen !== chosen.has((before ?? sound).id)) giveSound(sequence, take, isChosen || !before ? picture.start : clipEnd(before));
+    if (isChosen === chosen.has((before ?? sound).id)) continue;
+    const from = before ? clipEnd(before) : picture.start;
+    // Cutaways that are chosen with a piece take along what is said below them.
+    const { clips: row } = placedClip(forReading(sequence), picture.id)!.track;
+    const cutaways = row.filter((clip) => chosen.has(clip.id) && clip.start >= from && clipEnd(clip) <= picture.start);
+    giveSound(sequence, take, isChosen ? Math.min(picture.start, ...cutaways.map(({ start }) => start)) : Math.max(from, ...cutaways.map(clipEnd)));
   }
 }
 

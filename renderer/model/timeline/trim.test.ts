@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { createMarker } from '../../../src/core/model/clip';
 import { evalParam, keysOf } from '../../../src/core/model/keyframes';
+import { groupClips } from '../editing/clipSwitches';
 import { animated, newEffect } from '../effects/effects';
 import { setOwnFades, SILENCE } from '../simple/fades';
 import { addEdit, addEditAt } from './addEdit';
@@ -188,6 +189,18 @@ test.each<[string, boolean, string[], string[]]>([
     expect(['V1', 'A1'].map((name) => layout(context, name)), heard).toEqual([pictures, sounds]);
     const last = expandSelection(context.sequence, ['later piece']);
     expect(last, heard).toHaveLength(clipId === 'piece' ? 2 : 1);
+  }
+});
+
+test.each<[string, string[], string[]]>([
+  ['piece', ['0-40@160', '40-140@300'], ['0-40@160', '40-140@300']],
+  ['later piece', ['0-40@100', '40-140@300'], ['0-40@100', '40-140@300']],
+])('with the %s of a shot and the cutaway beside it goes all that is said there, also when they were grouped', (clipId, pictures, sounds) => {
+  for (const isGrouped of [false, true]) {
+    const context = partedByCutaway();
+    if (isGrouped) groupClips(context, [clipId, 'over']);
+    deleteClips(context, expandSelection(context.sequence, [clipId, 'over']), true);
+    expect([layout(context, 'V1'), layout(context, 'A1')]).toEqual([pictures, sounds]);
   }
 });
 
