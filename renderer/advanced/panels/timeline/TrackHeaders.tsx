@@ -9,10 +9,12 @@ import { openContextMenu } from '../../core/store/windows';
 import type { CaptionRow, Row, TrackRow } from './rows';
 import { stage } from './stage';
 
-const KEYFRAME_VIEWS = [
-  { value: 'none', label: '—' },
-  { value: 'opacity', label: t('Opacity') },
-  { value: 'volume', label: t('Volume: Level') },
+const NO_KEYFRAMES = { value: 'none', label: '—' };
+const VOLUME = { value: 'volume', label: t('Volume: Level') };
+const PICTURE_VIEWS = [NO_KEYFRAMES, { value: 'opacity', label: t('Opacity') }, VOLUME];
+const SOUND_VIEWS = [
+  NO_KEYFRAMES,
+  VOLUME,
   { value: 'track:volume', label: t('Track: Volume') },
   { value: 'track:pan', label: t('Panner › Pan') },
   { value: 'track:balance', label: t('Panner › Balance') },
@@ -54,9 +56,10 @@ const OutputSwitch = ({ hidden, ...rest }: Pick<Track, 'hidden'> & { isFirst?: b
 const TWO_LINES = 44;
 const THREE_LINES = 66;
 
-const KeyframeChoice = ({ track: { id, keyframeView = 'none' } }: { track: Track }) => (
+const KeyframeChoice = ({ track: { id, kind, keyframeView = 'none' } }: { track: Track }) => (
   <SelectField
-    label={t('Show keyframes')} hideLabel size="sm" className="tracks-keyframes" options={KEYFRAME_VIEWS} value={keyframeView} data-tip={t('Show Clip Keyframes')}
+    label={t('Show keyframes')} hideLabel size="sm" className="tracks-keyframes" options={kind === 'audio' ? SOUND_VIEWS : PICTURE_VIEWS} value={keyframeView}
+    data-tip={t('Show Clip Keyframes')}
     onChange={({ target }) => touchProject(onTrack(id, (track) => { track.keyframeView = target.value; }))}
   />
 );

@@ -49,6 +49,14 @@ test('a press on a clip\'s lane sets a keyframe, Alt or the menu removes it, and
   expect(levels()).toBe('');
 });
 
+test('a track offers the keyframes that it can have', async () => {
+  openWith('none');
+  const offered = (name: string) => page.getByRole('group', { name, exact: true }).getByRole('combobox', { name: 'Show keyframes' }).element().textContent;
+  await expect.poll(() => offered('V1')).toMatch(/Opacity/);
+  expect(offered('V1')).not.toMatch(/Panner|Mute/);
+  expect(offered('A1')).toMatch(/^—+Volume: Level.*Mute$/);
+});
+
 test('the press that sets a keyframe can drag it on: music is pulled down in one movement', async () => {
   openWith('volume');
   await drag(at(30, 'A1', 0.2), at(35, 'A1', 0.5), at(40, 'A1', 0.8));
