@@ -75,6 +75,32 @@ test('a sound that was chosen alone is turned off without its picture', () => {
   expect([context.sequence.videoTracks[0]!.clips[0]!.enabled, context.sequence.audioTracks[0]!.clips[0]!.enabled]).toEqual([true, false]);
 });
 
+/** An interview of which a cutaway covers the middle: one sound runs on below. */
+function interview(): EditContext {
+  const take = { itemId: 'talk', sourceDuration: 900 };
+  const context = testTimeline({
+    V1: [clip('piece', 0, 40, { ...take, linkId: 'l' }), clip('over', 40, 60), clip('later piece', 60, 100, { ...take, inPoint: 60, linkId: 'm' })],
+    A1: [clip('sound', 0, 100, { ...take, kind: 'audio', linkId: 'l' })],
+  });
+  addFilm(context, 'new', 900, 25, { media: { audio: [{ index: 1, codec: '', channels: 1, sampleRate: 48_000, layout: '', durationSeconds: 36 }] } as ProjectItem['media'] });
+  return context;
+}
+
+test('who turns off a piece of an interview, or replaces it by another take, leaves the others what they say', () => {
+  const context = interview();
+  enableClips(context, ['piece', 'sound']);
+  expect(context.sequence.audioTracks[0]!.clips.map(({ start, enabled, linkId }) => [start, enabled, linkId])).toEqual([[0, false, 'l'], [40, true, 'm']]);
+  const other = interview();
+  replaceClips(other, ['piece', 'sound'], 'new');
+  expect(other.sequence.audioTracks[0]!.clips.map(({ start, itemId, inPoint }) => [start, itemId, inPoint])).toEqual([[0, 'new', 0], [40, 'talk', 40]]);
+});
+
+test('an interview that another take replaces stays in step behind its cutaway', () => {
+  const context = interview();
+  replaceClips(context, ['later piece', 'piece', 'sound'], 'new', 300);
+  expect(rows(context, 'V1', 'A1')).toEqual([['0-40@300', '40-60@0', '60-100@360'], ['0-100@300']]);
+});
+
 test.each<[options: SynchronizeOptions, start: number]>([
   [{ point: 'clip-start' }, 100], [{ point: 'clip-end' }, 120], [{ point: 'clip-marker' }, 107],
   // Recorded 10 s later, and begun 20 frames further into its file than the first.

@@ -6,6 +6,7 @@ import { editResult } from '../timeline/edit';
 import { expandSelection } from '../timeline/links';
 import { allClips, allTracks, openClips } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
+import { leaveSounds } from '../timeline/takes';
 
 /** Those on locked tracks are left alone. */
 const clipsOf = ({ sequence }: EditContext, ids: Iterable<string>): Clip[] => openClips(sequence, ids).map(({ clip }) => clip);
@@ -49,6 +50,8 @@ export function ungroupClips(context: EditContext, clipIds: readonly string[]): 
  * whoever chose a camera's sound alone still wants its picture.
  */
 export function enableClips(context: EditContext, clipIds: readonly string[], value?: boolean): EditResult {
-  for (const clip of clipsOf(context, expandSelection(context.sequence, clipIds, false))) clip.enabled = value ?? !clip.enabled;
+  const chosen = expandSelection(context.sequence, clipIds, false);
+  leaveSounds(context.sequence, new Set(chosen));
+  for (const clip of clipsOf(context, chosen)) clip.enabled = value ?? !clip.enabled;
   return editResult(t('Enable'));
 }
