@@ -5,8 +5,9 @@ import { framesToSeconds, rational } from '../../../src/core/time/rational';
 import { clipFrameSource } from '../frameGraph/frameSource';
 import { sourceStart } from '../time/clipSpeed';
 import type { EditContext } from '../timeline/edit';
+import { deleteClips } from '../timeline/removal';
 import type { TestClip } from '../timeline/testTimeline';
-import { addTestItem, testClip, testTimeline } from '../timeline/testTimeline';
+import { addTestItem, layout, testClip, testTimeline } from '../timeline/testTimeline';
 import { planRendering, showRendered } from './renderClips';
 import { restoreUnrendered } from './replaceClips';
 
@@ -60,4 +61,16 @@ test('a rendered part begins with the handle before the clip, keeps its timecode
   expect([clip, sound]).toMatchObject([{ inPoint: 25, renderedFrom: 'take', renderedShift: 975, sourceDuration: 150 }, { inPoint: 4000, itemId: 'take' }]);
   expect(project.items[clip.itemId!]).toMatchObject({ name: 'take [Rendered]', durationFrames: 150, interpret: { startTimecode: '10:00:39:00' } });
   expect(showRendered(context, parts[0]!, mediaAt('/again.mov', rational(25), 6))).toBe(0);
+});
+
+test('a piece of an interview that was rendered keeps its words when the piece before it is deleted', () => {
+  const context = film(rational(25), rational(25), {});
+  const { project, sequence } = context;
+  const [track] = sequence.videoTracks;
+  // A cutaway lies between the pieces.
+  track!.clips = [{ ...track!.clips[0]!, duration: 30 }, testClip(70, 110, { id: 'later', itemId: 'take', linkId: 'own', inPoint: 1060 })];
+  const [part] = planRendering(project, sequence, ['later'], 25);
+  showRendered(context, part!, mediaAt('/part.mov', rational(25), 6));
+  deleteClips(context, ['clip', 'sound'], false);
+  expect([layout(context, 'V1'), layout(context, 'A1')]).toEqual([['70-110@25'], ['40-110@1030']]);
 });

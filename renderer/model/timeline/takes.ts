@@ -7,8 +7,10 @@ import { expandSelection, linkedGroup, linkPartners, relinkCuts } from './links'
 import { allClips, clipEnd, findClip, overlap, placedClip } from './lookup';
 import { forReading } from './reading';
 
-/** Where the clip's source would stand at the film's beginning. */
-export const sourceAtStart = (clip: Clip): number => pieceStart(clip, -clip.start, 0);
+/** Where the clip's source would stand at the film's beginning, counted as before it was rendered. */
+export const sourceAtStart = (clip: Clip): number => pieceStart(clip, -clip.start, 0) + (clip.renderedShift ?? 0);
+
+const footageOf = ({ renderedFrom, itemId }: Clip): string | undefined => renderedFrom ?? itemId;
 
 const runTogether = ({ speed }: Clip, other: Clip): boolean => speed.rate === other.speed.rate && speed.reverse === other.speed.reverse;
 
@@ -17,7 +19,7 @@ const distance = (one: Clip, other: Clip): number => sourceAtStart(one) - source
 
 /** Whether clips are pieces of one recording, and in step. */
 const areOneTake = (one: Clip, other: Clip): boolean =>
-  Boolean(one.itemId && one.linkId && other.linkId) && one.itemId === other.itemId && runTogether(one, other) && Math.abs(distance(one, other)) < 0.5;
+  Boolean(one.itemId && one.linkId && other.linkId) && footageOf(one) === footageOf(other) && runTogether(one, other) && Math.abs(distance(one, other)) < 0.5;
 
 /** A sound with the pictures that it is linked to. */
 const shotOf = (sequence: Sequence, sound: Clip): Clip[] => [sound, ...linkPartners(sequence, sound)];
@@ -116,7 +118,7 @@ export function takeOwnSounds(sequence: Sequence, clips: readonly Clip[]): void 
   }
 }
 
-/** Before clips are deleted: sounds that go with their picture leave what is heard below later pieces of it to those. */
+/** Before clips are deleted, replaced or turned off: sounds that go with their picture leave what is heard below later pieces of it to those. */
 export const leaveSounds = (sequence: Sequence, chosen: ReadonlySet<string>): void =>
   partSounds(sequence, chosen, laterPieces(sequence).filter(({ sound, picture }) => chosen.has(sound.id) && !chosen.has(picture.id)));
 
