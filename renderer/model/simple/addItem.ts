@@ -9,12 +9,13 @@ import { channelFields } from '../media/channels';
 import { isStill } from '../media/media';
 import { putClips, takeClip } from '../timeline/cutting';
 import { itemDurationFrames } from '../timeline/items';
-import { clipEnd, trackById } from '../timeline/lookup';
+import { clipEnd, openClips, trackById } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
 import { arrange } from './arrange';
-import { frames, linked, trackOf } from './clips';
+import { frames, linked } from './clips';
 import { frameScalingOf } from './fit';
 import { addInOrder, freeStart, mainTrack, musicTrack, overlayTrack, seqOf, soundTrack, voiceTrack } from './lanes';
+import { resizeClip } from './pieces';
 import { addSound, landing, speechLaneFor } from './soundRoom';
 
 /** The first frame after the track's last clip. */
@@ -98,7 +99,8 @@ function givenLength(project: Project, { itemId = '', duration }: Clip): number 
 
 /**
  * Puts a picture with its sound in a main clip's place. They take over the ids, and with them what joins the clip to its neighbours, and
- * the length that somebody gave it: a film that was cut to its music stays so. False when it isn't there or its lane is locked.
+ * the length that somebody gave it: a film that was cut to its music stays so. Below a cutaway an interview goes on, whatever is seen.
+ * False when it isn't there or its lane is locked.
  */
 export function replaceClip(project: Project, id: string, item: ProjectItem): boolean {
   return arrange(project, (sequence) => {
@@ -106,11 +108,16 @@ export function replaceClip(project: Project, id: string, item: ProjectItem): bo
     const at = forReading(lane.clips).findIndex((clip) => clip.id === id);
     const replaced = lane.clips[at];
     if (!replaced || lane.locked) return false;
-    const [picture, ...sounds] = pictureClips(project, item, replaced.start, givenLength(project, replaced));
-    const gone = linked(sequence, replaced).flatMap((clip) => {
-      const track = trackOf(sequence, clip.id)!;
-      return track.locked ? [] : takeClip(track, clip.id) ?? [];
-    });
+    const beside = linked(sequence, replaced);
+    const open = openClips(sequence, beside.map((clip) => clip.id));
+    const isCutaway = beside.length > 0 && beside.every(({ itemId }) => itemId !== replaced.itemId);
+    const [picture, ...sounds] = pictureClips(project, item, replaced.start, isCutaway ? replaced.duration : givenLength(project, replaced));
+    if (isCutaway) {
+      lane.clips[at] = { ...picture, id, linkId: replaced.linkId! };
+      for (const { clip } of open) resizeClip(sequence, clip, clip.start, Math.min(clipEnd(clip), clipEnd(picture)));
+      return true;
+    }
+    const gone = open.flatMap(({ clip, track }) => takeClip(track, clip.id) ?? []);
     lane.clips[at] = { ...picture, id };
     for (const sound of sounds) addSound(sequence, voiceTrack(sequence), { ...sound, id: gone.find(({ kind }) => kind === 'audio')?.id ?? sound.id });
     return true;

@@ -83,6 +83,18 @@ test('a clip that replaces a trimmed one is as long as that, unless there is les
   expect(shown(20)).toEqual(videoAndVoice('a 0-100, new 20 100-120, c 120-220'));
 });
 
+test('an interview goes on below a cutaway that another picture replaces', () => {
+  const project = testFilm(100, 100, 100);
+  voiceTrack(seqOf(project)).clips[1]!.itemId = 'a';
+  const [{ id }, sounds] = [main(project, 1), lanesOf(project).Voice];
+  for (const length of [0, 300]) {
+    replaceClip(project, id, testItem(project, `new ${length}`, { length }));
+    expect(lanesOf(project)).toEqual({ Video: `a 0-100, new ${length} 100-200, c 200-300`, Voice: sounds });
+  }
+  replaceClip(project, id, testItem(project, 'short', { length: 40 }));
+  expect(lanesOf(project)).toEqual({ Video: 'a 0-100, short 100-140, c 140-240', Voice: 'a 0-100, b 100-140, c 140-240' });
+});
+
 test('the copy of a clip takes over the transition to the next one, as does a still of its last frame', () => {
   const project = testFilm(100, 100);
   const joins = () => [mainTrack, voiceTrack].map((lane) => lane(seqOf(project)).transitions.map(({ cutAt }) => cutAt));
