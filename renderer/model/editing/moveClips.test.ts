@@ -142,6 +142,14 @@ test.each<[string[], number, string[], string[]]>([
   expect(['V1', 'A1'].map((name) => layout(context, name))).toEqual([pictures, sounds]);
 });
 
+test('a piece of an interview that is grouped with its sound leaves the other piece its words, too', () => {
+  const take = (id: string, start: number, end: number, linkId: string, kind: Clip['kind'] = 'video') => (
+    clip(id, start, end, { itemId: 'talk', inPoint: start, linkId, kind, ...linkId === 'l' && { groupId: 'group' } }));
+  const context = testTimeline({ V1: [take('piece', 0, 40, 'l'), clip('over', 40, 60), take('later piece', 60, 100, 'm')], A1: [take('sound', 0, 100, 'l', 'audio')] });
+  moveClips(context, { clipIds: ['piece'], deltaFrames: 300 });
+  expect(layout(context, 'A1')).toEqual(['40-100@40', '300-340@0']);
+});
+
 test('where a razor cut the sound of an interview a little later than its picture, all that is heard with the picture moves with it', () => {
   const take = (id: string, start: number, end: number, linkId: string) => clip(id, start, end, { itemId: 'talk', inPoint: start, linkId });
   const sound = (...given: Parameters<typeof take>): Clip => ({ ...take(...given), kind: 'audio' });
