@@ -23,6 +23,7 @@ import { createStore } from '../../model/store/store';
 import { separateShots } from '../../model/timeline/links';
 import { allClips } from '../../model/timeline/lookup';
 import { fitNestedClips } from '../../model/timeline/nestedLengths';
+import { onPlainTracks } from '../../model/timeline/plainTracks';
 import { partTakes } from '../../model/timeline/takes';
 import { ask } from '../../ui';
 import { keptNumber } from './kept';
@@ -70,7 +71,7 @@ const within = (project: Project, frame: number): number => Math.max(0, Math.min
 /** Puts what only the advanced editor knows in words of this one. */
 function takeOver(project: Project): void {
   separateShots(seqOf(project));
-  partTakes(seqOf(project));
+  onPlainTracks(seqOf(project), partTakes);
   endPictureSolo(seqOf(project));
 }
 
