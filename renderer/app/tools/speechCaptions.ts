@@ -5,13 +5,14 @@ import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { framesToSeconds, secondsToFrames } from '../../../src/core/time/rational';
 import { removeItems } from '../../model/editing/projectItems';
 import { recordingOf } from '../../model/media/media';
-import { allClips, clipById, frames, trackOf } from '../../model/simple/clips';
+import { allClips, clipById, frames, shotsOf, trackOf } from '../../model/simple/clips';
 import { remove } from '../../model/simple/cut';
 import { extraVoiceTracks, filmLength, newTextLane, seqOf, textTracks, voiceTrack } from '../../model/simple/lanes';
 import { addText, captionLines, captionWords, restyleCaption, standClear } from '../../model/simple/titles/simpleText';
 import { clipsInSight } from '../../model/simple/titles/wayClear';
 import { isHeard, loudestLevel } from '../../model/simple/volume';
 import { itemOf, nestedSequenceOf } from '../../model/time/shownClip';
+import { trimTo } from '../../model/timeline/cutting';
 import { forReading } from '../../model/timeline/reading';
 import { clipEnd, heardClips, isFree } from '../../model/timeline/lookup';
 import { simpleStore } from '../store/simpleStore';
@@ -121,6 +122,25 @@ function voicesIn(project: Project, sequence: Sequence, clip: Clip, from = 0, to
     .map((voice) => ({ ...voice, clips: [clip.id, ...voice.clips] }));
 }
 
+/** One clip for pieces of a sound that go on from one another, as long as they are heard alike. */
+function joined(shot: readonly Clip[]): Clip[] {
+  const whole: Clip[] = [];
+  const heardAs = (clip: Clip) => String([isHeard(clip), clip.linkId === undefined, clip.channelMap]);
+  for (const clip of shot) {
+    const last = whole.at(-1);
+    if (last && heardAs(last) === heardAs(clip)) trimTo(last, last.start, clipEnd(clip));
+    else whole.push({ ...clip });
+  }
+  return whole;
+}
+
+/** The project as it is listened to: a sound that was cut, as below cutaways, is whole, since the cuts go through words. */
+const withWholeSounds = (project: Project): Project => ({
+  ...project,
+  sequences: Object.fromEntries(Object.entries(project.sequences).map(([id, sequence]) => (
+    [id, { ...sequence, audioTracks: sequence.audioTracks.map((track) => ({ ...track, clips: shotsOf(track.clips).flatMap(joined) })) }]))),
+});
+
 /**
  * Who may be heard in the film, lane by lane. Beside songs and effects there are only those whom a picture shows, as a webcam that was put
  * on top, or a recording with a microphone on a track of its own, and the other microphones of a recorder.
@@ -189,8 +209,9 @@ function keepCorrected(project: Project, lanes: readonly Track[], styleId: strin
 export async function captionsFromSpeech(
   styleId: string, language: string, report: (share: number, name: string) => void, isStopped: () => boolean,
 ): Promise<number> {
-  const { project } = simpleStore.get();
-  if (!project) return 0;
+  const { project: given } = simpleStore.get();
+  if (!given) return 0;
+  const project = withWholeSounds(given);
   const { opening } = simpleStore;
   const voices = voicesOf(project);
   const heard = new Map<Voice, Segment[]>();
@@ -208,7 +229,7 @@ export async function captionsFromSpeech(
   let count = 0;
   if (simpleStore.opening !== opening) return 0;
   simpleStore.commit(t('Add captions'), (draft) => {
-    const film = forReading(draft);
+    const film = withWholeSounds(forReading(draft));
     const originOf = listenedTo(project, [...heard.keys()]);
     const said = seqOf(film).audioTracks.flatMap(({ clips }) => clips).flatMap((clip) => {
       const origin = originOf(clip);

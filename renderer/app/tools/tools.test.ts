@@ -16,7 +16,7 @@ import { setSpeed } from '../../model/simple/length';
 import { toOverlay } from '../../model/simple/move';
 import { lanesOf, testFilm, testItem } from '../../model/simple/testFilm';
 import { addText, getText, setText } from '../../model/simple/titles/simpleText';
-import { detachAudio, setVolume } from '../../model/simple/volume';
+import { detachAudio, setMuted, setVolume } from '../../model/simple/volume';
 import { takeRampLength } from '../../model/time/speedRamp';
 import { nestClips } from '../../model/timeline/nesting';
 import { setSpeedKeyframe } from '../../model/timeline/timeRemapping';
@@ -283,6 +283,18 @@ test('a clip that is cut while it is listened to gets all of its captions', asyn
   simpleStore.commit('Split', (project) => split(project, 60).length > 0);
   expect(await ended(making)).toBe(2);
   expect(seqOf(film()).videoTracks.at(-1)!.clips.map(({ name, start, duration }) => [name, start, duration])).toEqual([['At 1', 30, 30], ['At 3', 90, 30]]);
+});
+
+test('a sound that was cut is listened to as a whole, since the cuts go through words; what was muted of it is left out', async () => {
+  simpleStore.commit('Cut', (project) => {
+    for (const frame of [30, 45, 90]) split(project, frame);
+    setMuted(seqOf(project), mainTrack(seqOf(project)).clips[3]!, true);
+  });
+  statuses.push({ state: 'done', result: { segments: [{ start: 0.5, end: 2, text: 'Lighthouse' }] } }, { state: 'done' });
+  await ended(captionsFromSpeech('cap-clean', 'en', () => undefined, () => false));
+  expect(asked.filter(({ method }) => method === 'cap.start').map(({ params: { path, start, seconds } }) => [path, start, seconds]))
+    .toEqual([['/media/a.mp4', 0, 3], ['/media/b.mp4', 0, 3]]);
+  expect(seqOf(film()).videoTracks.at(-1)!.clips.map(({ name, start, duration }) => [name, start, duration])).toEqual([['Lighthouse', 15, 45]]);
 });
 
 test.each<[string, (sequence: Sequence) => void]>([
