@@ -1,12 +1,13 @@
 import type { Clip } from '../../../src/core/model/clip';
 import type { Sequence } from '../../../src/core/model/sequence';
+import { splitClipAt } from './cutting';
 import type { Edge, TrimEdge, TrimKind } from './edges';
 import { facingEdge, findEdges, frameOf, newTo, otherSide, touchingEdge } from './edges';
 import { linkedClipsOf, linkPartners } from './links';
 import type { PlacedClip } from './lookup';
 import { clipEnd, openTracks, overlap, placedClip } from './lookup';
 import { forReading } from './reading';
-import { isSoundOf } from './takes';
+import { endSounds, isSoundOf, relinkPieces } from './takes';
 
 /** The other shot's sound that begins nearest to where one ends, or ends nearest to where one begins, on any track. */
 function soundBeyond({ audioTracks }: Sequence, edge: Edge): Clip | undefined {
@@ -65,3 +66,18 @@ export function linkedEdges(sequence: Sequence, { clipId, side }: TrimEdge, kind
   }
   return found.map((edge) => ({ clipId: edge.clip.id, side: edge.side }));
 }
+
+/**
+ * Before shots lose frames at an edge, with what is said there: cuts sounds that run on below the next one, such as a cutaway. What is heard
+ * with that stays with it.
+ */
+export const partBelowNext = (sequence: Sequence, edges: readonly TrimEdge[]): void => relinkPieces(sequence, () => {
+  for (const edge of findEdges(sequence, edges)) {
+    if (edge.track.kind !== 'video') continue;
+    endSounds(sequence, edge.clip, edge.side);
+    if (!touchingEdge(edge)) continue;
+    for (const other of findEdges(sequence, linkedEdges(sequence, { clipId: edge.clip.id, side: edge.side }))) {
+      if (other.track.kind === 'audio' && !areOneCut(sequence, edge, other)) splitClipAt(other.track, other.clip, frameOf(edge));
+    }
+  }
+});

@@ -262,6 +262,16 @@ test.each<[number, 'next' | 'previous', string[], string[]]>([
   expect([layout(context, 'V1'), layout(context, 'A1'), warnings]).toEqual([pictures, sounds, undefined]);
 });
 
+test.each<['next' | 'previous', number, string[], string[]]>([
+  ['next', 60, ['0-60@100', '60-100@100', '100-180@120'], ['0-60@100', '60-80@180', '80-180@100']],
+  ['previous', 140, ['0-80@100', '80-120@100', '120-180@140'], ['0-100@100', '100-120@100', '120-180@140']],
+])('what is said below a cutaway stays when the shot beside it is trimmed to the playhead: %s at %d', (which, playhead, pictures, sounds) => {
+  const context = cutBelowCutaway();
+  context.sequence.playhead = playhead;
+  trimEditToPlayhead(context, which);
+  expect([layout(context, 'V1'), layout(context, 'A1')]).toEqual([pictures, sounds]);
+});
+
 test('a reversed shot that a cutaway parts slips as a whole, too', () => {
   const take = (start: number, end: number, linkId: string) => clip(linkId, start, end, { itemId: 'talk', inPoint: 300 - end, sourceDuration: 900, linkId, reverse: true });
   const context = testTimeline({ V1: [take(0, 40, 'l'), clip('over', 40, 60), take(60, 100, 'm')], A1: [{ ...take(0, 100, 'l'), id: 'sound' }] });

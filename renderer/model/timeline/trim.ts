@@ -8,11 +8,10 @@ import { facingEdge, findEdges, frameOf, isSame, moveEdge, trimInPlace, trimLimi
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
 import { closingWithShot } from './gaps';
-import { areOfOneTake, linkedEdges } from './linkedEdges';
-import { findClip, syncLockedTracks } from './lookup';
+import { areOfOneTake, linkedEdges, partBelowNext } from './linkedEdges';
+import { syncLockedTracks } from './lookup';
 import type { RippleFrom } from './ripple';
 import { blockingTrack, followingEnds, inTheWay, movingFrom, rippleEdit, rippleLimit, soundLeftBehind, withLinked, withSyncLocked } from './ripple';
-import { endSounds } from './takes';
 import { keepTransitions } from './transitionUpkeep';
 
 export interface TrimRequest extends TrimEdge {
@@ -137,10 +136,9 @@ export const trimClip = rippleEdit(({ sequence }: EditContext, request: TrimRequ
 
 /** Trims an edge, and by the same amount those of the clips linked to it. */
 export const trimLinkedClips = rippleEdit(({ sequence }: EditContext, request: TrimRequest): EditResult => {
-  const { clipId, side, delta, kind } = request;
-  const clip = findClip(sequence, clipId);
-  if (clip && kind === 'ripple' && (side === 'in') === (delta > 0)) endSounds(sequence, clip, side);
-  return trimAsTool(sequence, linkedEdges(sequence, request, kind), request);
+  const isShorter = (request.side === 'in') === (request.delta > 0);
+  if (request.kind === 'ripple' && isShorter) partBelowNext(sequence, [request]);
+  return trimAsTool(sequence, linkedEdges(sequence, request, request.kind), request);
 });
 
 /** Trims several edges, those of linked clips by one common amount. What follows them moves once in a ripple. */

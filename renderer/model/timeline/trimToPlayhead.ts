@@ -10,13 +10,12 @@ import { editResult } from './edit';
 import type { FrameRange } from './gaps';
 import { closingWithShot } from './gaps';
 import { letScenesMeet } from './letScenesMeet';
-import { areOneCut, linkedEdges } from './linkedEdges';
+import { areOneCut, linkedEdges, partBelowNext } from './linkedEdges';
 import { isBeside, linkedClipsOf, linkPartners } from './links';
 import { clipAt, clipEnd, editedTracks, findClip, nearestEditPoint, openTracks, placedClip, syncLockedTracks } from './lookup';
 import { trackEdit } from './plainTracks';
 import type { RippleFrom } from './ripple';
 import { rippleEdit, whyGapStays } from './ripple';
-import { endSounds } from './takes';
 import { clipsAtCut } from './transitions';
 import { keepTransitions } from './transitionUpkeep';
 import { edgeGroups, trimClip } from './trim';
@@ -66,11 +65,10 @@ export const trimEditToPlayhead = rippleEdit((
   const result = editResult(which === 'next' ? t('Trim Next Edit to Playhead') : t('Trim Previous Edit to Playhead'));
   const side = which === 'next' ? 'out' : 'in';
   const tracks = editedTracks(sequence, trackIds);
-  for (const track of tracks) {
-    const clip = track.kind === 'video' && clipAt(track, sequence.playhead);
-    if (clip) endSounds(sequence, clip, side);
-  }
-  const clips = tracks.flatMap((track) => clipAt(track, sequence.playhead) ?? []).filter((clip) => !isHeardApart(sequence, tracks, clip));
+  const clipsHere = () => tracks.flatMap((track) => clipAt(track, sequence.playhead) ?? []).filter((clip) => !isHeardApart(sequence, tracks, clip));
+  const shorter = clipsHere().filter(({ start }) => which === 'next' || start !== sequence.playhead);
+  partBelowNext(sequence, shorter.map(({ id }) => ({ clipId: id, side })));
+  const clips = clipsHere();
   const ids = new Set<string>();
   for (const { id } of clips) if (!ids.has(id)) for (const { clipId } of linkedEdges(sequence, { clipId: id, side })) ids.add(clipId);
   const edges = findEdges(sequence, [...ids].map((clipId) => ({ clipId, side })));
