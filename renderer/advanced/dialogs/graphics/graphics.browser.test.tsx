@@ -21,7 +21,6 @@ test('a layer joins the title that is edited, in front; without one it begins a 
   await fillIn('Sides', '2{Enter}');
   expect(titles()[0]!.layers.map(({ name, polygonSides }) => [name, polygonSides])).toEqual([['Polygon', 3], ['New Text Layer', 5]]);
   expect(getState().selection.layerIds).toEqual([titles()[0]!.layers[0]!.id]);
-  expect(getState().focusedPanel, 'where its colours are').toBe('essential-graphics');
 
   set({ graphicsTarget: null });
   await dispatch('graphics.newLayer.verticalText');

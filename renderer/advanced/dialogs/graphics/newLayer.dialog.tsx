@@ -16,7 +16,6 @@ import type { DialogViews } from '../../core/registry/dialogs';
 import { activeSequence, mutate } from '../../core/store/edits';
 import { setSelection } from '../../core/store/selection';
 import { getState, set } from '../../core/store/store';
-import { revealPanel } from '../../core/workspace/revealPanel';
 
 interface NewLayer extends Required<Pick<GraphicLayer, 'kind' | 'name' | 'text' | 'polygonSides' | 'filePath'>> {
   /** The frame that the layer is for. */
@@ -65,7 +64,6 @@ function addLayer(layer: GraphicLayer, graphicId: string): void {
   if (getState().project.graphics[graphicId]) mutate(t('New Graphic Layer'), ({ graphics }) => insertLayer(graphics[graphicId]!, layer));
   else if (addTitle(t('New Graphic Layer'), titleOf(layer), { name: nameOf(layer) }) === null) set({ graphicsTarget: { clipId: '', documentId: keepTitle(layer) } });
   setSelection({ layerIds: [layer.id] });
-  revealPanel('essential-graphics');
 }
 
 const addPicture = ({ filePath, frame, name, graphicId }: NewLayer) => workOn('new-graphic-layer', async (place) => {
