@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
@@ -116,4 +116,20 @@ test('what is edited while a film waits for its turn is no part of it', async ()
   await page.getByText('Exported second.mov').waitFor({ timeout: 60_000 });
   const second = at('Videos/second.mov');
   expect(await numbersOn(second)).toEqual(from(10, 60));
+}, 120_000);
+
+test('leaving by the menu during an export asks first', async () => {
+  const program = await open();
+  const { page } = program;
+  await page.keyboard.press('Control+m');
+  const output = page.getByRole('textbox', { name: 'Output' });
+  for (const name of ['one', 'two', 'three', 'four']) {
+    await output.fill(at(`Videos/${name}.mp4`));
+    await page.getByRole('button', { name: 'Queue', exact: true }).click();
+  }
+  await page.keyboard.press('Escape');
+  await page.getByRole('dialog').waitFor({ state: 'hidden' });
+  await page.keyboard.press('Control+q');
+  const question = await until(() => program.findWindow('zenity'), 'the question');
+  expect(readFileSync(`/proc/${program.xdotool('getwindowpid', question)}/cmdline`, 'utf8')).toMatch(/still running/);
 }, 120_000);

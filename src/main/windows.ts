@@ -13,7 +13,6 @@ import { BACKGROUNDS, effectiveTheme } from './theme';
 export class Windows {
   private editorWindow?: ShellWindow;
   private controlWindow?: ShellWindow;
-  private closeFlow?: CloseFlow;
   readonly lastWords = new LastWords();
   private readonly pageLeftListeners: (() => void)[] = [];
 
@@ -37,7 +36,6 @@ export class Windows {
     });
     const { dialogs, closeFlow } = await manners;
     this.editorWindow = window;
-    this.closeFlow = closeFlow;
     closeFlow.attach(window);
     for (const listener of this.pageLeftListeners) window.onPageLeft(listener);
     window.onClosed(() => {
@@ -78,10 +76,9 @@ export class Windows {
     setFullScreen: async (full) => this.editorWindow?.setFullScreen(full),
     isFullScreen: async () => await this.editorWindow?.isFullScreen() ?? false,
     setTitle: async (title) => this.editorWindow?.setTitle(title),
-    // Whoever asks for it is at work until they are answered, and no update begins during work.
-    close: async () => void setImmediate(() => {
-      if (this.closeFlow?.mayClose(false)) this.editorWindow?.close({ force: true }).catch(() => undefined);
-    }),
+    // The page may object, as to the window's own button: exports may be running. Whoever asks for it is at work until they are
+    // answered, and no update begins during work.
+    close: async () => void setImmediate(() => this.editorWindow?.close().catch(() => undefined)),
     onPageLeft: (listener) => { this.pageLeftListeners.push(listener); },
   };
 

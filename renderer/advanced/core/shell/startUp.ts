@@ -33,8 +33,10 @@ export async function loadHostState(): Promise<void> {
 export function followHost(): () => void {
   return host.window.onBeforeClose(async () => {
     if (!await confirmSaveChanges()) return;
-    // What is still unsaved was given up: closing asks and keeps nothing more.
+    const { dirty } = getState();
+    // What is still unsaved was given up: closing asks and keeps nothing more. Whoever then stays, for a running export, has it unsaved.
     set({ dirty: false });
+    window.addEventListener('beforeunload', () => setTimeout(() => set({ dirty })), { once: true });
     host.window.allowClose();
   });
 }
