@@ -65,29 +65,35 @@ export const meterFilters = (settings: ExportSettings, tones: readonly ToneStret
 /** What FFmpeg's levelling takes at most. LUFS, dBTP, and the dB that it is driven harder: more would squash the sound. */
 const LEVELLED = { loudest: -5, leastPeak: -9, harder: 1.5 };
 
-/** By how many dB a whole sound meets its target; nothing while its peaks are in the way. */
-export function evenGain({ effects: { loudnessNormalization } }: ExportSettings, measured?: Loudness): number | undefined {
+/** The dB by which a sound meets its target as a whole, and those by which its peaks are then too high. */
+function wholeGain({ effects: { loudnessNormalization } }: ExportSettings, measured?: Loudness): { gain: number; excess: number } {
   const { targetLufs = 0, truePeakDb = 0 } = loudnessNormalization ?? {};
-  const gain = measured && targetLufs - measured.lufs;
-  return gain !== undefined && measured!.truePeak + gain <= truePeakDb ? gain : undefined;
+  const gain = measured ? targetLufs - measured.lufs : NaN;
+  return { gain, excess: measured ? measured.truePeak + gain - truePeakDb : Infinity };
 }
 
+/** Whether a sound meets its target just by becoming louder or quieter. */
+export const isEven = (settings: ExportSettings, measured?: Loudness): boolean => wholeGain(settings, measured).excess <= 0;
+
+/** Holds peaks down, also those between samples: it sees four times as many, and stays a little below. */
+const limiter = (truePeakDb: number): string => `aresample=192000,alimiter=level=0:attack=1:limit=${(10 ** ((truePeakDb - 0.2) / 20)).toFixed(4)}`;
+
 /**
- * A sound of known loudness becomes louder or quieter as a whole, which meets the target exactly. One whose peaks are in the way
- * is levelled as it goes, its tones with it: FFmpeg can't leave them out there.
+ * A sound of known loudness becomes louder or quieter as a whole, which meets the target exactly, and single peaks are held down.
+ * One whose peaks are in the way all the time is levelled as it goes, its tones with it: FFmpeg can't leave them out there.
  */
 export function buildAudioFilters(settings: ExportSettings, measured?: Loudness, tones: readonly ToneStretch[] = []): string[] {
   const { enabled, targetLufs = 0, truePeakDb = 0 } = settings.effects.loudnessNormalization ?? {};
-  const gain = evenGain(settings, measured);
+  const { gain, excess } = wholeGain(settings, measured);
   const where = tones.length > 0 ? `:enable=${besideTones(tones)}` : '';
   const harder = Math.min(LEVELLED.harder, measured?.missing ?? 0);
-  const levelling = gain !== undefined
-    ? `volume=${gain.toFixed(2)}dB${where}`
-    : `loudnorm=I=${Math.min(LEVELLED.loudest, targetLufs)}:TP=${Math.max(LEVELLED.leastPeak, truePeakDb)}:LRA=11:offset=${harder.toFixed(2)}:print_format=summary`;
+  const levelling = excess <= 0 || measured?.holdsPeaks
+    ? [`volume=${(gain + harder).toFixed(2)}dB${where}`, ...excess > 0 ? [limiter(truePeakDb)] : []]
+    : [`loudnorm=I=${Math.min(LEVELLED.loudest, targetLufs)}:TP=${Math.max(LEVELLED.leastPeak, truePeakDb)}:LRA=11:offset=${harder.toFixed(2)}:print_format=summary`];
   // Beside tones there may be silence alone, as in a leader.
   const isLevelled = enabled && (measured !== undefined || tones.length === 0);
   // First to one channel: two that are alike are 3 LU louder than that.
-  return [...mixdown(settings), ...isLevelled ? [levelling] : []];
+  return [...mixdown(settings), ...isLevelled ? levelling : []];
 }
 
 /** Bytes of pictures that may wait in memory. */

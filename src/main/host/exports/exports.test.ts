@@ -50,7 +50,7 @@ function* soundOf(seconds: number, peak: (second: number) => number = () => 0.25
   const length = Math.round(seconds * 48_000);
   yield wavHeader(length, 48_000);
   for (let done = 0; done < length; done += 48_000) {
-    const samples = Float32Array.from({ length: Math.min(48_000, length - done) }, (_, at) => Math.sin((done + at) / 10) * peak(done / 48_000));
+    const samples = Float32Array.from({ length: Math.min(48_000, length - done) }, (_, at) => Math.sin((done + at) / 10) * peak((done + at) / 48_000));
     yield wavSamples([samples, samples]);
   }
   return undefined;
@@ -228,7 +228,7 @@ test.concurrent.for([2, 1])('a sound of %i channels gets just the loudness that 
 
 test.concurrent.for([[2, -7], [1, -10]] as const)('a sound of %i channels whose peaks are held down meets its loudness, too', async ([audioChannels, targetLufs], running) => {
   const studio = new Studio(running);
-  const sound = soundOf(24, (second) => (second % 6 === 5 ? 0.9 : 0.2));
+  const sound = soundOf(24, (second) => (second % 6 >= 5 ? 0.9 : 0.2));
   const loudnessNormalization = { enabled: true, targetLufs, truePeakDb: -1 };
   // Trying it takes as long as the encoding, and shows so.
   const tried = studio.until(() => studio.jobs.some(({ status, progress }) => status === 'rendering' && progress > 0.94));
@@ -242,6 +242,19 @@ test.concurrent.for([[2, -7], [1, -10]] as const)('a sound of %i channels whose 
   // Left to itself, levelling stays 0.6 below.
   expect(Math.abs(lufs - targetLufs)).toBeLessThan(0.45);
   expect(truePeak).toBeLessThan(-0.8);
+});
+
+test.concurrent('talk with pauses meets its loudness although a door slams in it', async (running) => {
+  const studio = new Studio(running);
+  const sound = soundOf(24, (second) => (second % 12 < 0.04 ? 0.95 : second % 12 < 6 ? 0.08 : 0.02));
+  const loudnessNormalization = { enabled: true, targetLufs: -20, truePeakDb: -1 };
+  const job = await studio.exported({ ...applyFormat(defaultExportSettings(), 'wav'), effects: { loudnessNormalization } }, {
+    length: 600, answer: ({ kind }) => (kind === 'audio' ? sound.next().value ?? null : undefined),
+  });
+  expect(job.error).toBe(undefined);
+  const { stderr } = await execute('ffmpeg', ['-hide_banner', '-nostats', '-i', studio.at('film.wav'), '-af', LOUDNESS_METER, '-f', 'null', '-']);
+  const { lufs, truePeak } = measuredLoudness(stderr.split('\n'))!;
+  expect([Math.abs(lufs + 20) < 0.15, truePeak < -0.9, / 48000 Hz/.test(stderr)]).toEqual([true, true, true]);
 });
 
 test.concurrent.for([0.25, 0])('a line-up tone keeps its level, and the film behind it, whose peaks are %d, gets the loudness that is asked for', async (peak, running) => {

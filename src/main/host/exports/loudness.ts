@@ -3,6 +3,8 @@ export interface Loudness {
   lufs: number;
   /** dBTP. */
   truePeak: number;
+  /** Only single peaks are in the way of the target, such as a door or a clapperboard. */
+  holdsPeaks?: boolean;
   /** LU from what levelling makes of the sound to its target. */
   missing?: number;
 }

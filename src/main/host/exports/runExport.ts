@@ -11,7 +11,7 @@ import { convertFrames, framesToSeconds } from '../../../core/time/rational';
 import { reasonOf } from '../../router';
 import type { DrawnFilm, ExportHooks } from './exportHooks';
 import type { ExportInputs } from './exportArgs';
-import { buildAudioFilters, buildFfmpegArgs, evenGain, meterFilters } from './exportArgs';
+import { buildAudioFilters, buildFfmpegArgs, isEven, meterFilters } from './exportArgs';
 import { failureOf, parseFfmpegProgress, parseSoundProgress } from './ffmpegOutput';
 import { makeFilm, replaceFile } from './filmFile';
 import type { ComingPictures } from './filmPictures';
@@ -28,6 +28,8 @@ const LINES_KEPT = 200;
 const MIXING = { withPictures: 0.2, alone: 0.9 };
 /** What trying its levelling takes after that. */
 const TRYING = 0.05;
+/** LU that a sound may lose with its peaks: as much is made up for. Where it is more, they aren't single ones. */
+const MOST_LOST = 0.7;
 
 /** Runs one export to its end. Never fails: how it went stands in the job. The signal cancels it. */
 export const runExport = (
@@ -97,17 +99,22 @@ class ExportRun {
     };
   }
 
-  /** Levelling misses its target where it holds peaks down: it is tried first. */
+  /** Holding peaks down and levelling may miss the target: they are tried first. */
   private async loudnessOf(sound: string): Promise<Loudness | undefined> {
     const { settings, film: { tones } } = this;
     const measured = await this.measure(sound, meterFilters(settings, tones));
-    if (!measured || evenGain(settings, measured) !== undefined) return measured;
+    if (!measured || isEven(settings, measured)) return measured;
+    const tried = async (loudness: Loudness, onShare?: (share: number) => void): Promise<Loudness> => {
+      const reached = await this.measure(sound, meterFilters(settings, tones, buildAudioFilters(settings, loudness)), onShare);
+      return { ...loudness, missing: reached && settings.effects.loudnessNormalization!.targetLufs - reached.lufs };
+    };
+    const held = await tried({ ...measured, holdsPeaks: true });
+    if (Math.abs(held.missing ?? Infinity) < MOST_LOST) return held;
     const { ahead } = this;
-    const levelled = await this.measure(sound, meterFilters(settings, tones, buildAudioFilters(settings, measured)), (share) => {
+    return tried(measured, (share) => {
       this.ahead = ahead + TRYING * share;
       this.report({ progress: this.ahead });
     });
-    return { ...measured, missing: levelled && settings.effects.loudnessNormalization!.targetLufs - levelled.lufs };
   }
 
   private async measure(sound: string, filters: string, onShare?: (share: number) => void): Promise<Loudness | undefined> {
