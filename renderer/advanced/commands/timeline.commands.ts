@@ -4,6 +4,7 @@ import { linkedEdges } from '../../model/timeline/linkedEdges';
 import { expandSelection } from '../../model/timeline/links';
 import { asymmetricalTrim } from '../../model/timeline/trim';
 import { trimEditToPlayhead } from '../../model/timeline/trimToPlayhead';
+import { resizeTrack } from '../core/commands/onTrack';
 import { editOrTell, editSelection } from '../core/commands/editSequence';
 import { nudgeTrim } from '../core/commands/nudgeTrim';
 import type { CommandHandler, Commands } from '../core/registry/commands';
@@ -46,7 +47,7 @@ const resizesTracks = (kind: 'videoTracks' | 'audioTracks', factor: number): Com
   panel: 'timeline',
   run: () => {
     if (activeSequence()) touchProject((_, sequence) => {
-      for (const track of sequence![kind]) track.height = Math.max(24, Math.min(240, Math.round(track.height * factor)));
+      for (const track of sequence![kind]) resizeTrack(track, track.height * factor);
     });
   },
 });

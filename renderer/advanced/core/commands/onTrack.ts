@@ -7,3 +7,8 @@ export const onTrack = (trackId: string | undefined, edit: (track: Track) => unk
   const track = sequence && trackId !== undefined ? trackById(sequence, trackId) : undefined;
   return track ? edit(track) : false;
 };
+
+/** Makes a track's row as many pixels high, within what can be read and what leaves room for others. */
+export function resizeTrack(track: Track, height: number): void {
+  track.height = Math.max(24, Math.min(240, Math.round(height)));
+}

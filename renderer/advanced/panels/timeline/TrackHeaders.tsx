@@ -2,10 +2,10 @@ import { memo } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Track } from '../../../../src/core/model/sequence';
 import type { EditorIconName } from '../../../ui';
-import { classes, EditorIcon, SelectField, useStore, walkAlong } from '../../../ui';
-import { onTrack } from '../../core/commands/onTrack';
+import { classes, EditorIcon, SelectField, useDrag, useStore, walkAlong } from '../../../ui';
+import { onTrack, resizeTrack } from '../../core/commands/onTrack';
 import { adjustProject, touchProject } from '../../core/store/edits';
-import { openContextMenu } from '../../core/store/windows';
+import { openContextMenu, openDialog } from '../../core/store/windows';
 import type { CaptionRow, Row, TrackRow } from './rows';
 import { stage } from './stage';
 
@@ -64,6 +64,18 @@ const KeyframeChoice = ({ track: { id, kind, keyframeView = 'none' } }: { track:
   />
 );
 
+/** The lower edge of a track, by which a hand makes it higher. Keys do so for all tracks. */
+function HeightGrip({ track: { id, height } }: { track: Track }) {
+  const startDrag = useDrag();
+  const resize = (by: number) => touchProject(onTrack(id, (track) => resizeTrack(track, height + by)));
+  return (
+    <span
+      className="tracks-grip" aria-hidden
+      onPointerDown={(event) => startDrag(event, { onMove: ({ dy }) => resize(dy), onEnd: (last) => resize(last?.dy ?? 0) })}
+    />
+  );
+}
+
 const SHOWN = ['id', 'name', 'targeted', 'locked', 'syncLock', 'hidden', 'muted', 'solo', 'keyframeView'] as const;
 
 /** Most edits change nothing but a track's clips, and some those of all tracks. */
@@ -77,7 +89,7 @@ const TrackHeader = memo(({ track, kind, top, height }: TrackRow) => (
   >
     <div>
       <TrackSwitch track={track} name="targeted" tip={t('Target track')} letter={kind === 'video' ? 'V' : 'A'} />
-      <b className="mv-cut" dir="auto">{track.name}</b>
+      <b className="mv-cut" dir="auto" onDoubleClick={() => openDialog('rename-track', { trackId: track.id })}>{track.name}</b>
       <TrackSwitch track={track} name="locked" tip={t('Toggle Track Lock')} icon="lock" />
     </div>
     {height >= TWO_LINES && (
@@ -91,6 +103,7 @@ const TrackHeader = memo(({ track, kind, top, height }: TrackRow) => (
       </div>
     )}
     {height >= THREE_LINES && <div><KeyframeChoice track={track} /></div>}
+    <HeightGrip track={track} />
   </div>
 ), looksSame);
 

@@ -504,3 +504,15 @@ test('pictures on the clips follow a file that was replaced', async () => {
   drawn.dispatchEvent(new Event('contextrestored'));
   await expect.poll(() => colourAt(5)).toBe('red');
 });
+
+test('a track gets higher by its lower edge, and another name by a double-click on it', async () => {
+  openTimeline(testCut(100));
+  const header = () => document.querySelector('[role="group"][aria-label="V1"]')!.getBoundingClientRect();
+  const { left, top, height, bottom } = header();
+  await drag({ x: left + 60, y: bottom - 2 }, { x: left + 60, y: bottom + 28 });
+  expect([film().videoTracks[0]!.height, header().height]).toEqual([height + 30, height + 30]);
+  await drag({ x: left + 60, y: bottom + 28 }, { x: left + 60, y: top - 900 });
+  expect(film().videoTracks[0]!.height).toBe(24);
+  await userEvent.dblClick(page.getByText('A1', { exact: true }));
+  expect(getState().dialogs.at(-1)).toMatchObject({ id: 'rename-track', props: { trackId: film().audioTracks[0]!.id } });
+});
