@@ -120,8 +120,8 @@ test('a clip of cameras that is made longer again is heard as it is seen', async
   expect([await heard(context), seen(context)]).toEqual(['-AAABBBBCCC-', 'AAABBBBCCC']);
 });
 
-test('a flattened clip has the sound of each camera linked to it', () => {
-  const context = eventOf('switch-audio');
+test.each(['switch-audio', 'all-cameras', 'camera-1'])('each picture of a flattened clip has its own sound linked to it: %s', (audio) => {
+  const context = eventOf(audio);
   act(context, () => flattenMulticam(context, picture(context).id));
   const [pictures, sounds] = [context.sequence.videoTracks, context.sequence.audioTracks].map(([track]) => track!.clips.map(({ start, duration, linkId }) => [start, duration, linkId]));
   expect(pictures).toHaveLength(3);

@@ -22,7 +22,7 @@ import { clipEnd, openClips, placedClip } from './lookup';
 import { multicamAngleAt } from './multicamAngles';
 import { cameraParts } from './multicamSound';
 import { forReading } from './reading';
-import { relinkPieces } from './takes';
+import { relinkPieces, takeOwnSounds } from './takes';
 import { setSpeedKeyframe } from './timeRemapping';
 import { reconcileTransitions } from './transitionUpkeep';
 
@@ -129,6 +129,7 @@ export function flattenMulticam(context: EditContext, clipId: string): EditResul
   if (!placed?.clip.multicam || placed.clip.kind === 'audio' || placed.track.locked) return editResult(t('Flatten'));
   const { track } = placed;
   const created = cameraClips(forReading(context.project), forReading(context.sequence), forReading(placed.clip));
+  takeOwnSounds(context.sequence, [placed.clip]);
   // The first one keeps the link to the sound.
   const [first = [], ...others] = created;
   const sounds = openClips(context.sequence, linkPartners(context.sequence, placed.clip).map(({ id }) => id)).filter(({ clip }) => clip.kind === 'audio');
@@ -136,9 +137,10 @@ export function flattenMulticam(context: EditContext, clipId: string): EditResul
   relinkPieces(context.sequence, () => {
     track.clips = [...track.clips, ...others];
     sortClips(track);
-    // A sound that followed the cameras is cut with them, so that each keeps its own.
+    // The sound is cut with the cameras, so that each keeps its own, whatever happens to the others.
     for (const { clip, track: below } of sounds) {
-      for (const { start } of cameraParts(clip).toReversed()) splitClipAt(below, clip, start);
+      const starts = new Set([...cameraParts(clip), ...others].map(({ start }) => start));
+      for (const start of [...starts].sort((a, b) => b - a)) splitClipAt(below, clip, start);
       reconcileTransitions(below);
     }
   });
