@@ -101,6 +101,15 @@ test('an interview that another take replaces stays in step behind its cutaway',
   expect(rows(context, 'V1', 'A1')).toEqual([['0-40@300', '40-60@0', '60-100@360'], ['0-100@300']]);
 });
 
+test.each(['piece', 'later piece'])('an interview goes with its cutaway and all its words to the recorder that its %s is synchronized with', (id) => {
+  const context = interview();
+  context.sequence.videoTracks.push({ ...context.sequence.videoTracks[0]!, id: 'above', clips: [clip('other', 300, 400)] });
+  const { start } = context.sequence.videoTracks[0]!.clips.find((piece) => piece.id === id)!;
+  synchronizeClips(context, ['other', id], { point: 'clip-start' });
+  const places = [[0, 40], [40, 60], [60, 100]].map((place) => place.map((frame) => frame + 300 - start).join('-'));
+  expect(rows(context, 'V1', 'A1')).toEqual([[`${places[0]}@0`, `${places[1]}@0`, `${places[2]}@60`], [`${300 - start}-${400 - start}@0`]]);
+});
+
 test.each<[options: SynchronizeOptions, start: number]>([
   [{ point: 'clip-start' }, 100], [{ point: 'clip-end' }, 120], [{ point: 'clip-marker' }, 107],
   // Recorded 10 s later, and begun 20 frames further into its file than the first.
