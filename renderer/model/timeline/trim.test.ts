@@ -254,6 +254,7 @@ test('the end of a shot that a cutaway parts rolls with its sound, as far as bot
 test.each<[number, 'next' | 'previous', string[], string[]]>([
   [20, 'next', ['0-20@100', '20-40@0', '40-80@160', '80-180@300'], ['0-20@100', '20-80@140', '80-180@300']],
   [80, 'next', ['0-40@100', '40-60@0', '60-80@160', '80-180@300'], ['0-80@100', '80-180@300']],
+  [60, 'next', ['0-40@100', '40-60@0', '60-160@300'], ['0-60@100', '60-160@300']],
   [80, 'previous', ['0-40@100', '40-60@0', '60-80@180', '80-180@300'], ['0-60@100', '60-80@180', '80-180@300']],
 ])('lips stay in step when a shot with a cutaway in it is trimmed to the playhead at %d, its %s edit', (playhead, which, pictures, sounds) => {
   const context = partedByCutaway();

@@ -66,8 +66,11 @@ export const trimEditToPlayhead = rippleEdit((
   const side = which === 'next' ? 'out' : 'in';
   const tracks = editedTracks(sequence, trackIds);
   const clipsHere = () => tracks.flatMap((track) => clipAt(track, sequence.playhead) ?? []).filter((clip) => !isHeardApart(sequence, tracks, clip));
-  const shorter = clipsHere().filter(({ start }) => which === 'next' || start !== sequence.playhead);
-  partBelowNext(sequence, shorter.map(({ id }) => ({ clipId: id, side })));
+  partBelowNext(sequence, clipsHere().flatMap(({ id: clipId, start }) => {
+    if (start !== sequence.playhead) return { clipId, side };
+    // It goes as a whole, or nothing of it.
+    return which === 'next' ? [{ clipId, side }, { clipId, side: 'in' }] : [];
+  }));
   const clips = clipsHere();
   const ids = new Set<string>();
   for (const { id } of clips) if (!ids.has(id)) for (const { clipId } of linkedEdges(sequence, { clipId: id, side })) ids.add(clipId);
