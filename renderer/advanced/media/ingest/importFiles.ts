@@ -38,7 +38,7 @@ export async function importFiles(paths?: readonly string[], binId?: string): Pr
   const files = [...found, ...chosen.filter((_, at) => !isThere[at])];
   if (files.length === 0) toast('info', t('There are no videos, photos or sound files there.'));
   const known = itemsByPath(getState().project);
-  const isBack = (path: string) => known.has(path) && !chosen.includes(path);
+  const isBack = (path: string) => known.has(path) && !known.get(path)!.offline && !chosen.includes(path);
   const back = files.filter(isBack);
   if (back.length > 0 && back.length === files.length) toast('info', t('The project has everything in that folder already.'));
   const imported = await importMedia(files.filter((path) => !isBack(path)), chosen, binId);

@@ -126,6 +126,9 @@ test('a folder that is brought in again brings what is new in it, and a file tha
   expect([names(), told().at(-1)]).toEqual([['a.mp4', 'b.mp4', 'c.mp4'], 'info: The project has everything in that folder already.']);
   await importFiles(['/card/b.mp4']);
   expect(names()).toEqual(['a.mp4', 'b.mp4', 'c.mp4', 'b.mp4']);
+  mutate('Make Offline', ({ items }) => { for (const item of Object.values(items)) item.offline = item.name === 'c.mp4'; });
+  await importFiles(['/card']);
+  expect(names().slice(4)).toEqual(['c.mp4']);
 });
 
 test('timed text comes in as captions under each of its endings', async () => {

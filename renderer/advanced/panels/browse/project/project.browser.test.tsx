@@ -262,10 +262,11 @@ test('F2 renames the selected item', async () => {
 
 test('a search that finds nothing in its bin goes on in all of them', async () => {
   const goOn = page.getByRole('button', { name: t('Search Bin'), exact: true });
+  set({ currentBinId: 'days' });
   flushSync(() => set({ projectSearch: 'nowhere' }));
   await expect.element(page.getByText(t('No match for “{query}”', { query: 'nowhere' }))).toBeVisible();
   await expect.element(goOn).not.toBeInTheDocument();
-  flushSync(() => set({ projectSearch: 'day 1' }));
+  flushSync(() => set({ projectSearch: 'night' }));
   await goOn.click();
   expect(getState().dialogs.at(-1)?.id).toBe('new-search-bin');
 });

@@ -39,7 +39,7 @@ const TAKEN = '.browse-bar, .browse-foot, button, [role="row"], [role="option"]'
 
 /** What is searched for may lie in other bins. */
 function NoMatch({ search }: { search: string }) {
-  const isElsewhere = useApp(({ project }) => foundItems(Object.values(project.items), search).length > 0);
+  const isElsewhere = useApp(({ project }) => contentsOf(project, { ...project.items[project.rootBinId]!, kind: 'search-bin', searchQuery: search }).length > 0);
   return (
     <EmptyState
       icon="search" title={t('No match for “{query}”', { query: search })}
