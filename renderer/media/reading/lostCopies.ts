@@ -23,8 +23,8 @@ export const copiesOf = ({ proxyPath, absentProxy }: ProjectItem): string[] => [
 
 /**
  * How a project lets go of copies that are absent, so that originals are seen in their place, and takes back attached proxies that
- * are there again; nothing when it has none of these. `absent` has to cover the copies of all items. A copy whose original is known
- * to be away as well is kept: both come back with their disk.
+ * are there again; nothing when it has none of these. `absent` has to cover the copies of all items, and the files that
+ * these were made from. Where both are away, the copy is kept: they come back with their disk.
  */
 export async function followingCopies({ items }: Project, absent: ReadonlySet<string>): Promise<((draft: Project) => void) | undefined> {
   const lost = Object.values(items).filter(({ proxyPath, media }) => proxyPath && absent.has(proxyPath) && !absent.has(media?.path ?? ''));

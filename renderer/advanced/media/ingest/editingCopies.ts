@@ -11,9 +11,10 @@ import { copyForeignPhoto } from '../../../media/reading/readMediaFile';
 async function followLostCopies(): Promise<boolean> {
   const { session } = projectCheckpoint();
   const { project } = getState();
-  const copies = new Set(Object.values(project.items).flatMap(copiesOf));
-  if (copies.size === 0) return false;
-  const follow = await followingCopies(project, new Set(await invokeMain<string[]>('media:missing', [...copies])));
+  const copied = Object.values(project.items).filter((item) => copiesOf(item).length > 0);
+  if (copied.length === 0) return false;
+  const files = new Set(copied.flatMap((item) => [...copiesOf(item), item.media?.path ?? []].flat()));
+  const follow = await followingCopies(project, new Set(await invokeMain<string[]>('media:missing', [...files])));
   if (!follow || projectCheckpoint().session !== session) return false;
   touchProject(follow);
   return true;

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { MediaInfo } from '../../../../src/core/model/media';
+import type { ProjectItem } from '../../../../src/core/model/project';
 import { createProject } from '../../../../src/core/model/project';
 import { createSequence, defaultSequenceSettings } from '../../../../src/core/model/sequence';
 import { defaultPreferences } from '../../../../src/core/project/preferences';
@@ -457,6 +458,18 @@ test('footage that the simple editor prepares plays from its copy here too, as s
   keepReadyCopy('/a/late.mp4', '/copies/late.webm');
   expect(seen()).toEqual(['/copies/early.webm', '/copies/late.webm']);
   expect([getState().dirty, getState().history.undoLabel]).toEqual([false, undefined]);
+});
+
+test('a photo keeps its copy while both are on a disk that is away, and shows it once that is back', async () => {
+  openForTest(createProject('Other', '/scratch'), { ...answers, 'media:missing': (paths: string[]) => paths.filter((path) => path.startsWith('/stick')) });
+  followCopies();
+  const project = createProject('Film', '/scratch');
+  const [photo, film] = [['photo', '/stick/photo.heic'], ['film', '/a/film.mp4']].map(([id, path]): ProjectItem => (
+    { id: id!, kind: 'media', name: id!, parentId: project.rootBinId, createdAt: 0, media: infoOf(path!), proxyPath: `/stick/${id!}.movri-proxy.jpg` }));
+  Object.assign(project.items, { photo, film });
+  replaceProject(project);
+  await expect.poll(() => getState().project.items.film!.proxyPath).toBeUndefined();
+  expect(getState().project.items.photo!.proxyPath).toBe('/stick/photo.movri-proxy.jpg');
 });
 
 test('footage whose copy for editing is gone is seen from its own file once its film is opened; attached proxies are back with their disk', async () => {
