@@ -4,7 +4,7 @@ import type { Sequence } from '../../../src/core/model/sequence';
 import { pieceStart } from '../time/clipSpeed';
 import { byStart, splitClipAt } from './cutting';
 import { expandSelection, linkedGroup, linkPartners, relinkCuts } from './links';
-import { allClips, clipEnd, findClip, overlap, placedClip } from './lookup';
+import { allClips, clipEnd, overlap, placedClip } from './lookup';
 import { forReading } from './reading';
 
 /** Where the clip's source would stand at the film's beginning, counted as before it was rendered. */
@@ -143,17 +143,23 @@ export function partTakes(sequence: Sequence): void {
 }
 
 /**
- * Runs an edit that may cut clips in pieces, as {@link relinkCuts} does. A sound whose picture has gone is then linked to the next piece of it,
- * such as behind a cutaway.
+ * Runs an edit that may cut clips in pieces, as {@link relinkCuts} does. A piece of a picture is then linked to its sound where no other one is,
+ * as behind a cutaway, or where both were cut once more: a recorder's sound isn't known otherwise.
  */
 export function relinkPieces<T>(sequence: Sequence, edit: () => T): T {
-  const takes = laterPieces(sequence).sort((a, b) => a.picture.start - b.picture.start)
-    .map(({ sound, picture }) => ({ ids: [sound.id, picture.id], apart: distance(picture, sound) }));
+  const takes = laterPieces(sequence).map(({ sound, picture }) => ({ heard: footageOf(sound), seen: footageOf(picture), apart: distance(picture, sound) }));
   const result = relinkCuts(sequence, edit);
-  for (const { ids, apart } of takes) {
-    const [sound, picture] = ids.map((id) => findClip(sequence, id));
-    if (!sound || !picture || linkPartners(sequence, sound).some(({ kind }) => kind !== 'audio')) continue;
-    if (overlap(picture, sound) && Math.abs(distance(picture, sound) - apart) < 0.5) picture.linkId = sound.linkId!;
+  if (!takes.length) return result;
+  const areInStep = (picture: Clip, sound: Clip) => overlap(picture, sound) && runTogether(picture, sound) && takes.some(({ heard, seen, apart }) => (
+    heard === footageOf(sound) && seen === footageOf(picture) && Math.abs(distance(picture, sound) - apart) < 0.5));
+  const sounds = sequence.audioTracks.flatMap(({ clips }) => clips.filter(({ linkId }) => linkId));
+  const links = linksOf(sounds);
+  const pictures = sequence.videoTracks.flatMap(({ clips }) => clips.filter(({ linkId }) => linkId && !links.has(linkId)));
+  for (const picture of pictures.sort(byStart)) {
+    const own = sounds.filter((sound) => areInStep(picture, sound));
+    // One of several microphones may still run on below it.
+    const areFree = own.every((sound) => linkPartners(sequence, sound).every(({ kind }) => kind === 'audio'));
+    if (own.length > 0 && areFree) picture.linkId = own[0]!.linkId!;
   }
   return result;
 }

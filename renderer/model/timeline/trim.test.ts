@@ -4,7 +4,7 @@ import { evalParam, keysOf } from '../../../src/core/model/keyframes';
 import { groupClips } from '../editing/clipSwitches';
 import { animated, newEffect } from '../effects/effects';
 import { setOwnFades, SILENCE } from '../simple/fades';
-import { addEdit, addEditAt } from './addEdit';
+import { addEdit, addEditAllTracks, addEditAt } from './addEdit';
 import { clearRange } from './cutting';
 import type { TrimKind, TrimSide } from './edges';
 import { trimLimit } from './edges';
@@ -159,6 +159,15 @@ test.each<[string, (context: EditContext) => EditResult, string?]>([
   context.sequence.playhead = 50;
   expect(edit(context).warnings).toEqual([expect.stringContaining(reason)]);
   expect([layout(context, 'V1').at(-1), layout(context, 'A1')]).toEqual(['60-100@160', ['0-100@100']]);
+});
+
+test.each(['talk', 'recorder'])('behind a cutaway, two cuts take a passage out of an interview, with its sound from the %s', (heard) => {
+  const context = partedByCutaway(heard);
+  for (const frame of [70, 80]) addEditAllTracks(context, frame);
+  const passage = clipAt(context.sequence.videoTracks[0]!, 70)!;
+  expect(deleteClips(context, expandSelection(context.sequence, [passage.id]), true).warnings).toBeUndefined();
+  expect([layout(context, 'V1'), layout(context, 'A1')])
+    .toEqual([['0-40@100', '40-60@0', '60-70@160', '70-90@180', '90-190@300'], ['0-70@100', '70-90@180', '90-190@300']]);
 });
 
 test('what is heard below a later piece stays with that, also where the first piece and the sound were grouped', () => {
