@@ -98,13 +98,6 @@ function addMarker(): void {
   });
 }
 
-/** Chapters stay in the order in which they were set. People type a new one's name at once: elsewhere, its letters would cut the film. */
-function addChapterMarker(): void {
-  const marker = createMarker({ kind: 'chapter', name: t('Chapter'), color: '#8a8ad1' });
-  const added = editSequence(t('Add Chapter Marker'), ({ sequence: { markers, playhead } }) => { markers.push({ ...marker, start: playhead }); });
-  if (added) openDialog('edit-marker', { markerId: marker.id });
-}
-
 /** The marker whose menu was opened, else the one at the playhead. */
 function meantMarker(clicked: unknown): Marker | undefined {
   const { markerId } = (clicked ?? {}) as { markerId?: unknown };
@@ -143,7 +136,7 @@ export default {
   'markers.clearOut': clears('outPoint'),
   'markers.clearInAndOut': clears('inPoint', 'outPoint'),
   'markers.addMarker': { run: addMarker },
-  'markers.addChapterMarker': { run: addChapterMarker, dialog: 'edit-marker' },
+  'markers.addChapterMarker': opensDialog('new-chapter'),
   'markers.goToNextMarker': goesToMarker('next'),
   'markers.goToPreviousMarker': goesToMarker('previous'),
   'markers.clearSelectedMarker': { run: clearMarker, isEnabled: () => markerAtPlayhead() !== undefined },
