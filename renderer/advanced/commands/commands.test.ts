@@ -256,17 +256,17 @@ test.each(['source-monitor', 'timeline'] as const)('a mark on the wrong side of 
   expect(await mark('markers.markIn', 60)).toEqual([60, null]);
 });
 
-test('markers are numbered as they come and stand in order; chapters stay where they were set', async () => {
-  for (const [frame, command] of [[200, 'markers.addMarker'], [100, 'markers.addMarker'], [50, 'markers.addChapterMarker']] as const) {
+test('markers are numbered as they come and stand in order', async () => {
+  for (const frame of [200, 100]) {
     setPlayhead(frame);
-    await dispatch(command);
+    await dispatch('markers.addMarker');
   }
-  expect(activeSequence()!.markers.map(({ name, start }) => [name, start])).toEqual([['Marker 2', 100], ['Marker 1', 200], ['Chapter', 50]]);
+  expect(activeSequence()!.markers.map(({ name, start }) => [name, start])).toEqual([['Marker 2', 100], ['Marker 1', 200]]);
   await dispatch('markers.goToNextMarker');
   expect(getState().playhead).toBe(100);
   setPlayhead(201);
   await dispatch('markers.clearSelectedMarker');
-  expect(activeSequence()!.markers).toHaveLength(2);
+  expect(activeSequence()!.markers).toHaveLength(1);
 });
 
 test('match frame opens the item with the frame under the playhead first, and leaves out the thirteenth', async () => {

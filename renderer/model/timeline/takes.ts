@@ -154,12 +154,15 @@ export function relinkPieces<T>(sequence: Sequence, edit: () => T): T {
     heard === footageOf(sound) && seen === footageOf(picture) && Math.abs(distance(picture, sound) - apart) < 0.5));
   const sounds = sequence.audioTracks.flatMap(({ clips }) => clips.filter(({ linkId }) => linkId));
   const links = linksOf(sounds);
-  const pictures = sequence.videoTracks.flatMap(({ clips }) => clips.filter(({ linkId }) => linkId && !links.has(linkId)));
-  for (const picture of pictures.sort(byStart)) {
+  const pictures = sequence.videoTracks.flatMap(({ clips }) => clips.filter(({ linkId }) => linkId)).sort(byStart);
+  for (const picture of pictures.filter(({ linkId }) => !links.has(linkId))) {
     const own = sounds.filter((sound) => areInStep(picture, sound));
     // One of several microphones may still run on below it.
-    const areFree = own.every((sound) => linkPartners(sequence, sound).every(({ kind }) => kind === 'audio'));
-    if (own.length > 0 && areFree) picture.linkId = own[0]!.linkId!;
+    if (!own.every((sound) => linkPartners(sequence, sound).every(({ kind }) => kind === 'audio'))) continue;
+    // Where only the sound was cut, what is still said below an earlier piece stays there.
+    const begun = own.filter((sound) => pictures.some((earlier) => earlier.start < sound.start && areInStep(earlier, sound)));
+    for (const sound of begun) giveSound(sequence, { sound, picture }, picture.start);
+    if (own.length > begun.length) picture.linkId = own.find((sound) => !begun.includes(sound))!.linkId!;
   }
   return result;
 }

@@ -247,6 +247,15 @@ test('an interview with two microphones, of which one was cut below a cutaway, s
   expect([picture, second].map((track) => track!.clips.filter(({ itemId, start }) => itemId && start < 100).map(({ inPoint }) => inPoint))).toEqual([[110, 170], [110]]);
 });
 
+test('where only the sound of an interview was cut, who deletes a later piece leaves the earlier one all that it says', () => {
+  for (const heard of ['talk', 'recorder']) {
+    const context = partedByCutaway(heard);
+    addEdit(context, 20, [context.sequence.audioTracks[0]!.id]);
+    deleteClips(context, expandSelection(context.sequence, ['later piece']), false);
+    expect(layout(context, 'A1').slice(0, 2), heard).toEqual(['0-20@100', '20-60@120']);
+  }
+});
+
 test('who extends the sound of an interview alone, since its picture has a cut at the playhead, is told', () => {
   const context = partedByCutaway();
   context.sequence.playhead = 40;
