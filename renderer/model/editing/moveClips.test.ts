@@ -127,6 +127,14 @@ test('sounds stay whole beside a scene that is rearranged where another one keep
   expect(layout(context, 'A1').slice(0, 2)).toEqual(['0-55@0', '98-150@0']);
 });
 
+test('what is rearranged over a speaker, with a sound on the same track as theirs, leaves the rest in step', () => {
+  const pair = (id: string, start: number, end: number) => [clip(`${id} V`, start, end, { linkId: id }), clip(`${id} A`, start, end, { linkId: id, kind: 'audio' })] as const;
+  const [[over, noise], [talk, words]] = [pair('over', 0, 20), pair('talk', 20, 110)];
+  const context = testTimeline({ V1: [talk], V2: [over], A1: [noise, words] });
+  moveClips(context, { clipIds: ['over V'], deltaFrames: 60, mode: 'rearrange' });
+  expect(['V1', 'V2', 'A1'].map((name) => layout(context, name))).toEqual([['0-90@0'], ['60-80@0'], ['0-60@0', '60-80@0', '80-90@80']]);
+});
+
 test.each<[string[], number, string[], string[]]>([
   [['piece'], 300, ['40-60@0', '60-100@60', '300-340@0'], ['40-100@40', '300-340@0']],
   [['later piece'], 300, ['0-40@0', '40-60@0', '360-400@60'], ['0-60@0', '360-400@60']],
