@@ -262,6 +262,7 @@ test('markers are numbered as they come and stand in order', async () => {
     await dispatch('markers.addMarker');
   }
   expect(activeSequence()!.markers.map(({ name, start }) => [name, start])).toEqual([['Marker 2', 100], ['Marker 1', 200]]);
+  setPlayhead(50);
   await dispatch('markers.goToNextMarker');
   expect(getState().playhead).toBe(100);
   setPlayhead(201);
