@@ -289,6 +289,9 @@ test.each<['next' | 'previous', number, string[], string[]]>([
   context.sequence.playhead = playhead;
   trimEditToPlayhead(context, which);
   expect([layout(context, 'V1'), layout(context, 'A1')]).toEqual([pictures, sounds]);
+  const [byTool, clipId, side] = [cutBelowCutaway(), ...which === 'next' ? ['a', 'out'] as const : ['b', 'in'] as const];
+  trimLinkedClips(byTool, { clipId, side, delta: which === 'next' ? -20 : 20, kind: 'ripple' });
+  expect([layout(byTool, 'V1'), layout(byTool, 'A1')], 'by the ripple tool').toEqual([pictures, sounds]);
 });
 
 test('a reversed shot that a cutaway parts slips as a whole, too', () => {
