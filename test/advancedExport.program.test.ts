@@ -22,7 +22,11 @@ beforeAll(async () => {
   const context = testTimeline({ V1: [clip('video')], A1: [clip('audio')] });
   Object.assign(context.sequence.settings, { timebase: rational(30), frameWidth: 320, frameHeight: 180 });
   addTestItem(context, { id: 'take', media: await probeMedia(shot), frameRate: rational(30) });
-  writeFileSync(at('Film.corvel'), toText({ ...context.project, movri: { mode: 'advanced' } }, '1.0.0'));
+  const write = (name: string) => writeFileSync(at(`${name}.corvel`), toText({ ...context.project, name, movri: { mode: 'advanced' } }, '1.0.0'));
+  write('Film');
+  // It takes longer than any test.
+  context.sequence.videoTracks[0]!.clips = [testClip(0, 500_000, { kind: 'video', itemId: 'take', rate: 0.0002, sourceDuration: 120 })];
+  write('Endless');
 });
 afterEach(closePrograms);
 afterAll(() => rmSync(home, { recursive: true, force: true }));
@@ -35,9 +39,9 @@ const choose = async ({ page }: Program, list: string, option: string) => { awai
 /** Runs a command by its menus. */
 const run = async ({ page }: Program, ...names: string[]) => { for (const name of names) await page.getByRole('menuitem', { name, exact: true }).click(); };
 
-async function open(): Promise<Program> {
-  const program = await startProgram({ settings: { onboardingDone: true }, args: [at('Film.corvel')], env: { HOME: home } });
-  await program.page.locator('.advanced-project', { hasText: 'Film' }).waitFor();
+async function open(film = 'Film'): Promise<Program> {
+  const program = await startProgram({ settings: { onboardingDone: true }, args: [at(`${film}.corvel`)], env: { HOME: home } });
+  await program.page.locator('.advanced-project', { hasText: film }).waitFor();
   return program;
 }
 
@@ -119,14 +123,11 @@ test('what is edited while a film waits for its turn is no part of it', async ()
 }, 120_000);
 
 test('leaving by the menu during an export asks first', async () => {
-  const program = await open();
+  const program = await open('Endless');
   const { page } = program;
   await page.keyboard.press('Control+m');
-  const output = page.getByRole('textbox', { name: 'Output' });
-  for (const name of ['one', 'two', 'three', 'four']) {
-    await output.fill(at(`Videos/${name}.mp4`));
-    await page.getByRole('button', { name: 'Queue', exact: true }).click();
-  }
+  await page.getByRole('textbox', { name: 'Output' }).fill(at('Videos/endless.mp4'));
+  await page.getByRole('button', { name: 'Queue', exact: true }).click();
   await page.keyboard.press('Escape');
   await page.getByRole('dialog').waitFor({ state: 'hidden' });
   await page.keyboard.press('Control+q');
