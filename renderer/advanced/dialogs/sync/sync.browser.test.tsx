@@ -29,6 +29,16 @@ function clatter(seconds: number): Float32Array {
   return sounds;
 }
 
+/** Makes a multi-camera sequence of items, as a person does in the dialog. */
+async function lineUpBySound(itemIds: string[]): Promise<void> {
+  await userEvent.keyboard('{Escape}');
+  setSelection({ itemIds });
+  openDialog('multicam-source');
+  await page.getByLabelText('Synchronize point').selectOptions('Audio');
+  await confirm();
+  await expect.poll(() => getState().toasts.at(-1)?.text, { timeout: 50_000 }).toMatch(/ Multicam is ready\.$/);
+}
+
 test('without a sound nothing moves or is read, and a doubtful match is used and told', async () => {
   let read = 0;
   await showDialog('clip.synchronize', (film) => {
@@ -90,12 +100,7 @@ test('takes of one song, of which two have nothing in common, are lined up by th
     items.take!.media!.path = '/first.mov';
     items['second take']!.media!.path = '/last.mov';
   }, { 'sx:media.decodeAudio': ([path]: [string]) => [heard[path]!.slice()] });
-  await userEvent.keyboard('{Escape}');
-  setSelection({ itemIds: ['take', 'second take', 'song'] });
-  openDialog('multicam-source');
-  await page.getByLabelText('Synchronize point').selectOptions('Audio');
-  await confirm();
-  await expect.poll(() => getState().toasts.at(-1)?.text, { timeout: 50_000 }).toMatch(/ Multicam is ready\.$/);
+  await lineUpBySound(['take', 'second take', 'song']);
   const cameras = Object.values(getState().project.sequences).at(-1)!;
   expect(cameras.audioTracks.map(({ clips }) => clips[0]!.start)).toEqual([125, 3750, 0]);
 });
@@ -134,12 +139,7 @@ test('microphones that were broken out of one file are listened to once, and all
     read.push(path);
     return [path === '/recorder.wav' ? song.slice(4 * 16_000, 14 * 16_000) : song.slice()];
   } });
-  await userEvent.keyboard('{Escape}');
-  setSelection({ itemIds: ['take', 'host', 'guest'] });
-  openDialog('multicam-source');
-  await page.getByLabelText('Synchronize point').selectOptions('Audio');
-  await confirm();
-  await expect.poll(() => getState().toasts.at(-1)?.text, { timeout: 50_000 }).toMatch(/ Multicam is ready\.$/);
+  await lineUpBySound(['take', 'host', 'guest']);
   expect(Object.values(getState().project.sequences).at(-1)!.audioTracks.map(({ clips }) => clips[0]!.start)).toEqual([0, 100, 100]);
   expect(read).toEqual(['/camera.mov', '/recorder.wav']);
 });
