@@ -116,6 +116,7 @@ test.each([[30_000, 1001, 'DROP FRAME', '00:01:00;02'], [25, 1, 'NON-DROP FRAME'
 
 test.each([
   [25, 1, '23:59:59:20', 25, 1, '00:00:00:20'], [24_000, 1001, '14:30:00:12', 25, 1, '14:30:01:12'], [25, 1, '14:30:00;15', 30_000, 1001, '14:30:01:13'], [30_000, 1001, '01:00:00:00', 24_000, 1001, '01:00:01:00'],
+  [24_000, 1001, '14:30:00;15', 30_000, 1001, '14:30:01:12'],
 ])('a list at %d/%d frames a second finds %s on a tape at %d/%d', (num, den, startTimecode, tapeNum, tapeDen, found) => {
   const second = Math.round(num / den);
   const context = testTimeline({ V1: [testClip(0, 100, { itemId: 'A001', inPoint: second })] });
@@ -125,6 +126,15 @@ test.each([
   context.project.items.A001!.media!.video = video;
   expect(linesOf(context)[2]!.slice(29, 40)).toBe(found);
 });
+
+test.each([['14:30:00:12', true, '14:30:20:12'], ['14:30:00;12', false, '14:30:20;12'], ['10:00:59:20', true, '10:01:19:20'], ['', true, '00:00:20;00']])(
+  'at 29.97 frames a second a tape that begins at "%s" keeps its own way of counting (drop-frame list: %s)', (startTimecode, dropFrame, found) => {
+    const context = testTimeline({ V1: [testClip(0, 100, { itemId: 'A001', inPoint: 600 })] });
+    context.sequence.settings.timebase = rational(30_000, 1001);
+    addTape(context, 'A001', startTimecode);
+    expect(linesOf(context, { dropFrame })[2]!.slice(29, 40)).toBe(found);
+  },
+);
 
 test('a list goes on after 999 events', () => {
   const { project, sequence } = testTimeline({ V1: Array.from({ length: 1000 }, (_, i) => testClip(i, i + 1)) });

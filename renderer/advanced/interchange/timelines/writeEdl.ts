@@ -74,16 +74,24 @@ class ReelNames {
 }
 
 /**
- * Where the clock of an item's tape begins, in frames of the list. Between NTSC and other rates the list shows the tape's own
- * hours, minutes and seconds: the same moment counted at the list's rate is a minute off by the afternoon.
+ * Where the clock of an item's tape begins, in frames of the list. Between NTSC and other rates, and where only the tape drops frames,
+ * the list shows the tape's own hours, minutes and seconds: the same moment counted at the list's rate is a minute off by the afternoon.
  */
 function tapeStart(item: ProjectItem, timebase: Rational, dropFrame: boolean): number {
   const rate = sourceRate(item, timebase);
-  if (timecodePace(rate) === timecodePace(timebase)) return startTimecode(item, timebase);
-  const onTape = framesToTimecode(startTimecode(item, rate), rate, startText(item).includes(';'));
+  const dropsOnTape = startText(item).includes(';');
+  if (timecodePace(rate) === timecodePace(timebase) && (dropFrame || !dropsOnTape)) return startTimecode(item, timebase);
+  const onTape = framesToTimecode(startTimecode(item, rate), rate, dropsOnTape);
   const [, clock, frames] = /^(.+)[:;](\d+)$/.exec(onTape)!;
   return parseTimecode(`${clock}:00`, timebase, dropFrame) + Math.round(Number(frames) * nominalFps(timebase) / nominalFps(rate));
 }
+
+/**
+ * Whether the times of an item's tape are written as drop-frame. Its own timecode decides: a shot is looked for by what the tape says,
+ * however the film is counted. One without goes with the list.
+ */
+const tapeDrops = (item: ProjectItem, timebase: Rational, dropFrame: boolean): boolean =>
+  (/[:;]\d+$/.test(startText(item)) ? startText(item).includes(';') && canDropFrames(timebase) : dropFrame);
 
 const oneLine = (name: string): string => name.replace(/\s+/g, ' ');
 
@@ -93,7 +101,7 @@ interface EdlEvent {
   track: string;
   /** "C", or how a transition begins the event and how many frames it takes. */
   edit: string;
-  source: [from: number, to: number];
+  source: readonly string[];
   record: [from: number, to: number];
 }
 
@@ -144,12 +152,13 @@ class EventList {
   private source(clip: Clip, [from, to]: EdlEvent['record']): EdlEvent['source'] {
     const item = this.itemOf(clip);
     const begin = pieceStart(clip, from - clip.start, to - from) * fileSpeed(item);
-    const first = (item ? tapeStart(asRecorded(item), this.timebase, this.dropFrame) : 0) + Math.round(begin);
-    return [first, first + Math.round((to - from) * sourceSpeed(clip, item))];
+    const drops = item ? tapeDrops(item, this.timebase, this.dropFrame) : this.dropFrame;
+    const first = (item ? tapeStart(asRecorded(item), this.timebase, drops) : 0) + Math.round(begin);
+    return [first, first + Math.round((to - from) * sourceSpeed(clip, item))].map((frames) => edlTimecode(frames, this.timebase, drops));
   }
 
   private write({ item, track, edit, source, record }: EdlEvent): void {
-    const times = [...source, ...record].map((frames) => edlTimecode(frames, this.timebase, this.dropFrame));
+    const times = [...source, ...record.map((frames) => edlTimecode(frames, this.timebase, this.dropFrame))];
     const reel = this.reels.of(item);
     this.lines.push(`${padDigits(this.count, 3)}  ${[reel.padEnd(8), track.padEnd(5), edit.padEnd(8), ...times].join(' ')}`);
   }
