@@ -6,6 +6,7 @@ import { openFile } from '../../../bridge/exportFile';
 import type { FileFilter } from '../../core/host/hostApi';
 import { host } from '../../core/host/hostAdapter';
 import { activeOf, currentProject } from '../../core/store/edits';
+import { withMutedPictures } from './mutedPictures';
 import { withRecordedFiles } from './recordedFiles';
 
 /** What an export writes, as it is now, and where the person wants it. */
@@ -21,7 +22,7 @@ export async function askForExport(title: string, filter: FileFilter): Promise<W
   const project = currentProject();
   const sequence = activeOf(project);
   const path = sequence && await host.dialog.save({ title, defaultPath: `${stripExtension(sequence.name)}.${filter.extensions[0]}`, filters: [filter] });
-  return path ? { project, sequence: withRecordedFiles(project, sequence!), path } : undefined;
+  return path ? { project, sequence: withRecordedFiles(project, withMutedPictures(sequence!)), path } : undefined;
 }
 
 /**

@@ -4,12 +4,15 @@ import type { Track } from '../../../../src/core/model/sequence';
 import { rational } from '../../../../src/core/time/rational';
 import { mergeClips } from '../../../model/editing/mergeClips';
 import { editSourceIntoSequence } from '../../../model/editing/sourceEdit';
+import { muteLane } from '../../../model/simple/lanes';
 import { enableMulticam, switchCameraAngle } from '../../../model/timeline/multicamAngles';
 import { createMulticamSequence } from '../../../model/timeline/multicamSequence';
 import { followCameras } from '../../../model/timeline/multicamSound';
 import type { TestClip } from '../../../model/timeline/testTimeline';
 import { addTestItem, testClip, testTimeline } from '../../../model/timeline/testTimeline';
 import { applyTransition } from '../../../model/timeline/transitions';
+import { openForTest } from '../../core/testing';
+import { askForExport } from './files';
 import { fileUrlToPath, pathToFileUrl } from './fileUrl';
 import { fitTransitions } from './fitTransitions';
 import { withRecordedFiles } from './recordedFiles';
@@ -147,4 +150,13 @@ test.each<[string, number[] | undefined, number[] | undefined, number[] | undefi
   const { item } = mergeClips(timeline, 'camera', ['microphone'], { removeAudioFromAV: true });
   editSourceIntoSequence(timeline, { itemId: item.id, takeVideo: false, takeAudio: true, ...chosen && { channelMap: chosen } }, 'overwrite', { at: 0 });
   expect(withRecordedFiles(timeline.project, timeline.sequence).audioTracks[0]!.clips.map((clip) => clip.channelMap)).toEqual([played]);
+});
+
+test('videos that the simple editor muted are seen in other programs, without their sounds', async () => {
+  const own = { itemId: 'a', linkId: 'shot' };
+  const { project, sequence } = testTimeline({ V1: [testClip(0, 50, own)], A1: [testClip(0, 50, own)], A2: [testClip(0, 50, { itemId: 'song' })] });
+  muteLane(sequence, sequence.videoTracks[0]!, true);
+  openForTest(project, { 'sx:dialog.save': () => '/cut.otio' });
+  const { videoTracks, audioTracks } = (await askForExport('Export', { name: 'OTIO', extensions: ['otio'] }))!.sequence;
+  expect([...videoTracks, ...audioTracks].map(({ hidden, muted, clips }) => [hidden || muted, clips[0]!.enabled])).toEqual([[false, true], [false, false], [false, true]]);
 });
