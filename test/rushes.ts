@@ -165,6 +165,7 @@ async function trim(program: Program): Promise<void> {
 async function nest(program: Program): Promise<void> {
   await pressClip(program, 'Interview');
   await menu(program, 'Clip', 'Nest…');
+  await keys(program, 'Enter');
   await showsClips(program, 'V1', CUT.slice(0, 4));
 }
 

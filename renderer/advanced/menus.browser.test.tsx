@@ -106,10 +106,13 @@ const IDLE = [
 test('every command of a menu does something, or is disabled, and none fails', async () => {
   const problems: Record<string, string[]> = {};
   const disabled: string[] = [];
-  for (const { id } of COMMANDS.filter((command) => commandExists(command.id))) {
+  for (const { id, label } of COMMANDS.filter((command) => commandExists(command.id))) {
     await open();
     if (!commandEnabled(id)) disabled.push(id);
     const found = await problemsOf(() => dispatch(id), !commandEnabled(id) || IDLE.includes(id));
+    // People type at once what they think is asked for. Elsewhere, their letters cut the film.
+    const asks = getState().dialogs.length > 0 || asked.some((name) => name.includes('dialog'));
+    if (label.endsWith('…') && commandEnabled(id) && !asks) found.push('asks for nothing, against its dots');
     if (found.length > 0) problems[id] = found;
     clearPage();
   }

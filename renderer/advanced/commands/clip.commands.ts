@@ -10,7 +10,6 @@ import { editResult } from '../../model/timeline/edit';
 import { addFrameHold, insertFrameHoldSegments } from '../../model/timeline/frameHold';
 import { linkedClipsOf } from '../../model/timeline/links';
 import { clipEnd, openClips } from '../../model/timeline/lookup';
-import { nestClips } from '../../model/timeline/nesting';
 import {
   applyTimeRemapDuration, bendTogether, clearTimeRemap, keepSpeedBefore, setSpeedKeyframe, smoothSpeedKeyframe, speedKeyTime,
 } from '../../model/timeline/timeRemapping';
@@ -22,7 +21,6 @@ import { opensDialog } from '../core/registry/commands';
 import { dialogRegistry } from '../core/registry/dialogs';
 import { activeSequence } from '../core/store/edits';
 import { toast } from '../core/store/notices';
-import { selectInOrder } from '../core/store/selection';
 import { getState, set } from '../core/store/store';
 import { openDialog } from '../core/store/windows';
 import { revealPanel } from '../core/workspace/revealPanel';
@@ -186,12 +184,7 @@ export default {
   'clip.ungroup': editsSelection(t('Ungroup'), ungroupClips),
   'clip.synchronize': opensClipDialog('synchronize'),
   'clip.mergeClips': opensDialog('merge-clips'),
-  'clip.nest': {
-    run() {
-      const created = editSelection(t('Nest'), (context, clipIds) => nestClips(context, clipIds).result);
-      if (created?.length) selectInOrder(created);
-    },
-  },
+  'clip.nest': opensClipDialog('nest'),
   'clip.createMulticamSource': opensDialog('multicam-source'),
   'clip.multiCamera.enable': opensDialog('multicam-enable'),
   'clip.multiCamera.flatten': opensDialog('multicam-flatten'),

@@ -11,6 +11,7 @@ import { momentOf, sourceMoment } from '../../model/time/sourceMoment';
 import type { EditContext, EditResult } from '../../model/timeline/edit';
 import { expandSelection } from '../../model/timeline/links';
 import { allTracks, clipAt, clipEnd } from '../../model/timeline/lookup';
+import { nestClips } from '../../model/timeline/nesting';
 import { slideClip, slipClip } from '../../model/timeline/slipAndSlide';
 import { rateStretch, setClipSpeed } from '../../model/timeline/speed';
 import type { TestClip } from '../../model/timeline/testTimeline';
@@ -39,6 +40,7 @@ const DRAGS: Commands = {
   'rolling trim': drags((context, clipId, delta) => trimLinkedClips(context, { clipId, side: 'out', delta, kind: 'rolling' })),
   slip: drags(slipClip),
   slide: drags(slideClip),
+  nest: { run: () => { editSelection('Nest', (context, clipIds) => nestClips(context, clipIds).result); } },
 };
 /** What else is done to interviews. */
 const MORE_DRAGS: Commands = {
@@ -61,7 +63,7 @@ vi.spyOn(Date, 'now').mockImplementation(() => now += 1000);
 const COMMANDS = [
   ...Object.keys(DRAGS),
   'edit.cut', 'edit.copy', 'edit.paste', 'edit.pasteInsert', 'edit.clear', 'edit.rippleDelete', 'edit.duplicate', 'clip.insert', 'clip.overwrite',
-  'clip.group', 'clip.ungroup', 'clip.enable', 'clip.nest', 'clip.video.addFrameHold', 'clip.video.insertFrameHoldSegment',
+  'clip.group', 'clip.ungroup', 'clip.enable', 'clip.video.addFrameHold', 'clip.video.insertFrameHoldSegment',
   'clip.video.addSpeedKeyframe', 'clip.video.easeSpeedKeyframe', 'clip.video.applyTimeRemapping', 'clip.video.removeTimeRemapping', 'clip.link', 'clip.replaceWith.sourceMonitor', 'sequence.lift', 'sequence.extract',
   'sequence.addEdit', 'sequence.addEditToAllTracks', 'sequence.closeGap', 'sequence.extendSelectedEditToPlayhead', 'sequence.applyVideoTransition',
   'sequence.applyDefaultTransitionsToSelection', 'timeline.nudgeRight', 'timeline.nudgeLeftOne', 'timeline.nudgeUp', 'timeline.nudgeDown',

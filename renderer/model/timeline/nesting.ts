@@ -3,6 +3,7 @@ import type { Clip, Marker } from '../../../src/core/model/clip';
 import { createClip } from '../../../src/core/model/clip';
 import { deepCopy } from '../../../src/core/model/copy';
 import { newId } from '../../../src/core/model/ids';
+import type { Project } from '../../../src/core/model/project';
 import type { AutomationLanes, Sequence, Track } from '../../../src/core/model/sequence';
 import { createSequence } from '../../../src/core/model/sequence';
 import type { Transition } from '../../../src/core/model/transitions';
@@ -98,8 +99,11 @@ function takeFader(nested: Track, track: Track, carrier: Track, from: number): v
   Object.assign(nested, settings);
 }
 
+/** What a nested sequence is called unless somebody names it. */
+export const nestedName = ({ sequences }: Project): string => t('Nested Sequence {n}', { n: Object.keys(sequences).length + 1 });
+
 /** Moves clips into a sequence of their own and plays it in their place, its picture and its sound. */
-export const nestClips = trackEdit((context: EditContext, ids: readonly string[], name?: string): NewSequenceResult => {
+export const nestClips = trackEdit((context: EditContext, ids: readonly string[], name: string = nestedName(context.project)): NewSequenceResult => {
   const { project, sequence } = context;
   const chosen = new Set(withOwnSounds(sequence, [...withThoseBetween(sequence, ids)]));
   const used = (tracks: Track[]) =>
@@ -113,7 +117,7 @@ export const nestClips = trackEdit((context: EditContext, ids: readonly string[]
   const [from, to] = extentOf(clips);
   const spans = { video: extentOf(chosenOn(video)), audio: extentOf(chosenOn(audio)) };
   const nested = createSequence(
-    name ?? t('Nested Sequence {n}', { n: Object.keys(project.sequences).length + 1 }),
+    name,
     deepCopy(sequence.settings),
     Math.max(1, video.length),
     Math.max(1, audio.length),

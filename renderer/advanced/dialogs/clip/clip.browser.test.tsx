@@ -81,6 +81,16 @@ test('a clip that has gone meanwhile is left alone, which is said', async () => 
   expect([getState().history.undoLabel, getState().statusText]).toEqual([undefined, 'Nothing was changed.']);
 });
 
+test('clips are nested under the name that is typed, once it is confirmed', async () => {
+  await showDialog('clip.nest', (film) => { clipsOf(film)['V1 0']!.linkId = undefined; });
+  await userEvent.keyboard('Sacks{Escape}');
+  expect([getState().history.undoLabel, getState().dialogs]).toEqual([undefined, []]);
+  await dispatch('clip.nest');
+  await userEvent.keyboard('Sacks{Enter}');
+  const [nested] = getState().selection.clipIds.map((id) => clips()[id]!);
+  expect([getState().history.undoLabel, nested?.name, getState().project.sequences[nested?.nestedSequenceId ?? '']?.name]).toEqual(['Nest', 'Sacks', 'Sacks']);
+});
+
 test('a label goes to clips and items at once, while its dialog stays', async () => {
   await showDialog('clip.label');
   await userEvent.click(page.getByRole('button', { name: 'Teal', exact: true }));
