@@ -629,6 +629,10 @@ test('in full screen no key reaches what lies below, and leaving it leads back',
   await expect.poll(() => document.querySelector('.editor-full')).not.toBeNull();
   await userEvent.keyboard('{Tab}');
   expect(document.activeElement).toBe(document.body);
+  const before = film();
+  simpleStore.set({ selection: [clipId(0)], playhead: 50 });
+  await userEvent.keyboard('st{Delete}{Control>}dx{/Control}{End}');
+  expect([film() === before, simpleStore.get().playhead]).toEqual([true, 99]);
   await userEvent.keyboard('{Escape}');
   await expect.element(hide).toHaveFocus();
 });

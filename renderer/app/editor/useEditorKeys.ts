@@ -102,9 +102,14 @@ function alone(event: KeyboardEvent, actions: EditorActions): boolean {
   }
 }
 
+/** What a film hears that fills the screen: nobody would see what the other keys change. */
+const WATCHING = new Set([' ', 'j', 'k', 'l', 'f', 'arrowleft', 'arrowright', 'home', 'end', 'escape']);
+const isForWatching = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent) => WATCHING.has(key.toLowerCase()) && !(ctrlKey || metaKey || altKey);
+
 /** The keyboard of the editor screen. It is asked when no menu, dialog or focused control wants the key. */
 export function useEditorKeys(actions: EditorActions): void {
   useKeys('application', (event) => {
+    if (actions.fullScreen && !isForWatching(event)) return true;
     if (event.ctrlKey || event.metaKey) return withControl(event, actions);
     if (event.key === 'F1') {
       actions.openShortcuts();
