@@ -88,7 +88,7 @@ export async function foreignText(file: string): Promise<ForeignText | null> {
   return known && await digestOf(text) === await known.digest ? null : { text, time: facts.mtimeMs, expected: known !== undefined };
 }
 
+export const standingText = async (file: string): Promise<StandingText> => ({ text: await readFile(file, 'utf8'), time: (await stat(file)).mtimeMs });
+
 /** The text of a file as the window opened it, until the window writes it. */
-export async function openedText(file: string): Promise<StandingText | null> {
-  return states.get(file)?.isOnlyRead ? { text: await readFile(file, 'utf8'), time: (await stat(file)).mtimeMs } : null;
-}
+export const openedText = async (file: string): Promise<StandingText | null> => (states.get(file)?.isOnlyRead ? standingText(file) : null);

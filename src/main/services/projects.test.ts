@@ -100,6 +100,16 @@ test('a project stays among the versions as it was opened, though it is only sav
   expect(await versionTexts(file)).toEqual(['the next day', 'cut again', 'sent']);
 });
 
+test('the last state of a film, only saved automatically, is kept when an older version or another film takes its file', async () => {
+  const file = context.at('Film.movrivid');
+  const own = { path: file, key: journalKey(file) };
+  await ask('project:save', { ...own, text: 'first' });
+  await ask('project:save', { ...own, text: 'an hour later', version: false });
+  await ask('project:save', { path: file, key: 'unsaved-older', text: 'first again' });
+  await ask('project:save', { ...own, text: 'going on', version: false });
+  expect(await versionTexts(file)).toEqual(['first again', 'an hour later', 'first']);
+});
+
 test('a film is saved though nothing beside it can be written, which is told apart', async () => {
   const file = context.at('Film.movrivid');
   writeFileSync(context.at('data/backups'), 'no folder');

@@ -5,6 +5,7 @@ import { numberedPath, writeNewFile } from '../../../packages/app-core/files/fre
 import { inTurn } from '../../../packages/app-core/files/turns';
 import { t } from '../../../packages/app-core/i18n/translator';
 import { isProjectFile, PROJECT_FILE_TYPES, SIMPLE_EXTENSION } from '../../core/project/endings';
+import { journalKey } from '../../core/project/journalKey';
 import type { MainContext } from '../context';
 import type { RequestHandlers } from '../requests';
 import { reasonOf } from '../router';
@@ -15,7 +16,7 @@ import { exists, fieldsOf, isAbsolutePath, listOf, safeFileName, textOf } from '
 import { collectMedia } from './collect';
 import { proposedFile } from './fileDialogs';
 import { Journal } from './journal';
-import { foreignText, openedText, readKnownFile, rememberFile } from './knownFiles';
+import { foreignText, openedText, readKnownFile, rememberFile, standingText } from './knownFiles';
 import { readyProjectFolder } from './projectFolder';
 import { renameProject } from './renameProject';
 
@@ -70,7 +71,7 @@ export function projectServices(context: MainContext): RequestHandlers {
    * `replace` false, a file that was changed elsewhere is left alone until the person has decided.
    */
   async function save(payload: unknown, settleCopy: (file: string) => Promise<void>): Promise<SaveAnswer> {
-    const { path: wanted, text, version, meta, beside, replace } = fieldsOf(payload);
+    const { path: wanted, text, key, version, meta, beside, replace } = fieldsOf(payload);
     if (!isAbsolutePath(wanted) || !endsExactly(wanted) || typeof text !== 'string') throw new Error(t('not a project file'));
     if (beside !== true && await keepForeignWork(wanted) && replace === false) return { changedElsewhere: true };
     const folder = path.dirname(wanted);
@@ -78,7 +79,9 @@ export function projectServices(context: MainContext): RequestHandlers {
       throw new Error(t('{folder} is not there any more. Is its disk still connected? Otherwise choose another place with “Save as…”.', { folder }));
     }
     const isNew = beside === true || !await exists(wanted);
-    const opened = isNew ? null : await openedText(wanted).catch(() => null);
+    // Whoever goes back to an older version and saves that over the film replaces its last state, which may be in no version.
+    const takesFile = textOf(key) !== '' && key !== journalKey(wanted);
+    const replaced = isNew ? null : await (takesFile ? standingText : openedText)(wanted).catch(() => null);
     const file = beside === true ? await writeNewFile((number) => numberedPath(wanted, number), text) : wanted;
     if (beside !== true) await atomicWrite(file, text);
     await rememberFile(file, text);
@@ -87,7 +90,7 @@ export function projectServices(context: MainContext): RequestHandlers {
     // The work is safe. What fails from here on doesn't make the save fail, and takes no room from it on a full disk.
     const unversioned = (reason: string) => t('The project is saved, but no version of it could be kept: {reason}', { reason });
     // Automatic saves make no versions, and a film that was sent or moved has none.
-    const notKept = opened && await failureOf(() => backups.keepStanding(file, opened, settings.get().versions), unversioned);
+    const notKept = replaced && await failureOf(() => backups.keepStanding(file, replaced, settings.get().versions), unversioned);
     const noVersion = version !== false && await failureOf(() => backups.keep(file, text, settings.get().versions), unversioned);
     const notListed = Boolean(meta) && await failureOf(() => listProject(file, meta, saved),
       (reason) => t('The project is saved, but not in the list of recent projects: {reason}', { reason }));
