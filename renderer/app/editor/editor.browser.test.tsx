@@ -317,8 +317,15 @@ test('files that the preview can\'t play are told of together, and prepared with
   await expect.element(page.getByText(/^2 files have to be prepared/)).toBeVisible();
   const dark = page.getByRole('option', { name: /not prepared yet/i });
   expect(dark.elements()).toHaveLength(2);
+  simpleStore.commit('Cut', (film) => { mainTrack(seqOf(film)).clips.pop(); });
+  simpleStore.undo();
+  const prepared = () => Object.values(simpleStore.get().project!.items).filter(({ proxyPath }) => proxyPath);
   await page.getByRole('button', { name: 'Prepare', exact: true }).click();
-  await expect.poll(() => Object.values(simpleStore.get().project!.items).filter(({ proxyPath }) => proxyPath)).toHaveLength(2);
+  await expect.poll(prepared).toHaveLength(2);
+  // Copies come at any time, also while somebody looks how the film was before.
+  expect(simpleStore.get()).toMatchObject({ undoLabel: undefined, redoLabel: 'Cut', dirty: true });
+  simpleStore.redo();
+  expect(prepared()).toHaveLength(2);
   await expect.poll(() => [dark.elements().length, document.querySelectorAll('.library img').length]).toEqual([0, 3]);
 });
 

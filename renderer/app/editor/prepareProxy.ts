@@ -97,7 +97,8 @@ async function prepare({ path, name }: FileToPrepare): Promise<void> {
   const { opening } = simpleStore;
   try {
     const output = await copyOf(path);
-    if (simpleStore.opening !== opening || !simpleStore.commit(t('Prepare file'), playFrom(new Map([[path, output]])))) {
+    // It comes while somebody works: their next undo means their own last step.
+    if (simpleStore.opening !== opening || !simpleStore.adjust(playFrom(new Map([[path, output]])))) {
       keepReadyCopy(path, output);
       takeLateCopies();
       return;

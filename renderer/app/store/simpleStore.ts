@@ -156,6 +156,16 @@ export class SimpleStore implements Store<SimpleState>, SavedEditor {
     return true;
   }
 
+  /** Changes the project without a step: undo leaves that alone, and what was undone can still be redone. False when the edit returns false. */
+  adjust(edit: Edit<Project>): boolean {
+    const { project } = this.get();
+    const adjusted = project && applyEdit(project, edit);
+    if (!adjusted) return false;
+    this.set({ project: adjusted, dirty: true });
+    this.saver.changed();
+    return true;
+  }
+
   /** Shows the film of which only a part is open. */
   showFilm(id: string): void {
     this.commit(t('Show the whole film'), (project) => {

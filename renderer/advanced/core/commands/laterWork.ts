@@ -1,6 +1,6 @@
 import type { Project } from '../../../../src/core/model/project';
 import type { Sequence } from '../../../../src/core/model/sequence';
-import { activeSequence, mutate, projectCheckpoint } from '../store/edits';
+import { activeSequence, adjustProject, mutate, projectCheckpoint } from '../store/edits';
 import { tellFailure } from '../store/notices';
 
 /** Where work that takes its time belongs, whatever the person opens meanwhile. */
@@ -12,6 +12,11 @@ export interface WorkPlace {
    * Answers false when there was no step.
    */
   mutate(label: string, edit: (project: Project, sequence: Sequence | null) => unknown): boolean;
+  /**
+   * For what nobody waits for, as copies of files that are made in the background: no step in that project. The next undo is the
+   * person's own last one, and what they have undone can still be redone.
+   */
+  adjust(edit: (project: Project) => unknown): void;
 }
 
 function placeOfWork(): WorkPlace {
@@ -24,6 +29,7 @@ function placeOfWork(): WorkPlace {
       const sequence = sequenceId === undefined ? null : project.sequences[sequenceId];
       return sequence === undefined ? false : edit(project, sequence);
     }),
+    adjust(edit) { if (isOpen()) adjustProject(edit); },
   };
 }
 

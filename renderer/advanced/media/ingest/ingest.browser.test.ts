@@ -180,6 +180,8 @@ test.each([['copy', '/own/film.mp4'], ['transcode', '/own/film.mov']] as const)(
   const pathOf = (item = film) => getState().project.items[item!.id]!.media!.path;
   await vi.waitFor(() => expect(pathOf(photo)).toBe('/own/photo.png'));
   expect([pathOf(), film!.media!.path]).toEqual([path, '/a/film.mp4']);
+  // Nobody's step: the card may be empty by now.
+  expect([undo(), pathOf()]).toEqual(['Import', path]);
 });
 
 test('files come in as the preferences say', async () => {

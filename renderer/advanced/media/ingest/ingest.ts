@@ -34,12 +34,11 @@ const takeIn = (itemIds: readonly string[], destination: string, presetId: strin
     try {
       const path = await writeInto(folder, media, presetId);
       const file = presetId === null ? undefined : await readMediaFile(path);
-      place.mutate(t('Ingest'), (project) => {
+      place.adjust((project) => {
         // Another file may stand there by now.
-        if (project.items[itemId]?.media?.path !== media.path) return false;
+        if (project.items[itemId]?.media?.path !== media.path) return;
         if (file) linkFile(project, itemId, file);
         else relinkMediaPath(project, itemId, path, baseName(path));
-        return true;
       });
     } catch (error) {
       if (place.isOpen()) toast('warning', t('{name} stays where it is: it could not be copied.', { name }), hostErrorMessage(error));

@@ -41,12 +41,10 @@ export const makeProxies = (itemIds: readonly string[], presetId: string): Promi
     const file = `${folder}/${stripExtension(media.fileName)}_${await shortHash(media.path)}_proxy${formatById(settings.format ?? '').extension}`;
     try {
       const proxyPath = await host.media.transcode(media.path, file, settings);
-      place.mutate(t('Attach Proxy'), ({ items }) => {
+      place.adjust(({ items }) => {
         const item = items[itemId];
         // Another file may stand there by now.
-        if (item?.media?.path !== media.path) return false;
-        setProxy(item, proxyPath);
-        return true;
+        if (item?.media?.path === media.path) setProxy(item, proxyPath);
       });
     } catch (error) {
       if (place.isOpen()) toast('warning', t('Proxy failed for {name}', { name }), hostErrorMessage(error));
