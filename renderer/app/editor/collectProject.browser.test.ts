@@ -4,6 +4,7 @@ import { addressOf } from '../../media/testing/files';
 import { fromText } from '../../model/saving/projectText';
 import { mainTrack, seqOf } from '../../model/simple/lanes';
 import { testFilm, testItem } from '../../model/simple/testFilm';
+import { unfinishedWork } from '../shell/editors';
 import { simpleStore } from '../store/simpleStore';
 import { collectProject } from './collectProject';
 
@@ -39,10 +40,15 @@ test('a collected project finds all that it shows among its copies, and says wha
 test('files that are gone are named, since the collected folder lacks them', async () => {
   pretendMain({
     'media:url': addressOf, 'dialog:folder': () => '/usb', 'shell:show': () => null, 'project:save': () => ({ path: '/usb/Film.movrivid' }),
-    'project:collect': () => ({ '/media/a.mp4': '/usb/Media/a.mp4' }),
+    'project:collect': () => {
+      // Who closes the window now would carry half a film away.
+      expect(unfinishedWork()).toEqual({ unsaved: false, exports: 0, copies: true });
+      return { '/media/a.mp4': '/usb/Media/a.mp4' };
+    },
   });
   simpleStore.open(testFilm(100, 100), '/film.movrivid');
   await collectProject(() => undefined);
+  expect(unfinishedWork()).toBeNull();
   expect(simpleStore.get().toast).toMatchObject({
     kind: 'error', text: 'Collected 1 file and the project into /usb. 1 file could not be read: b.mp4',
   });

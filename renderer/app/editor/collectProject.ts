@@ -7,6 +7,7 @@ import { invokeMain, listenMain } from '../../bridge/invoke';
 import { canPlay } from '../../media/reading/lostCopies';
 import { withOtherFiles } from '../../model/housekeeping/namedFiles';
 import { isForeignPhoto } from '../../model/media/media';
+import { whileCopying } from '../../model/saving/copying';
 import { otherFilesOf } from '../../render/files/projectFiles';
 import { simpleStore } from '../store/simpleStore';
 
@@ -50,8 +51,10 @@ export async function collectProject(report: (progress: CollectProgress | null) 
     const files = [...new Set([...Object.values(project.items).flatMap((item) => item.media?.path ?? []), ...otherFilesOf(project)])];
     stop = listenMain<CollectProgress>('progress:collect', report);
     report({ done: 0, total: files.length });
-    const copies = new Map(Object.entries(await invokeMain<Record<string, string>>('project:collect', { folder, files })));
-    const path = await simpleStore.saveBeside(await besideCopies(project, copies), folder);
+    const { copies, path } = await whileCopying(async () => {
+      const collected = new Map(Object.entries(await invokeMain<Record<string, string>>('project:collect', { folder, files })));
+      return { copies: collected, path: await simpleStore.saveBeside(await besideCopies(project, collected), folder) };
+    });
     tellCollected(copies.size, folder, files.filter((file) => !copies.has(file)));
     // Without a file manager the files are there all the same.
     void invokeMain('shell:show', path).catch(() => undefined);

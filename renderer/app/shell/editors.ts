@@ -1,6 +1,7 @@
 import type { ComponentType, ReactNode } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import { hostErrorMessage } from '../../bridge/host';
+import { isCopying } from '../../model/saving/copying';
 import type { EditingMode, Editor, HandedProject, UnfinishedWork } from '../../model/saving/editor';
 import { seqOf } from '../../model/simple/lanes';
 import { newProject } from '../../model/simple/project';
@@ -89,9 +90,10 @@ export const advancedNotices = (): AdvancedEditor['Notices'] | undefined => (isA
 export const editorInFront = (): Editor => (isAdvancedInFront() && advanced) || simpleEditor;
 
 /** What closing the window would lose or end; null when nothing. Exports go on behind every screen. */
-export function unfinishedWork(): UnfinishedWork | null {
+export function unfinishedWork(): UnfinishedWork & { copies?: boolean } | null {
   const { unsaved } = editorInFront().unfinishedWork();
   const all = (advanced?.unfinishedWork().exports ?? 0) + simpleStore.get().exports.filter(({ state, isAdvanced }) => state === 'running' && !isAdvanced).length;
+  if (isCopying()) return { unsaved, exports: all, copies: true };
   return unsaved || all > 0 ? { unsaved, exports: all } : null;
 }
 

@@ -7,6 +7,7 @@ import { collectedProject } from '../../../model/housekeeping/collectedProject';
 import { withOtherFiles } from '../../../model/housekeeping/namedFiles';
 import type { ProjectManagerJob, ProjectManagerOptions } from '../../../model/housekeeping/projectManager';
 import { planProjectManager, writtenPath } from '../../../model/housekeeping/projectManager';
+import { whileCopying } from '../../../model/saving/copying';
 import { projectFileText } from '../../../model/saving/projectFileText';
 import { otherFilesOf } from '../../../render/files/projectFiles';
 import { counted } from '../../core/commands/counted';
@@ -66,7 +67,7 @@ async function withPreviews(project: Project, copy: Project, folder: string): Pr
 }
 
 /** Copies what the open project is made of into a folder, with a project file that shows the same by these files alone. */
-export const gatherProject = (options: ProjectManagerOptions): Promise<void> => workOn('project-manager', async () => {
+export const gatherProject = (options: ProjectManagerOptions): Promise<void> => workOn('project-manager', () => whileCopying(async () => {
   const { destination: folder } = options;
   const project = currentProject();
   const { jobs, excludedItemIds, projectFileName } = planProjectManager(project, options);
@@ -88,4 +89,4 @@ export const gatherProject = (options: ProjectManagerOptions): Promise<void> => 
   }
   const isWhole = files.length === jobs.length;
   toast(isWhole ? 'success' : 'warning', t('Project Manager finished: {done}/{count} file(s).', { done: files.length, count: jobs.length }));
-});
+}));

@@ -9,6 +9,7 @@ import type { Answers, PretendedMain } from '../../../bridge/testing';
 import { addressOf, serveFile } from '../../../media/testing/files';
 import { keepReadyCopy } from '../../../media/reading/readyCopies';
 import { createSubclip } from '../../../model/editing/subclips';
+import { isCopying } from '../../../model/saving/copying';
 import { testClip } from '../../../model/timeline/testTimeline';
 import refreshCommands from '../../commands/refresh.commands';
 import { mutate, replaceProject, undo } from '../../core/store/edits';
@@ -182,6 +183,20 @@ test.each([['copy', '/own/film.mp4'], ['transcode', '/own/film.mov']] as const)(
   expect([pathOf(), film!.media!.path]).toEqual([path, '/a/film.mp4']);
   // Nobody's step: the card may be empty by now.
   expect([undo(), pathOf()]).toEqual(['Import', path]);
+});
+
+test('whoever closes the project, or the window, while files are copied into its folder learns which aren\'t there', async () => {
+  let copied = (_path: string) => {};
+  main = openForTest(getState().project, { ...answers, 'sx:media.copyFile': () => new Promise((done) => { copied = done; }) });
+  mutate('Settings', ({ settings }) => { Object.assign(settings.ingest, { enabled: true, mode: 'copy', primaryDestination: '/own' }); });
+  await importMedia(['/a/one.mp4', '/a/two.mp4', '/a/three.mp4']);
+  copied('/own/one.mp4');
+  await vi.waitFor(() => expect(main.payloads('sx:media.copyFile')).toHaveLength(2));
+  expect(isCopying()).toBe(true);
+  replaceProject(createProject('Other'));
+  copied('/own/two.mp4');
+  await vi.waitFor(() => expect(isCopying()).toBe(false));
+  expect(told()).toContainEqual(expect.stringMatching(/^warning: 2 files stay where they are/));
 });
 
 test('files come in as the preferences say', async () => {

@@ -5,6 +5,8 @@ import type { MediaInfo } from '../../../../src/core/model/media';
 import { baseName } from '../../../bridge/files';
 import { hostErrorMessage } from '../../../bridge/host';
 import { relinkMediaPath } from '../../../model/housekeeping/offlineItems';
+import { whileCopying } from '../../../model/saving/copying';
+import type { WorkPlace } from '../../core/commands/laterWork';
 import { workOn } from '../../core/commands/laterWork';
 import { host } from '../../core/host/hostAdapter';
 import { projectCheckpoint } from '../../core/store/edits';
@@ -23,29 +25,40 @@ function writeInto(folder: string, { path, fileName, video, still }: MediaInfo, 
   return host.media.transcode(path, `${folder}/${stripExtension(fileName)}${formatById(settings.format ?? '').extension}`, settings, undefined, { beside: true });
 }
 
-/** Brings the files of items into the project's own folder, one after the other. The items play them from there. */
-const takeIn = (itemIds: readonly string[], destination: string, presetId: string | null): Promise<void> => workOn('ingest', async (place) => {
-  const folder = knownFolder(destination);
-  for (const itemId of itemIds) {
-    const { name = '', media } = getState().project.items[itemId] ?? {};
-    if (!place.isOpen()) return;
-    if (!media || media.path === `${folder}/${media.fileName}`) continue;
-    setStatus(t('Copying {name} into the project’s folder…', { name }), true);
-    try {
-      const path = await writeInto(folder, media, presetId);
-      const file = presetId === null ? undefined : await readMediaFile(path);
-      place.adjust((project) => {
-        // Another file may stand there by now.
-        if (project.items[itemId]?.media?.path !== media.path) return;
-        if (file) linkFile(project, itemId, file);
-        else relinkMediaPath(project, itemId, path, baseName(path));
-      });
-    } catch (error) {
-      if (place.isOpen()) toast('warning', t('{name} stays where it is: it could not be copied.', { name }), hostErrorMessage(error));
-    }
+/** Brings the file of an item into the project's own folder. The item plays it from there. */
+async function takeFile(place: WorkPlace, itemId: string, folder: string, presetId: string | null): Promise<void> {
+  const { name = '', media } = getState().project.items[itemId] ?? {};
+  if (!media || media.path === `${folder}/${media.fileName}`) return;
+  setStatus(t('Copying {name} into the project’s folder…', { name }), true);
+  try {
+    const path = await writeInto(folder, media, presetId);
+    const file = presetId === null ? undefined : await readMediaFile(path);
+    place.adjust((project) => {
+      // Another file may stand there by now.
+      if (project.items[itemId]?.media?.path !== media.path) return;
+      if (file) linkFile(project, itemId, file);
+      else relinkMediaPath(project, itemId, path, baseName(path));
+    });
+  } catch (error) {
+    if (place.isOpen()) toast('warning', t('{name} stays where it is: it could not be copied.', { name }), hostErrorMessage(error));
   }
-  if (place.isOpen()) setStatus(t('Ingest finished'));
-});
+}
+
+/** The same for several, one after the other. */
+const takeIn = (itemIds: readonly string[], destination: string, presetId: string | null): Promise<void> => workOn('ingest', (place) => whileCopying(async () => {
+  const folder = knownFolder(destination);
+  for (const [before, itemId] of itemIds.entries()) {
+    await takeFile(place, itemId, folder, presetId);
+    if (place.isOpen()) continue;
+    // Whoever empties the card next has to know.
+    toast('warning', t(
+      '{n, plural, one {# file stays where it is: its project was closed before it was copied.} other {# files stay where they are: their project was closed before they were copied.}}',
+      { n: itemIds.length - before },
+    ));
+    return;
+  }
+  setStatus(t('Ingest finished'));
+}));
 
 /** What the project and the person want to happen to files that came in. */
 export async function ingest(itemIds: readonly string[]): Promise<void> {
