@@ -49,7 +49,7 @@ export const TransportBar = memo(({ length, fps, fullScreen, onFullScreen }: Tra
   return (
     <div className="player-transport">
       <PlayheadTime length={length} fps={fps} />
-      <div>
+      <div className="player-buttons">
         <IconButton icon="skip-start" label={t('Go to start (Home)')} disabled={isEmpty} onClick={() => seek(0)} />
         <IconButton icon="frame-back" label={t('Previous frame (Left)')} disabled={isEmpty} onClick={() => step(-1)} />
         <IconButton
