@@ -26,6 +26,8 @@ export function outputSize({ width, height, pixelFormat }: ExportSettings): Pixe
  * off or the shape is lost, covering it. FFmpeg does the rest.
  */
 export function sentSize({ frameWidth, frameHeight }: Pick<SequenceSettings, 'frameWidth' | 'frameHeight'>, settings: ExportSettings): PixelSize {
+  // People count the pixels of an edge in the sequence, whatever size the film has.
+  if (Object.values(settings.crop ?? {}).some((pixels) => pixels > 0)) return { width: evenSide(frameWidth), height: evenSide(frameHeight) };
   const output = outputSize(settings);
   const covers = settings.scaleMode === 'scale-to-fill' || settings.scaleMode === 'stretch-to-fill';
   const scale = (covers ? Math.max : Math.min)(output.width / frameWidth, output.height / frameHeight);

@@ -427,6 +427,14 @@ test('a picture in another shape is fitted, cropped and covered by others in its
   }
 });
 
+test('a film as high as what is left without its bars is filled by that', async (running) => {
+  const studio = new Studio(running);
+  const job = await studio.exported({ height: 72, crop: { left: 0, top: 36, right: 0, bottom: 36 } }, { length: 2 });
+  expect(job.error).toBe(undefined);
+  const red = [expect.closeTo(255, -1), expect.closeTo(0, -1), expect.closeTo(0, -1)];
+  for (const [x, y] of [[0.01, 0.5], [0.98, 0.5], [0.5, 0.02], [0.5, 0.95]] as const) expect(await colorAt(studio.at('film.mp4'), x, y)).toEqual(red);
+});
+
 test('beside a film with alpha nothing lies, unless black is wanted there', async (running) => {
   const studio = new Studio(running);
   const found: (number | undefined)[] = [];
