@@ -72,6 +72,17 @@ test('a copy of a project, which keeps all ids, gets what is pasted as it was th
   expect(Object.keys(project.sequences)).toHaveLength(5);
 });
 
+test('a scene comes into a copy of its project with its own mix', () => {
+  const last = { ...scenes().project, path: '/Last year' };
+  const project = { ...deepCopy(last), path: '/This year' };
+  const filmOf = (of: Project) => ({ project: of, sequence: of.sequences[of.activeSequenceId!]! });
+  const mixes = () => videoClips(filmOf(project).sequence).map(({ itemId = '' }) => project.sequences[project.items[itemId]!.sequenceId ?? '']?.audioTracks[0]!.volumeDb);
+  const scene = project.sequences[project.items[videoClips(filmOf(project).sequence)[0]!.itemId!]!.sequenceId!]!;
+  scene.audioTracks[0]!.volumeDb = -12;
+  paste(filmOf(last), filmOf(project), 200);
+  expect(mixes()).toEqual([-12, undefined, 0, 0, undefined, 0]);
+});
+
 test('what one copy of a project got from another goes on into a third, each scene as it was', () => {
   const first = { ...scenes().project, path: '/Harbour' };
   const filmOf = (of: Project) => ({ project: of, sequence: of.sequences[of.activeSequenceId!]! });

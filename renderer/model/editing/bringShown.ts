@@ -4,6 +4,7 @@ import { newId } from '../../../src/core/model/ids';
 import type { MediaInfo } from '../../../src/core/model/media';
 import type { Project, ProjectItem } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
+import { mixOf } from '../simple/lanes';
 import { addItemToBin, containsSequence } from '../timeline/items';
 import { allClips, allTracks } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
@@ -20,9 +21,9 @@ const contentOf = ({
 
 /** What is seen and heard of a sequence, however its tracks are looked at. */
 function playedOf(sequence: Sequence): string {
-  const { settings: { timebase, frameWidth, frameHeight }, captionTracks } = sequence;
-  const tracks = allTracks(sequence).map(({ clips, transitions, muted, hidden }) => [clips, transitions, muted, hidden]);
-  return JSON.stringify([timebase, frameWidth, frameHeight, tracks, captionTracks]);
+  const { settings: { timebase, frameWidth, frameHeight }, captionTracks, submixes, master } = sequence;
+  const tracks = allTracks(sequence).map((track) => [track.clips, track.transitions, track.hidden, track.automationMode, mixOf(track)]);
+  return JSON.stringify([timebase, frameWidth, frameHeight, tracks, captionTracks, submixes, master]);
 }
 
 /**
