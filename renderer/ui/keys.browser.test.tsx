@@ -1,3 +1,4 @@
+import { useState } from 'react';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { Button, Callout, Dialog, NumberField, SearchField, SelectField, Slider, TextField } from './index';
@@ -86,6 +87,23 @@ test('a letter that is held down acts once, and isn\'t typed into what it opened
   expect([heard, document.querySelector('input')!.value]).toEqual([['ArrowLeft', 'ArrowLeft', 'ArrowLeft', ' ', 't'], '']);
   await userEvent.keyboard('t');
   expect(document.querySelector('input')!.value).toBe('t');
+});
+
+test.each([
+  ['nothing', null],
+  ['a question', <Dialog key="d" open title="Save" onClose={none} actions={<Button onClick={() => heard.push('answered')}>Save as</Button>} />],
+])('who types on while %s takes their text\'s place does nothing there', async (_, other) => {
+  const Interrupted = () => {
+    const [typed, type] = useState('');
+    return typed.length < 3 ? <TextField label="Name" value={typed} onChange={({ target }) => type(target.value)} /> : other;
+  };
+  show(<Interrupted />);
+  await userEvent.tab();
+  await userEvent.keyboard('Sun set{Backspace}{Enter}');
+  expect(heard).toEqual([]);
+  if (other) await userEvent.click(page.getByRole('button', { name: 'Save as' }));
+  else await userEvent.keyboard('{Control>}s{/Control}s');
+  expect(heard).toEqual(other ? ['answered'] : ['s', 's']);
 });
 
 test('after the mouse a control lets go of the screen\'s keys, and a list of letters too', async () => {

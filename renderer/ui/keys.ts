@@ -28,6 +28,12 @@ let isPressed = false;
 /** The field in which somebody has typed since they came to it. */
 let typedIn: EventTarget | null = null;
 
+/** Milliseconds without a key after which somebody has seen where they are. */
+const PAUSE = 1000;
+
+/** When somebody last typed into a text that they haven't left since. */
+let typedAt = -Infinity;
+
 /** The screens had this one before the control that has the focus. */
 let offered: KeyboardEvent | undefined;
 
@@ -43,9 +49,12 @@ function listenForKeys(): void {
   window.addEventListener('keydown', offerFirst, { capture: true });
   // On the document: whoever cancels on the window what the browser would do with the rest comes after everyone.
   document.addEventListener('keydown', offerAfterControl);
-  window.addEventListener('pointerdown', () => { [walked, isPressed] = [false, true]; }, { capture: true });
+  window.addEventListener('pointerdown', () => { [walked, isPressed, typedAt] = [false, true, -Infinity]; }, { capture: true });
   for (const release of ['pointerup', 'pointercancel']) window.addEventListener(release, () => { isPressed = false; }, { capture: true });
-  window.addEventListener('input', ({ target }) => { typedIn = target; }, { capture: true });
+  window.addEventListener('input', ({ target, timeStamp }) => {
+    typedIn = target;
+    if (isTextEntry(target)) typedAt = timeStamp;
+  }, { capture: true });
   // The window comes forward with the same control, which hears of it at once.
   window.addEventListener('focus', () => {
     isReturning = true;
@@ -108,9 +117,9 @@ export function keysAreHeld(): boolean {
 
 /** Before any control: what floats has the keys, and whoever was used with the mouse lets go of those that a screen takes. */
 function offerFirst(event: KeyboardEvent): void {
-  if (event.key === 'Tab') walked = true;
+  if (event.key === 'Tab') [walked, typedAt] = [true, -Infinity];
   if (!event.repeat) done = undefined;
-  else if (event.code === done) {
+  if (event.code === done || isAstray(event)) {
     end(event);
     return;
   }
@@ -126,6 +135,18 @@ function offerFirst(event: KeyboardEvent): void {
   if (offerToScreens(event)) target.blur();
   // Letters would choose something else in a list that was closed long ago.
   else if (target instanceof HTMLSelectElement && selectKeeps(event) && takers.application.length > 0) event.preventDefault();
+}
+
+/**
+ * Whether somebody types on though their text has gone, or a question has come above it. They don't mean what these keys do there:
+ * cut the film, or answer.
+ */
+function isAstray({ key, ctrlKey, metaKey, altKey, timeStamp }: KeyboardEvent): boolean {
+  if (UNOFFERED.has(key)) return false;
+  const isInText = isTextEntry(document.activeElement);
+  const isTyped = !(ctrlKey || metaKey || altKey) && (key.length === 1 || key === 'Backspace' || key === 'Delete' || (key === 'Enter' && !isInText));
+  typedAt = isTyped && timeStamp - typedAt < PAUSE ? timeStamp : -Infinity;
+  return typedAt > -Infinity && !isInText;
 }
 
 function offerAfterControl(event: KeyboardEvent): void {
