@@ -5,6 +5,7 @@ import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { addItem } from '../../model/simple/addItem';
 import { mainTrack, seqOf } from '../../model/simple/lanes';
 import type { Edit } from '../../model/store/edit';
+import { isTextEntry } from '../../ui';
 import { simpleStore } from '../store/simpleStore';
 
 export function tellLocked(): void {
@@ -54,4 +55,11 @@ export function addToTimeline(items: readonly ProjectItem[], label = t('Add to t
     items.flatMap(({ id }) => project.items[id] ?? []).map((item) => addItem(project, item)));
   if (isAdded) simpleStore.set({ selection: [], cut: null });
   return isAdded;
+}
+
+/** Puts down what took a while to come. Whoever types a title by then goes on with that: their field would close. */
+export function putDownLate(putDown: () => void): void {
+  const { selection, cut } = simpleStore.get();
+  putDown();
+  if (isTextEntry(document.activeElement)) simpleStore.set({ selection, cut });
 }

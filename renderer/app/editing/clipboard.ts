@@ -7,7 +7,7 @@ import { seqOf } from '../../model/simple/lanes';
 import { itemOf } from '../../model/time/shownClip';
 import { allTracks, findClip } from '../../model/timeline/lookup';
 import { simpleStore } from '../store/simpleStore';
-import { addToTimeline, tellLocked } from './addToTimeline';
+import { addToTimeline, putDownLate, tellLocked } from './addToTimeline';
 import { addGraphicAtPlayhead, commitAndSelect } from './commands';
 import { itemsOfFiles } from './importPaths';
 import { frameToAddAt } from './showInPlayer';
@@ -30,7 +30,7 @@ async function pasteFiles(): Promise<boolean> {
   const paths = await invokeMain<string[]>('clipboard:files').catch(faultIn('clipboard:files', []));
   if (!paths?.length) return false;
   const items = await itemsOfFiles(paths);
-  if (simpleStore.opening === opening) addToTimeline(items);
+  if (simpleStore.opening === opening) putDownLate(() => addToTimeline(items));
   return true;
 }
 

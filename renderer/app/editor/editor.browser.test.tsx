@@ -214,6 +214,19 @@ test('files that take a while to come in are told of meanwhile, in their own fil
   await expect.element(page.getByText('Importing 1 file…')).not.toBeInTheDocument();
 });
 
+test('who types a title while files are on their way into the film goes on with it', async () => {
+  let answer = (_files: string[]) => {};
+  main = pretendMain({ ...ANSWERS, 'media:expand': () => new Promise<string[]>((resolve) => { answer = resolve; }) });
+  open(testFilm(100));
+  const coming = editorInFront().takeMedia(['/media/a.mp4']);
+  await userEvent.keyboard('tSun');
+  answer(['/media/a.mp4']);
+  await coming;
+  await userEvent.keyboard('set');
+  await expect.poll(() => textTracks(film())[0]!.clips.map(({ name }) => name)).toEqual(['Sunset']);
+  expect(lane()).toBe('a 0-100, a 100-200');
+});
+
 test('a second is a second in a film from the other editor too', async () => {
   const project = testFilm(400);
   seqOf(project).settings.timebase = rational(50);

@@ -5,7 +5,7 @@ import { isCopying } from '../../model/saving/copying';
 import type { EditingMode, Editor, HandedProject, UnfinishedWork } from '../../model/saving/editor';
 import { seqOf } from '../../model/simple/lanes';
 import { newProject } from '../../model/simple/project';
-import { addToTimeline } from '../editing/addToTimeline';
+import { addToTimeline, putDownLate } from '../editing/addToTimeline';
 import { sendEditorEvent } from '../editing/events';
 import { itemsForFilm } from '../editing/importPaths';
 import { hasUnkeptVoice, keepVoice } from '../editor/voiceRecorder';
@@ -60,7 +60,7 @@ const simpleEditor: Editor = {
     if (!simpleStore.get().project) simpleStore.open(newProject(t('Untitled project'), '16:9'), null);
     const { opening } = simpleStore;
     const items = await itemsForFilm(paths);
-    if (simpleStore.opening === opening) addToTimeline(items, step);
+    if (simpleStore.opening === opening) putDownLate(() => addToTimeline(items, step));
   },
   askForExport: () => sendEditorEvent('vyk:export'),
 };

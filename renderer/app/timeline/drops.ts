@@ -9,7 +9,7 @@ import { setLook } from '../../model/simple/look';
 import { addTitle } from '../../model/simple/titles/simpleText';
 import { nearestCut, setTransition } from '../../model/simple/transitions';
 import { clipAt, clipEnd, trackById } from '../../model/timeline/lookup';
-import { tellLocked } from '../editing/addToTimeline';
+import { putDownLate, tellLocked } from '../editing/addToTimeline';
 import { finishNewTitle } from '../editing/commands';
 import type { DragData } from '../editing/dragData';
 import { itemsOfFiles } from '../editing/importPaths';
@@ -142,5 +142,5 @@ export async function dropFiles(paths: readonly string[], place: DropPlace): Pro
   const ids = (await itemsOfFiles(paths)).map(({ id }) => id);
   const scene = presentScene();
   if (!scene || simpleStore.opening !== opening) return;
-  if (ids.length) carryOut(planItems(scene.magnet, ids, place));
+  if (ids.length) putDownLate(() => carryOut(planItems(scene.magnet, ids, place)));
 }
