@@ -1,6 +1,8 @@
+import { BufferTarget, EncodedAudioPacketSource, EncodedPacketSink, Mp4OutputFormat, Output, WebMOutputFormat } from 'mediabunny';
 import { expect, test, vi } from 'vitest';
 import { pretendMain } from '../../bridge/testing';
 import { addressOf, numberOn, readFile, serveFile } from '../testing/files';
+import { MediaFile } from './mediaFile';
 import { MediaReader } from './mediaReader';
 import { mediaSource } from './mediaSource';
 import { answerSound } from './soundFile';
@@ -133,6 +135,40 @@ test('damaged sound is a short silence', async () => {
   expect(wrong.at(-1)! - wrong[0]!).toBeLessThan(0.1 * 44_100);
   const [peaks] = await answerSound({ url, peakSeconds: 0.2 });
   expect(peaks!.every((peak) => peak > 0.4)).toBe(true);
+});
+
+/** The sound of a file whose recorder left out half a second. */
+async function interrupted(name: string, codec: 'aac' | 'opus'): Promise<string> {
+  const file = new MediaFile(await addressOf(name));
+  const target = new BufferTarget();
+  await file.read(async (input) => {
+    const track = (await input.getPrimaryAudioTrack())!;
+    const source = new EncodedAudioPacketSource(codec);
+    const output = new Output({ format: codec === 'aac' ? new Mp4OutputFormat() : new WebMOutputFormat(), target });
+    output.addAudioTrack(source);
+    await output.start();
+    const meta = { decoderConfig: await track.getDecoderConfig() ?? undefined };
+    for await (const packet of new EncodedPacketSink(track).packets()) {
+      await source.add(packet.clone({ timestamp: Math.max(0, packet.timestamp) + (packet.timestamp < 0.2 ? 0 : 0.5) }), meta);
+    }
+    await output.finalize();
+  });
+  return serveFile(new Blob([target.buffer!]));
+}
+
+test.each([['numbered.mp4', 'aac'], ['voice.webm', 'opus']] as const)('where %s has a gap, FFmpeg brings what follows at its time', async (name, codec) => {
+  const url = await interrupted(name, codec);
+  const { fetch } = globalThis;
+  const asked = vi.spyOn(globalThis, 'fetch').mockImplementation(async (input, init) =>
+    (String(input).includes('?sound=') ? new Response(new Float32Array(4800).fill(9)) : fetch(input, init)));
+  const levelAt = async (seconds: number) => {
+    const [sound] = await answerSound({ url, channels: [0], sampleRate: 48_000, startSample: seconds * 48_000, length: 4800 });
+    return Math.max(...sound!);
+  };
+  const levels = [await levelAt(0), await levelAt(0.4), await levelAt(0.75), await levelAt(1.3)];
+  asked.mockRestore();
+  expect(levels.map((level) => level === 9)).toEqual([false, true, true, false]);
+  expect([levels[0]! > 0.1, levels[3]! > 0.1]).toEqual([true, true]);
 });
 
 test('a picture stored on its side is upright', async () => {

@@ -1,8 +1,9 @@
 import type { Input, InputAudioTrack } from 'mediabunny';
+import { EncodedPacketSink } from 'mediabunny';
 import { resample, RESAMPLE_REACH } from '../../audio/kernels/resample';
 import type { SoundRequest } from '../../audio/types';
 import { askForeign } from './foreignFacts';
-import { isUnindexed, MediaFile, mayHoldMore } from './mediaFile';
+import { beginningOf, isUnindexed, MediaFile, mayHoldMore } from './mediaFile';
 import { readTrack, trackPeaks } from './soundTrack';
 
 /** Samples of the file at an address. */
@@ -129,6 +130,34 @@ const LONG = 300;
 
 const isLong = async (input: Input): Promise<boolean> => (await (await input.getPrimaryAudioTrack())?.computeDuration() ?? 0) > LONG;
 
+/** Seconds by which a packet of one recording may last longer than another. */
+const UNEVEN = 0.05;
+/** Seconds before the wanted sound from which its decoder is started at most. */
+const LEAD = 0.5;
+
+/**
+ * Whether a recorder left something out there, having lost it or heard nothing. The window's decoders count their samples, whatever
+ * times the packets have, and would bring all that follows too early.
+ */
+async function hasGap(input: Input, question: SoundQuestion): Promise<boolean> {
+  const [start, end] = isPeaks(question) ? [0, Infinity]
+    : [question.startSample / question.sampleRate - LEAD, (question.startSample + question.length) / question.sampleRate];
+  const beginning = await beginningOf(input);
+  for (const track of new Set((await placesOf(input, question.channels ?? [0, 1])).map((place) => place.track))) {
+    const [packets, options] = [new EncodedPacketSink(track), { metadataOnly: true }];
+    const first = await packets.getPacket(beginning + start, options) ?? undefined;
+    let [last, shortest, longest] = [NaN, Infinity, 0];
+    for await (const { timestamp } of packets.packets(first, undefined, options)) {
+      // The wanted sound may lie in the gap: the packet behind it tells how long others last.
+      if (last > beginning + end) break;
+      if (timestamp > last) [shortest, longest] = [Math.min(shortest, timestamp - last), Math.max(longest, timestamp - last)];
+      last = timestamp;
+    }
+    if (longest - shortest > UNEVEN) return true;
+  }
+  return false;
+}
+
 /** Answers what another thread asks about the sound of files. */
 export async function answerSound(question: SoundQuestion): Promise<Float32Array[]> {
   const { url, version = 0 } = question;
@@ -138,7 +167,7 @@ export async function answerSound(question: SoundQuestion): Promise<Float32Array
   files.set(url, known);
   const { file, isOwn } = known;
   const own = () => file.read((input) => (isPeaks(question) ? readPeaks(input, question) : readSamples(input, question)));
-  const isQuick = await isOwn && !(isPeaks(question) && await file.read(isLong));
+  const isQuick = await isOwn && !(isPeaks(question) && await file.read(isLong)) && !await file.read((input) => hasGap(input, question));
   return isQuick ? own() : foreignSound(question).catch(async (error: unknown) => {
     const found = await own();
     // The window overlooks some sounds: silence would be no answer.
