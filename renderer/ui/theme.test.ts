@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { readdirSync, readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 
 const css = readFileSync(new URL('theme.css', import.meta.url), 'utf8');
@@ -40,4 +40,12 @@ test.each(['dark', 'light'])('what is written and drawn can be told from its sur
     return ratio >= least ? [] : [`${front} on ${back}: ${ratio.toFixed(2)}, needs ${least}`];
   })));
   expect(weak).toEqual([]);
+});
+
+test('no rule asks every element what it holds: one row that comes or goes would restyle the whole window', () => {
+  const renderer = new URL('../', import.meta.url);
+  const sheets = readdirSync(renderer, { recursive: true, encoding: 'utf8' }).filter((file) => file.endsWith('.css'));
+  const rules = sheets.flatMap((file) => readFileSync(new URL(file, renderer), 'utf8').match(/^.*[\s>+~,]:has\(.*$/gm) ?? []);
+  expect(sheets.length).toBeGreaterThan(10);
+  expect(rules).toEqual([]);
 });
