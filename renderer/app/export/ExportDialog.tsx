@@ -4,6 +4,7 @@ import type { Project } from '../../../src/core/model/project';
 import { faultIn } from '../../bridge/faults';
 import { formatTime } from '../../bridge/formatTime';
 import { invokeMain } from '../../bridge/invoke';
+import { LONGEST_MEASURED } from '../../media/export/exportVideo';
 import { Button, CardText, ChoiceGroup, Dialog, SelectField, TextField, ToggleRow, WarningLine } from '../../ui';
 import { keepNumber, keptNumber } from '../store/kept';
 import { simpleStore } from '../store/simpleStore';
@@ -88,6 +89,8 @@ function OpenDialog({ project, onClose }: { project: Project; onClose(): void })
   const warnings = [
     ...isSound ? [] : blackWarnings(black),
     ...destination.id === 'social' && frame.width > frame.height ? [t('This film is wide. For phones, choose “9:16 Vertical” at the top.')] : [],
+    ...choices.loudness && !isSound && format !== 'gif' && seconds > LONGEST_MEASURED
+      ? [t('The loudness stays as it is: it can be evened out in videos of up to {minutes} minutes.', { minutes: String(LONGEST_MEASURED / 60) })] : [],
     ...isUnfinished ? [t('A tool is still at work on this film. The video would lack its result.')] : [],
   ];
   const ready = seconds > 0 && name.trim() !== '' && folder !== '' && (isSound || format === 'gif' || encoders[codec] !== false);

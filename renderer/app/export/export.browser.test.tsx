@@ -104,6 +104,19 @@ test('the dialog tells, as long as it is so, that a tool is still at work on the
   await expect.element(hint).not.toBeInTheDocument();
 });
 
+test('whoever exports a film that is too long to have its loudness evened out reads so', async () => {
+  const project = film('16:9');
+  addItem(project, testItem(project, 'talk', { picture: false, length: 31 * 60 * 30 }));
+  open(project);
+  const hint = page.getByText('The loudness stays as it is');
+  await expect.element(hint).toBeVisible();
+  await destination('Sound only').click();
+  await expect.element(hint).not.toBeInTheDocument();
+  clearPage();
+  open(film('16:9'));
+  expect(hint.elements()).toEqual([]);
+});
+
 test('a film whose song is longer than its pictures tells of its black end', async () => {
   const project = film('16:9');
   addItem(project, testItem(project, 'song', { picture: false, length: 2700 }));

@@ -52,7 +52,7 @@ export interface ExportRun {
 const BITS_PER_PIXEL = 0.12;
 const AUDIO_BITRATE = 192_000;
 /** Seconds of film up to which loudness is evened out. */
-const LONGEST_MEASURED = 1800;
+export const LONGEST_MEASURED = 1800;
 
 export function rangeOf({ sequence }: Film, { startFrame = 0, endFrame }: VideoExportOptions = {}): { start: number; end: number } {
   const end = endFrame ?? Math.max(1, sequenceDuration(sequence));
