@@ -655,13 +655,14 @@ test('exports wait for each other, and end when the person or the page wants no 
   expect(studio.jobs).toEqual([]);
 });
 
-test('a shorter sequence of pictures leaves none of the older one', async (running) => {
+test('a shorter sequence of pictures leaves none of the older one, and those alone that were never of it', async (running) => {
   const studio = new Studio(running);
   const settings = { format: 'png-sequence', outputPath: studio.at('50% a_%d.png') };
-  writeFileSync(studio.at('50% a_%d.png'), 'another');
+  const others = ['50% a_%d.png', '50% a_%d_20260107.png'];
+  for (const name of others) writeFileSync(studio.at(name), 'another');
   await studio.exported(settings, { length: 4 });
   await studio.exported(settings, { length: 2 });
-  expect(studio.files).toEqual(['50% a_%d.png', '50% a_%d_00001.png', '50% a_%d_00002.png']);
+  expect(studio.files).toEqual([others[0], '50% a_%d_00001.png', '50% a_%d_00002.png', others[1]]);
 });
 
 test('a film stands in the list of exports, where the home screen finds it; pictures in a row don\'t', async (running) => {

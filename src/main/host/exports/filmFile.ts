@@ -63,8 +63,10 @@ function replacePictures(target: string, format: string, make: (pattern: string)
     const pictures = await readdir(partial);
     if (format === 'dpx-sequence') for (const picture of pictures) await tellColors(path.join(partial, picture));
     for (const picture of pictures) await rename(path.join(partial, picture), path.join(dir, picture));
-    const older = (await readdir(dir)).filter((file) => isPictureOf(target, format, file) && !pictures.includes(file));
-    for (const picture of older) await rm(path.join(dir, picture));
+    // Those that go on counting: others may be a person's own, such as "Scan_20260107.jpg".
+    const there = new Set(await readdir(dir));
+    const numbered = (number: number) => `${name}_${String(number).padStart(DIGITS, '0')}${ext}`;
+    for (let number = pictures.length + 1; there.has(numbered(number)); number++) await rm(path.join(dir, numbered(number)));
   });
 }
 
