@@ -3,6 +3,7 @@ import type { ProjectItem } from '../../../src/core/model/project';
 import { baseName } from '../../bridge/files';
 import { hostErrorMessage } from '../../bridge/host';
 import { invokeMain } from '../../bridge/invoke';
+import { arriving } from '../../media/reading/arrivals';
 import { mediaSource } from '../../media/reading/mediaSource';
 import { thumbnailAt } from '../../media/strips/thumbnails';
 import { soundTracksOf } from '../../model/media/channels';
@@ -69,7 +70,12 @@ interface Imported {
 
 const NOTHING: Imported = { files: [], added: [] };
 
-async function importFiles(paths: readonly string[]): Promise<Imported> {
+function importFiles(paths: readonly string[]): Promise<Imported> {
+  const { opening } = simpleStore;
+  return arriving(() => simpleStore.opening === opening, () => readFiles(paths));
+}
+
+async function readFiles(paths: readonly string[]): Promise<Imported> {
   const { project } = simpleStore.get();
   if (!project || paths.length === 0) return NOTHING;
   const { opening } = simpleStore;

@@ -129,3 +129,18 @@ test('a folder that is dropped again brings what it holds by now beside what the
   await editorInFront().takeMedia(['/folder']);
   expect(mainTrack(film()).clips.map(({ name }) => name)).toEqual([expect.stringContaining('Nested'), 'b']);
 });
+
+test('files that are still being read go over with their film', async () => {
+  let read = () => {};
+  const reading = new Promise<void>((done) => { read = done; });
+  pretendMain({ 'media:expand': async (paths: string[]) => { await reading; return paths; } });
+  const photosIn = ({ project }: Pick<HandedProject, 'project'>) => [mainTrack(seqOf(project)).clips.length, Object.values(project.items).filter(({ media }) => media).length];
+  await openInEditor(handed('Trip'));
+  void editorInFront().takeMedia(['/a.jpg', '/b.jpg']);
+  const switched = setMode('advanced');
+  await Promise.race([switched, new Promise((later) => { setTimeout(later, 50); })]);
+  expect(has).toBeNull();
+  read();
+  await switched;
+  expect(photosIn(has!)).toEqual([2, 2]);
+});

@@ -1,6 +1,7 @@
 import type { ComponentType, ReactNode } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import { hostErrorMessage } from '../../bridge/host';
+import { allArrived } from '../../media/reading/arrivals';
 import { isCopying } from '../../model/saving/copying';
 import type { EditingMode, Editor, HandedProject, UnfinishedWork } from '../../model/saving/editor';
 import { seqOf } from '../../model/simple/lanes';
@@ -117,11 +118,13 @@ async function show(mode: EditingMode, take: () => HandedProject | null): Promis
 /** Opens a project in the editor that it remembers. */
 export const openInEditor = (handed: HandedProject): Promise<void> => show(handed.project.movri?.mode ?? 'simple', () => handed);
 
-/** Hands the open project to the other editor. Tools that work on it here end by that. */
+/** Hands the open project to the other editor, with the files that are on their way into it. Tools that work on it here end by that. */
 export async function setMode(mode: EditingMode): Promise<void> {
   try {
     await keepVoice();
-    if (isAdvancedInFront() === (mode === 'advanced')) return;
+    const { opening } = simpleStore;
+    await allArrived();
+    if (simpleStore.opening !== opening || isAdvancedInFront() === (mode === 'advanced')) return;
     const endsTool = isToolAtWork();
     await show(mode, () => {
       const handed = editorInFront().takeProject();

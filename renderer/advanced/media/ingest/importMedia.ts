@@ -18,6 +18,7 @@ import { openCaptionFile } from '../../interchange/captions/openCaptionFile';
 import { binForFolders, foldersOf } from './folderBins';
 import { ingest } from './ingest';
 import { createPreferredItem } from './preferredItem';
+import { arriving } from '../../../media/reading/arrivals';
 import { FILES_AT_ONCE, readMediaFile } from '../../../media/reading/readMediaFile';
 
 /** Timed Text also ends in .xml, which no medium does. */
@@ -89,7 +90,7 @@ export async function importMedia(
   paths: readonly string[], chosen: readonly string[] = [], binId = targetBin(),
 ): Promise<ProjectItem[]> {
   const created: ProjectItem[] = [];
-  await workOn('importMedia', async (place) => {
+  await workOn('importMedia', (place) => arriving(place.isOpen, async () => {
     setStatus(t('Importing {paths} file(s)…', { paths: paths.length }), true);
     const failures: string[] = [];
     for (let i = 0; i < paths.length && place.isOpen(); i += FILES_AT_ONCE) {
@@ -108,6 +109,6 @@ export async function importMedia(
       toast('error', t('{failures} file(s) could not be imported.', { failures: failures.length }), failures.slice(0, MOST_NAMED).join('\n'));
     } else if (created.length > 0) toast('success', t('Imported {created} item(s).', { created: created.length }));
     void ingest(created.map(({ id }) => id));
-  });
+  }));
   return created;
 }
