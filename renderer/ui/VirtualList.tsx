@@ -1,7 +1,8 @@
 import { useEffect, useImperativeHandle, useLayoutEffect, useRef, useState } from 'react';
-import type { ComponentProps, ReactNode, Ref } from 'react';
+import type { ComponentProps, FocusEvent, ReactNode, Ref } from 'react';
 import { flushSync } from 'react-dom';
 import { classes } from './classes';
+import { isTextEntry } from './keys';
 
 export interface VirtualListHandle {
   /** Scrolls as little as it takes to show the entry. */
@@ -37,6 +38,8 @@ export function VirtualList({ count, columns = 1, handle, head, children, classN
   const drawn = useRef<HTMLDivElement>(null);
   const headBox = useRef<HTMLDivElement>(null);
   const [{ row, first, end }, setVisible] = useState<Visible>({ row: ROW_GUESS, first: 0, end: 24 });
+  /** The row in which somebody types. It stays when they look elsewhere: the rest of their words would be commands. */
+  const [typed, setTyped] = useState<number>();
   const rows = Math.ceil(count / columns);
 
   const look = () => {
@@ -65,15 +68,32 @@ export function VirtualList({ count, columns = 1, handle, head, children, classN
     },
   }), [columns, row]);
 
-  const from = Math.min(first, Math.max(0, rows - 1)) * columns;
-  const shown = Array.from({ length: Math.max(0, Math.min(count, end * columns) - from) }, (_, index) => from + index);
+  const from = Math.min(first, Math.max(0, rows - 1));
+  const shownRows = Array.from({ length: Math.max(0, Math.min(rows, end) - from) }, (_, index) => from + index);
+  const isTypedAbove = typed !== undefined && typed < from;
+  const isTypedBelow = typed !== undefined && typed >= end && typed < rows;
+  // Beside the spare rows, out of sight as where it belongs.
+  if (isTypedAbove) shownRows.unshift(typed);
+  else if (isTypedBelow) shownRows.push(typed);
+  const shown = shownRows.flatMap((at) => Array.from({ length: Math.min(columns, count - at * columns) }, (_, index) => at * columns + index));
+
+  const followTyping = ({ target }: FocusEvent) => {
+    const at = [...drawn.current!.children].findIndex((entry) => entry.contains(target));
+    if (isTextEntry(target)) setTyped(Math.floor(shown[at]! / columns));
+  };
+  const returnToTyped = () => {
+    if (!isTypedAbove && !isTypedBelow) return;
+    scroller.current!.scrollTop = typed * row;
+    lookNow();
+  };
   return (
     <div ref={scroller} className={classes('mv-virtual', className)} onScroll={lookNow} {...rest}>
       {head && <div ref={headBox} className="mv-virtual__head">{head}</div>}
       <div style={{ height: rows * row }}>
         <div
           ref={drawn} className="mv-virtual__rows"
-          style={{ transform: `translateY(${(from / columns) * row}px)`, gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))` }}
+          onFocus={followTyping} onBlur={() => setTyped(undefined)} onInput={returnToTyped}
+          style={{ transform: `translateY(${(from - Number(isTypedAbove)) * row}px)`, gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))` }}
         >
           {shown.map(children)}
         </div>

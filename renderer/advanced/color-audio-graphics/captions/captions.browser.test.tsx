@@ -89,6 +89,24 @@ test('a new caption takes what is typed, also while others are searched for and 
   expect(cues().map(({ text }) => text)).toEqual(['Two hours up', 'New caption', 'Down again']);
 });
 
+test.each([[90, 5], [5, 90]])('who reads another caption while they type number %i types on in theirs', async (typed, read) => {
+  await open(Array.from({ length: 100 }, (_, at) => cue(at * 50, `${at}`)));
+  const list = document.querySelector<HTMLElement>('.captions-cues')!;
+  const height = () => list.scrollHeight / 100;
+  const field = () => page.getByRole('textbox', { name: 'Caption text' }).elements().find((element) => (element as HTMLTextAreaElement).value.startsWith(`${typed}`)) as HTMLElement;
+  list.scrollTop = typed * height();
+  await expect.poll(field).toBeDefined();
+  field().focus();
+  await userEvent.keyboard('{End} up');
+  list.scrollTop = read * height();
+  await expect.poll(() => list.textContent).toContain(`${read}`);
+  await userEvent.keyboard(' hill');
+  expect([cues()[typed]!.text, cues().length]).toEqual([`${typed} up hill`, 100]);
+  // The list has gone back to it.
+  const below = () => field().getBoundingClientRect().top - list.getBoundingClientRect().top;
+  await expect.poll(() => below() >= 0 && below() < list.clientHeight).toBe(true);
+});
+
 test('captions that are made anew from their own words keep each its speaker', async () => {
   const said = ['<v Ann>Why did we walk all the way up here?', '<v Bob>Because of the sea and the clouds.', '<v Cem>Wonderful!'];
   await open(said.map((text, i) => cue(100 * i, text)));
