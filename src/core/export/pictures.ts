@@ -13,6 +13,9 @@ const HALVES_COLORS = /^yuvj?a?42[02]/;
 /** Whether a film keeps what is transparent. */
 export const hasAlpha = ({ pixelFormat }: ExportSettings): boolean => /^(rgba|yuva)/.test(pixelFormat);
 
+/** Whether the picture loses some of its edges. */
+export const isCropped = ({ crop = {} }: { crop?: Partial<ExportSettings['crop']> }): boolean => Object.values(crop).some((pixels) => pixels > 0);
+
 /** The even number of pixels nearest to a length. */
 export const evenSide = (length: number): number => Math.max(2, Math.round(length / 2) * 2);
 
@@ -27,7 +30,7 @@ export function outputSize({ width, height, pixelFormat }: ExportSettings): Pixe
  */
 export function sentSize({ frameWidth, frameHeight }: Pick<SequenceSettings, 'frameWidth' | 'frameHeight'>, settings: ExportSettings): PixelSize {
   // People count the pixels of an edge in the sequence, whatever size the film has.
-  if (Object.values(settings.crop ?? {}).some((pixels) => pixels > 0)) return { width: evenSide(frameWidth), height: evenSide(frameHeight) };
+  if (isCropped(settings)) return { width: evenSide(frameWidth), height: evenSide(frameHeight) };
   const output = outputSize(settings);
   const covers = settings.scaleMode === 'scale-to-fill' || settings.scaleMode === 'stretch-to-fill';
   const scale = (covers ? Math.max : Math.min)(output.width / frameWidth, output.height / frameHeight);

@@ -95,9 +95,11 @@ test('the name follows the format, a preset brings its choices, and the next exp
   expect(field('Frame width').element()).toHaveProperty('value', '1920');
 });
 
-test('what the last export drew over its picture and how loud it was are named beside the next one', async () => {
+test('what the last export did to its picture and how loud it was are named beside the next one', async () => {
   const summary = () => document.querySelector('.export-summary')!.textContent;
-  expect(summary()).not.toMatch(/Overlay|LUFS/);
+  expect(summary()).not.toMatch(/Overlay|LUFS|Crop|Proxies/);
+  await type('Crop top', '140');
+  await page.getByRole('checkbox', { name: /^Use Proxies/ }).click();
   await page.getByRole('radio', { name: 'Audio' }).click();
   await page.getByRole('checkbox', { name: /^Normalise loudness/ }).click();
   await page.getByRole('radio', { name: 'Effects' }).click();
@@ -106,7 +108,7 @@ test('what the last export drew over its picture and how loud it was are named b
   await expect.poll(() => getState().dialogs).toEqual([]);
   await dispatch('file.export.media');
   await choose('Preset', 'ProRes 422 HQ');
-  await expect.poll(summary).toContain('Timecode Overlay');
+  await expect.poll(summary).toMatch(/Timecode Overlay.*Crop.*Proxies/);
   await choose('Preset', 'WAV 48 kHz 24-bit');
   await expect.poll(summary).not.toContain('Overlay');
   expect(summary()).toContain('−23 LUFS');
@@ -366,6 +368,7 @@ test('captions that are burnt in are those that are seen, however many, until on
 
 test('a custom range and a name are those of their own film: another one begins with all of it, and replaces nothing', async () => {
   await type('Output path', '/films/First.mp4');
+  await type('Crop top', '140');
   await choose('Source range', 'Custom');
   await type('Custom start', '00:00:02:00');
   await type('Custom end', '00:00:50:00');
@@ -387,6 +390,7 @@ test('a custom range and a name are those of their own film: another one begins 
   expect(output()).toBe('/films/Second_cut.mp4');
   await press('Export');
   await expect.poll(ranges).toEqual([[50, 1250], [50, 1250], [0, 300]]);
+  expect(started.map(({ settings }) => settings.crop?.top)).toEqual([140, 140, undefined]);
   expect(started.map(({ settings }) => settings.metadata)).toEqual([...Array(2).fill({ title: 'Day 1', copyright: 'Coast Films' }), { copyright: 'Coast Films' }]);
 });
 

@@ -12,10 +12,10 @@ function wasExportedLast({ id, name }: Sequence): boolean {
   return id === lastExported?.id && name === lastExported.name && path === (lastExported.projectPath ?? path);
 }
 
-/** The last export's choices for another film: without that one's frames, and what was written about it. */
+/** The last export's choices for another film: without that one's frames and edges, and what was written about it. */
 function forNextFilm(name: string): ExportSettings {
   const { lastExportSettings, lastExported } = getState();
-  const { customStartFrame: _start, customEndFrame: _end, setStartTimecode: _timecode, metadata, effects, ...others } = lastExportSettings;
+  const { customStartFrame: _start, customEndFrame: _end, crop: _crop, setStartTimecode: _timecode, metadata, effects, ...others } = lastExportSettings;
   const { title: _title, comment: _comment, description: _description, ...makers } = metadata;
   const { nameOverlay } = effects;
   const { kind, supportsAudio } = formatById(others.format);
