@@ -16,3 +16,8 @@ test.each([[30_000, 1001, 'timecode-drop'], [30, 1, 'timecode-nondrop'], [60_000
   'a clip of %i/%i frames a second gives %s', (num, den, displayFormat) => {
     expect(sequenceSettingsFor(640, 480, { num, den })).toMatchObject({ frameWidth: 640, timebase: { num, den }, displayFormat });
   });
+
+test.each([[29_970, 30_000, 1001], [23_976, 24_000, 1001], [59_940, 60_000, 1001], [25_000, 25, 1], [29_980, 1499, 50]])(
+  'footage that the simple editor noted at %i thousandths gives a sequence of %i/%i frames a second', (thousandths, num, den) => {
+    expect(sequenceSettingsFor(640, 480, { num: thousandths, den: 1000 }).timebase).toEqual({ num, den });
+  });
