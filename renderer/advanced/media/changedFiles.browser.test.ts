@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { MediaInfo } from '../../../src/core/model/media';
+import { rational } from '../../../src/core/time/rational';
 import { addressOf } from '../../media/testing/files';
 import { addTestItem, testClip, testTimeline } from '../../model/timeline/testTimeline';
 import { lutFile, registerLutFile } from '../../render/files/lutFiles';
@@ -61,6 +62,18 @@ test('footage of the simple editor, which reads no timecodes, gets its own as so
   const timecodes = () => Object.keys(found).map((id) => getState().project.items[id]!.media!.startTimecode);
   await expect.poll(timecodes).toEqual(['10:00:40:00', undefined, '00:00:00:00', '00:00:00:00']);
   expect([getState().dirty, getState().history.undoLabel]).toEqual([false, undefined]);
+  end();
+});
+
+test('a logo from the simple editor stays transparent in copies that are made here, and its frames are counted exactly', async () => {
+  const context = testTimeline({});
+  const noted = { index: 0, codec: '', width: 8, height: 8, frameRate: rational(2997, 100), pixelAspect: rational(1), fieldOrder: 'progressive', bitDepth: 8, hasAlpha: false, durationSeconds: 4 } as const;
+  const media = { path: '/logo.mov', fileName: 'logo.mov', container: 'mov', sizeBytes: 1, durationSeconds: 4, fingerprint: '1:x', audio: [], video: noted };
+  addTestItem(context, { id: 'logo', media });
+  const video = { ...noted, width: 16, frameRate: rational(30_000, 1001), fieldOrder: 'upper-first', hasAlpha: true };
+  openForTest(context.project, { 'media:changed': () => [], 'media:replaced': () => [], 'sx:media.probe': () => ({ ...media, video, createdAt: 'now' }) });
+  const end = followChangedFiles();
+  await expect.poll(() => getState().project.items.logo!.media!.video).toEqual({ ...video, width: 8 });
   end();
 });
 

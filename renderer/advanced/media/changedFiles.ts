@@ -1,6 +1,7 @@
 import { LARGEST_LOOK_FILE } from '../../../src/core/color/lookFile';
 import type { MediaInfo } from '../../../src/core/model/media';
 import type { ProjectItem } from '../../../src/core/model/project';
+import { isSameRounded } from '../../../src/core/time/rational';
 import { faultIn } from '../../bridge/faults';
 import { invokeMain } from '../../bridge/invoke';
 import { measuringPhotos } from '../../media/reading/photoSizes';
@@ -31,11 +32,19 @@ export async function measurePhotos(): Promise<void> {
   if (measure && projectCheckpoint().session === session) touchProject(measure);
 }
 
-/** Whether the simple editor alone has looked at an item's file: of what it doesn't read, it notes the first timecode, and no date. */
+/** Whether the simple editor alone has looked at an item's file: it notes no date. */
 const isHalfRead = ({ media, offline }: ProjectItem): boolean => Boolean(media?.fingerprint && media.createdAt === undefined && !media.still && !offline);
 
-/** Lets the project know the timecodes of such files. What can't be read stays as it was. */
-async function readTimecodes(): Promise<void> {
+/** Takes over what the simple editor doesn't read: it notes the first timecode, a rounded rate, and a whole, opaque picture. */
+function completeFacts(media: MediaInfo, { startTimecode, createdAt, video }: MediaInfo): void {
+  Object.assign(media, { startTimecode, createdAt });
+  if (!media.video || !video) return;
+  const { fieldOrder, hasAlpha, frameRate } = video;
+  Object.assign(media.video, { fieldOrder, hasAlpha, ...isSameRounded(media.video.frameRate, frameRate) && { frameRate } });
+}
+
+/** Lets the project know such files as its own imports do. What can't be read stays as it was. */
+async function readFacts(): Promise<void> {
   const { session } = projectCheckpoint();
   const paths = [...new Set(Object.values(getState().project.items).flatMap((item) => (isHalfRead(item) ? item.media!.path : [])))];
   const found = new Map<string, MediaInfo>();
@@ -46,7 +55,7 @@ async function readTimecodes(): Promise<void> {
   touchProject(({ items }) => {
     for (const item of Object.values(items)) {
       const file = isHalfRead(item) && found.get(item.media!.path);
-      if (file) Object.assign(item.media!, { startTimecode: file.startTimecode, createdAt: file.createdAt });
+      if (file) completeFacts(item.media!, file);
     }
   });
 }
@@ -77,7 +86,7 @@ export function followChangedFiles(): () => void {
   const look = () => void followFiles().catch(faultIn('Looking for changed files'));
   const lookAtAll = () => {
     look();
-    void readTimecodes().catch(faultIn('Reading timecodes'));
+    void readFacts().catch(faultIn('Reading what the simple editor leaves out'));
   };
   lookAtAll();
   const end = onNextProject(lookAtAll);

@@ -4,13 +4,11 @@ import { defaultSequenceSettings } from '../../../src/core/model/sequence';
 import { audioSampleRate as isSampleRate, frameSide as isSide, timebase as isTimebase } from '../../../src/core/project/damage';
 import { FRAME_RATE_PRESETS } from '../../../src/core/time/presets';
 import type { Rational } from '../../../src/core/time/rational';
-import { rational } from '../../../src/core/time/rational';
+import { isSameRounded, rational } from '../../../src/core/time/rational';
 
-/** The rate that one stands for which was noted in thousandths, as by the simple editor's imports: 29.97 is 30000/1001. */
-function exactRate(rate: Rational): Rational {
-  const isMeant = (usual: Rational) => Math.abs(usual.num / usual.den - rate.num / rate.den) < 0.0005;
-  return FRAME_RATE_PRESETS.find((preset) => isMeant(preset.rate))?.rate ?? rational(rate.num, rate.den);
-}
+/** The usual rate that one stands for: the simple editor's imports note 29.97. */
+const exactRate = (rate: Rational): Rational =>
+  FRAME_RATE_PRESETS.find((usual) => isSameRounded(usual.rate, rate))?.rate ?? rational(rate.num, rate.den);
 
 /**
  * For a sequence that is made from a clip. A size that isn't known, and a rate at which no film can be cut, as of a time lapse, give

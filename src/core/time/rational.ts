@@ -19,6 +19,9 @@ export function rational(num: number, den = 1): Rational {
 /** Also where a file holds one that isn't reduced. */
 export const isSameRatio = (a: Rational, b: Rational): boolean => a.num * b.den === b.num * a.den;
 
+/** Whether one rate stands for the other, which was rounded to thousandths: 29.97 for 30000/1001. */
+export const isSameRounded = (a: Rational, b: Rational): boolean => Math.abs(a.num / a.den - b.num / b.den) <= 0.0005;
+
 export function framesToSeconds(frames: number, rate: Rational): number {
   return (frames * rate.den) / rate.num;
 }
