@@ -100,7 +100,8 @@ async function sortIntoBins(program: Program, home: string): Promise<void> {
   await program.dropFiles(200, 350, [...shots, recorder].map(({ file }) => path.join(home, file)));
   await page.getByText('Imported 6 item(s).').waitFor();
   await page.getByRole('button', { name: 'New Bin' }).click();
-  await rename(program, 'Bin', 'Talk');
+  await page.keyboard.type('Talk');
+  await keys(program, 'Enter');
   await item(program, 'Camera A.mp4').click();
   await item(program, 'Camera B.mxf').click({ modifiers: ['Shift'] });
   await item(program, 'Camera A.mp4').dragTo(item(program, 'Talk'));

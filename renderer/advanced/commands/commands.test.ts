@@ -588,14 +588,6 @@ test('a clip that is graded stays in the panels after undo, though nothing is se
   }
 });
 
-test('a bin goes into the bin that is shown', async () => {
-  await dispatch('file.new.bin');
-  const first = Object.values(getState().project.items).find(({ name }) => name === 'Bin')!;
-  set({ currentBinId: first.id });
-  await dispatch('file.new.bin');
-  expect(getState().project.items[first.id]!.children).toHaveLength(1);
-});
-
 const upright = {
   index: 0, codec: '', width: 1920, height: 1080, rotation: 90, frameRate: { num: 50, den: 1 }, pixelAspect: { num: 1, den: 1 },
   fieldOrder: 'progressive' as const, bitDepth: 8, hasAlpha: false, durationSeconds: 4,

@@ -1,19 +1,16 @@
 import { t } from '../../../packages/app-core/i18n/translator';
-import { newId } from '../../../src/core/model/ids';
 import { settingsLike } from '../../model/editing/sequenceSettings';
 import { overwriteEdit } from '../../model/editing/sourceEdit';
 import { soundTracksOf } from '../../model/media/channels';
-import { addItemToBin } from '../../model/timeline/items';
 import { addTracks } from '../../model/timeline/tracks';
 import { editSequence } from '../core/commands/editSequence';
 import { meantItem } from '../core/commands/subjects';
 import { startNewProject } from '../core/project/projectFiles';
 import { DEFAULT_SEQUENCE_PRESET } from '../core/project/sequencePresets';
-import { targetBin } from '../core/project/targetBin';
 import type { Commands } from '../core/registry/commands';
 import { opensDialog } from '../core/registry/commands';
 import { dialogRegistry } from '../core/registry/dialogs';
-import { addSequence, mutate } from '../core/store/edits';
+import { addSequence } from '../core/store/edits';
 import { toast } from '../core/store/notices';
 import { getState } from '../core/store/store';
 import { openDialog } from '../core/store/windows';
@@ -37,20 +34,13 @@ function sequenceFromClip(clicked: unknown): void {
   });
 }
 
-function newBin(): void {
-  mutate(t('New Bin'), (project) => {
-    const bin = { id: newId('bin'), kind: 'bin' as const, name: t('Bin'), parentId: null, children: [], createdAt: Date.now() };
-    addItemToBin({ project }, bin, targetBin(project));
-  });
-}
-
 export default {
   'file.new.project': {
     run: () => (dialogRegistry.get('new-project') ? openDialog('new-project') : startNewProject(undefined, DEFAULT_SEQUENCE_PRESET)),
   },
   'file.new.sequence': opensDialog('new-sequence'),
   'file.new.sequenceFromClip': { run: sequenceFromClip },
-  'file.new.bin': { run: newBin },
+  'file.new.bin': opensDialog('new-bin'),
   'file.new.searchBin': opensDialog('new-search-bin'),
   'file.new.offlineFile': opensDialog('new-offline-file'),
   'file.new.adjustmentLayer': opensDialog('new-synthetic', { kind: 'adjustment-layer' }),

@@ -33,6 +33,17 @@ test.each([[rational(30_000, 1001), 75], [null, 63]])('a matte of 2.5 seconds la
   expect(undo()).toBe('New Sky');
 });
 
+test('a bin has the name that is typed at once, and goes into the bin that is shown', async () => {
+  await showDialog('file.new.bin');
+  await userEvent.keyboard('Days{Enter}');
+  const { id, parentId } = made('Days')!;
+  expect([parentId, getState().history.undoLabel]).toEqual([getState().project.rootBinId, 'New Bin']);
+  set({ currentBinId: id });
+  await dispatch('file.new.bin');
+  await userEvent.keyboard('{Enter}');
+  expect(made('Days')!.children).toEqual([made('Bin')!.id]);
+});
+
 test('new items go to the bin that is shown, not into a search', async () => {
   await showDialog('file.new.searchBin', (film) => {
     film.items.day = { id: 'day', kind: 'bin', name: 'Day 1', parentId: film.rootBinId, children: [], createdAt: 0 };

@@ -36,6 +36,15 @@ const addItem = (project: Project, item: Omit<ProjectItem, 'parentId' | 'created
   addItemToBin({ project }, { ...item, parentId: null, createdAt: Date.now() }, targetBin(project));
 
 export default {
+  /** Its name is typed at once: elsewhere, the letters would cut the film. */
+  'new-bin': formDialog<{ name: string }>({
+    title: t('New Bin'),
+    values: () => ({ name: t('Bin') }),
+    rows: [{ control: 'text', field: 'name', label: t('Name') }],
+    confirmDisabled: ({ name }) => !name.trim(),
+    undo: t('New Bin'),
+    edit: (project, _, bin) => addItem(project, { ...bin, id: newId('bin'), kind: 'bin', children: [] }),
+  }),
   'new-synthetic': formDialog<Synthetic>({
     title: ({ name }) => name,
     values({ kind: wanted }) {

@@ -124,11 +124,9 @@ test.each(['list', 'icon'] as const)('once an entry was deleted, arrow keys go o
   expect(ids()).toEqual(['bin 2']);
 });
 
-test('a double-click on New Bin makes one', async () => {
-  const bins = () => Object.values(getState().project.items).filter(({ kind }) => kind === 'bin').length;
-  const before = bins();
+test('a double-click on New Bin asks for one', async () => {
   await userEvent.dblClick(page.getByRole('button', { name: t('New Bin') }));
-  expect(bins()).toBe(before + 1);
+  expect(getState().dialogs.map(({ id }) => id)).toEqual(['new-bin']);
 });
 
 test('Delete takes nothing that is out of sight', async () => {
