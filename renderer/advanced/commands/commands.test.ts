@@ -654,13 +654,13 @@ test('a marker of a length counts from its start to its end', async () => {
 });
 
 test('menus name the keys that are in force', () => {
-  const bind = (keys: string, scope?: string) => set(({ shortcuts }) => ({ shortcuts: rebindCommand(shortcuts, 'file.new.bin', keys, scope) }));
-  const shown = () => contextMenuItems([{ id: 'file.new.bin' }, { id: 'edit.undo' }], {}).map((item) => item && item.keys);
-  expect(shown()).toEqual(['Ctrl+/', 'Ctrl+Z']);
+  const bind = (keys: string, scope?: string) => set(({ shortcuts }) => ({ shortcuts: rebindCommand(shortcuts, 'sequence.snap', keys, scope) }));
+  const shown = () => contextMenuItems([{ id: 'sequence.snap' }, { id: 'edit.undo' }], {}).map((item) => item && item.keys);
+  expect(shown()).toEqual(['S', 'Ctrl+Z']);
   bind('Shift+B', 'project');
-  expect(shown()).toEqual(['Ctrl+/', 'Ctrl+Z']);
+  expect(shown()).toEqual(['S', 'Ctrl+Z']);
   bind('Ctrl+B');
   expect(shown()).toEqual(['Ctrl+B', 'Ctrl+Z']);
-  set(({ shortcuts }) => ({ shortcuts: unbindCommand(shortcuts, 'file.new.bin') }));
+  set(({ shortcuts }) => ({ shortcuts: unbindCommand(shortcuts, 'sequence.snap') }));
   expect(shown()).toEqual(['', 'Ctrl+Z']);
 });
