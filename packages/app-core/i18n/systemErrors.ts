@@ -8,6 +8,7 @@ const silent = markMessage('The disk does not answer. Is it still connected?');
 const REMEDIES: Readonly<Record<string, string>> = {
   ENOSPC: full,
   EDQUOT: full,
+  EFBIG: markMessage('That disk takes no file as large as this one: many sticks end at 4 GB. Choose another disk.'),
   EROFS: markMessage('That disk can only be read. Choose another folder.'),
   EACCES: closed,
   EPERM: closed,

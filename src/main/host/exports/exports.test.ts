@@ -20,6 +20,8 @@ import { framesToSeconds, rational } from '../../../core/time/rational';
 import { unescapeXml } from '../../../core/text/xml';
 import { TestContext } from '../../services/testContext';
 import { createHost } from '../index';
+import { reasonOf } from '../../router';
+import { failureOf } from './ffmpegOutput';
 import { LOUDNESS_METER, measuredLoudness } from './loudness';
 
 const execute = promisify(execFile);
@@ -499,6 +501,11 @@ test('what could never become a film is refused with the reason', async (running
   ];
   for (const [settings, film, reason] of refusals) await expect(studio.start(settings, { reads, ...film })).rejects.toThrow(reason);
   expect([studio.jobs, studio.files]).toEqual([[], ['link.mp4', 'shot_00007.png', 'take.mp4']]);
+});
+
+test.each([['No space left on device', /^The disk is full/], ['File too large', /4 GB/]])('an export whose disk says “%s” tells what to do', (said, told) => {
+  const lines = [`av_interleaved_write_frame(): ${said}`, `Error closing file film.mov: ${said}`];
+  expect([0, 1].map((code) => reasonOf(failureOf(code, lines)))).toEqual([expect.stringMatching(told), expect.stringMatching(told)]);
 });
 
 test('what fails tells why, leaves nothing, and the next film is made', async (running) => {
