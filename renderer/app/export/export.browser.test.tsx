@@ -1,5 +1,5 @@
 import axe from 'axe-core';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { Project, ShapeId } from '../../../src/core/model/project';
 import { rational } from '../../../src/core/time/rational';
@@ -12,10 +12,12 @@ import { addText } from '../../model/simple/titles/simpleText';
 import { nestClips } from '../../model/timeline/nesting';
 import { clearPage, show } from '../../ui/testing';
 import { simpleStore } from '../store/simpleStore';
+import type { SimpleExportJob } from '../store/state';
 import { runTool } from '../tools/toolRuns';
 import { blackParts, estimatedBytes, filmSeconds, settingsFor, usualDestination } from './choices';
 import { ExportDialog } from './ExportDialog';
 import { exportSize } from './sizes';
+import { stayAwakeForExports } from './stayAwake';
 
 /** A film of one minute with three titles, in clips of this many lines. */
 function film(shape: ShapeId, lines = 1080): Project {
@@ -225,4 +227,20 @@ test.each([
   const project = newProject('Film', '16:9');
   Object.assign(project.sequences[project.activeSequenceId!]!.settings, { frameWidth, frameHeight });
   expect(exportSize(project, size)).toEqual({ width, height });
+});
+
+test('the computer stays awake as long as films are made', async () => {
+  const release = vi.fn();
+  const asking = vi.spyOn(navigator.wakeLock, 'request').mockResolvedValue({ release } as unknown as WakeLockSentinel);
+  const end = stayAwakeForExports();
+  const job = (id: string, state: SimpleExportJob['state']): SimpleExportJob => ({ id, name: id, target: id, preset: '', started: 0, frame: 0, total: 1, fps: 0, state });
+  const counts = () => [asking.mock.calls.length, release.mock.calls.length];
+  simpleStore.set({ exports: [job('x1', 'running'), job('x2', 'running')] });
+  await expect.poll(counts).toEqual([1, 0]);
+  simpleStore.set({ exports: [job('x1', 'done'), job('x2', 'running')] });
+  expect(counts()).toEqual([1, 0]);
+  simpleStore.set({ exports: [job('x1', 'done'), job('x2', 'failed')] });
+  await expect.poll(counts).toEqual([1, 1]);
+  end();
+  asking.mockRestore();
 });

@@ -3,6 +3,7 @@ import { faultIn } from '../../bridge/faults';
 import { invokeMain, listenMain } from '../../bridge/invoke';
 import { enterTyped, setTheme } from '../../ui';
 import { followAdvancedExports } from '../export/advancedExports';
+import { stayAwakeForExports } from '../export/stayAwake';
 import { simpleStore } from '../store/simpleStore';
 import { editorInFront, unfinishedWork } from './editors';
 import { openFiles } from './openFiles';
@@ -16,6 +17,7 @@ export function followMain(): () => void {
       updateWaits = phase === 'ready' && preferences.automatic;
     }),
     followAdvancedExports(),
+    stayAwakeForExports(),
     listenMain<'dark' | 'light'>('settings:theme', setTheme),
     listenMain<string[]>('notify:files', (paths) => void openFiles(paths)),
     listenMain<string[]>('notify:missing', (paths) => simpleStore.toast('error', t('File not found: {file}', { file: paths.join(', ') }))),
