@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process';
-import { readdirSync, readFileSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs';
 import { Readable } from 'node:stream';
 import { promisify } from 'node:util';
 import { probeMedia } from '../../../../packages/app-core/media/probe';
@@ -695,6 +695,14 @@ test('a film takes the place of an older one, but not of one that came there whi
   const { label, settings } = await studio.exported({ format: 'h264' }, { answer });
   expect([readFileSync(film, 'utf8'), label, settings.outputPath]).toEqual(['of the simple editor', 'film (2).mp4', studio.at('film (2).mp4')]);
   expect(studio.files).toEqual(['film (2).mp4', 'film.mp4']);
+});
+
+test('a film stays beside an older one that can’t be replaced', async (running) => {
+  const studio = new Studio(running);
+  // Only Windows holds on to open files. Folders are held on to everywhere.
+  mkdirSync(studio.at('film.mp4'));
+  const { status, label } = await studio.exported({}, { length: 2 });
+  expect([status, label, studio.files]).toEqual(['done', 'film (2).mp4', ['film (2).mp4', 'film.mp4']]);
 });
 
 test('captions lie in the film or beside it', async (running) => {

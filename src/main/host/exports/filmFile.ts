@@ -30,16 +30,17 @@ export function replaceFile(target: string, make: (partial: string) => Promise<v
 const stateOf = async (file: string) => stat(file).then(({ ino, mtimeMs }) => `${ino} ${mtimeMs}`, () => undefined);
 
 /**
- * Like {@link replaceFile}, but nobody agreed to lose a film that came there while this one was made, such as one that the simple
- * editor exported: then it gets a number. Answers where it is.
+ * Like {@link replaceFile}, but the film gets a number where the older one can't be replaced, and where another came there while this
+ * one was made, such as one that the simple editor exported: nobody agreed to lose that. Answers where it is.
  */
 async function replaceOlder(target: string, make: (partial: string) => Promise<void>): Promise<string> {
   const older = await stateOf(target);
   let place = target;
   await replaceFile(target, make, async (partial) => {
     const present = await stateOf(target);
-    if (present === undefined || present === older) await rename(partial, target);
-    else place = await moveToFreeName(partial, target);
+    // Windows leaves a film in its place that is still open in a player.
+    const isReplaced = (present === undefined || present === older) && await rename(partial, target).then(() => true, () => false);
+    if (!isReplaced) place = await moveToFreeName(partial, target);
   });
   return place;
 }
