@@ -699,7 +699,7 @@ test('a film takes the place of an older one, but not of one that came there whi
 
 test('a film stays beside an older one that can’t be replaced', async (running) => {
   const studio = new Studio(running);
-  // Only Windows holds on to open files. Folders are held on to everywhere.
+  // Every disk holds on to a folder, as those in a network do to open files.
   mkdirSync(studio.at('film.mp4'));
   const { status, label } = await studio.exported({}, { length: 2 });
   expect([status, label, studio.files]).toEqual(['done', 'film (2).mp4', ['film (2).mp4', 'film.mp4']]);

@@ -38,7 +38,7 @@ async function replaceOlder(target: string, make: (partial: string) => Promise<v
   let place = target;
   await replaceFile(target, make, async (partial) => {
     const present = await stateOf(target);
-    // Windows leaves a film in its place that is still open in a player.
+    // A disk in the network may hold on to a film that is open on another computer or a television.
     const isReplaced = (present === undefined || present === older) && await rename(partial, target).then(() => true, () => false);
     if (!isReplaced) place = await moveToFreeName(partial, target);
   });
