@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { allArrived } from '../../../../media/reading/arrivals';
 import { addressOf } from '../../../../media/testing/files';
 import { allTracks } from '../../../../model/timeline/lookup';
 import { activeSequence } from '../../../core/store/edits';
@@ -60,4 +61,12 @@ test.each<[string, () => void, string[]]>([
   read();
   await dropped;
   expect([activeSequence()!.audioTracks[2]!.clips.length, selectedNames()]).toEqual([1, names]);
+});
+
+test('whoever changes the editor finds files in the film that were dropped on it before', async () => {
+  const { read, drop } = openFilm();
+  void drop('Rain.wav', 0);
+  read();
+  await allArrived();
+  expect(activeSequence()!.audioTracks[2]!.clips.map(({ name }) => name)).toEqual(['Rain.wav']);
 });
