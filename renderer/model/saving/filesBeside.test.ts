@@ -73,6 +73,22 @@ test.each([
   expect([1, 2, 3].map((day) => moved.items[day]!.media!.path)).toEqual(places);
 });
 
+test('music that comes with the program is found on another computer, where that lies elsewhere, and no other song of its name', async () => {
+  const { project } = testTimeline({});
+  const songs = ['C:\\Users\\Anna\\Movri\\resources\\library\\music\\sunny.wav', 'C:\\Users\\Anna\\Music\\sunny.wav'];
+  for (const path of songs) {
+    const media = { path, fileName: 'sunny.wav', container: 'wav', sizeBytes: 1, durationSeconds: 2, audio: [], fingerprint: '1:a' };
+    project.items[path] = { id: path, kind: 'media', name: 'Sunny', parentId: null, createdAt: 0, media };
+  }
+  const own = '/opt/movri/resources/library/music/sunny.wav';
+  pretendMain({
+    'media:missing': (paths: string[]) => paths.filter((path) => path !== own), 'media:fingerprint': () => [],
+    'library:audio': () => ({ music: [{ path: own }], sounds: [] }), 'library:sample': () => [],
+  });
+  const { items } = await withMovedFiles(project, '/disk/Film.movrivid');
+  expect(songs.map((id) => items[id]!.media!.path)).toEqual([own, songs[1]]);
+});
+
 test.each([
   ['/disk', '/'], ['E:', '\\'], ['\\\\nas\\films', '\\'],
 ])('a job that was moved as a whole to %s has all its files, however deep they lie beside the project', async (disk, slash) => {

@@ -3,6 +3,7 @@ import { baseName, folderOf } from '../../bridge/files';
 import { invokeMain } from '../../bridge/invoke';
 import { namedFiles, withOtherFiles } from '../housekeeping/namedFiles';
 import { titlePictures } from '../titles/pictures';
+import { foundInLibrary } from './ownLibrary';
 
 const missing = async (paths: readonly string[]): Promise<Set<string>> =>
   new Set(paths.length > 0 ? await invokeMain<string[]>('media:missing', [...new Set(paths)]) : []);
@@ -86,10 +87,13 @@ function placesAround(file: string, project: string): string[] {
 
 /**
  * A project whose files are found where they moved with it: beside it or, as one of them shows, wherever they lie among the
- * folders of a job that was moved as a whole.
+ * folders of a job that was moved as a whole. Music of the program itself is found where that is.
  */
-export async function withMovedFiles(project: Project, path: string): Promise<Project> {
-  const lost = await lostFiles(project);
+export async function withMovedFiles(given: Project, path: string): Promise<Project> {
+  const gone = await lostFiles(given);
+  const own = await foundInLibrary(gone);
+  const project = withOtherFiles(given, own);
+  const lost = gone.filter((file) => !own.has(file));
   const beside = await filesBeside(project, path, '', lost);
   const near = withOtherFiles(project, beside);
   const left = new Set(lost.filter((file) => !beside.has(file)));
