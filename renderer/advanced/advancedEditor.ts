@@ -12,7 +12,7 @@ import { dispatch } from './core/registry/commands';
 import { placeholderProject } from './core/store/appState';
 import type { ProjectCheckpoint } from './core/store/edits';
 import { currentProject, projectCheckpoint, replaceProject } from './core/store/edits';
-import { getState } from './core/store/store';
+import { getState, subscribe } from './core/store/store';
 import './found';
 import { followExports } from './media/export/frameServer';
 import { followPreferences } from './media/followPreferences';
@@ -32,6 +32,12 @@ function open(handed: HandedProject): void {
   installProject(handed);
   arrived = { movri: handed.project.movri, project: currentProject(), at: projectCheckpoint() };
 }
+
+// What is learnt about its files before the first edit is no change of the film.
+subscribe(() => {
+  const { session, edits } = projectCheckpoint();
+  if (arrived?.at.session === session && arrived.at.edits === edits) arrived.project = currentProject();
+});
 
 /** Whether two records hold the very same values, apart from one. */
 function isSameBut(name: string, one: object = {}, other: object = {}): boolean {
