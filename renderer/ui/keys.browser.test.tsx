@@ -59,9 +59,12 @@ test('a control gets the focus back as the window comes forward, and anew on eve
   show(<><Button onFocus={tell}>Split</Button><Button onFocus={tell}>Crop</Button></>);
   await userEvent.tab();
   comeForward();
+  // The window has come forward before anybody presses a key there.
+  await expect.poll(isFocusReturning).toBe(false);
   await userEvent.tab();
   (document.activeElement as HTMLElement).blur();
   comeForward();
+  await expect.poll(isFocusReturning).toBe(false);
   await userEvent.tab({ shift: true });
   expect(heard).toEqual(['anew', 'back', 'anew', 'anew']);
 });
@@ -74,7 +77,7 @@ test('Space after a click on a tool is the application\'s', async () => {
   expect([heard, presses]).toEqual([[' '], 1]);
 });
 
-test('a letter that is held down acts once, and isn\'t typed into what it opened; arrows repeat', async () => {
+test('a letter or sign that is held down acts once, and isn\'t typed into what it opened; arrows and zooming repeat', async () => {
   stopListening();
   const open = () => document.querySelector('input')!.focus();
   stopListening = takeKeys('application', ({ key }) => {
@@ -83,8 +86,8 @@ test('a letter that is held down acts once, and isn\'t typed into what it opened
     return true;
   });
   show(<TextField label="Name" />);
-  await userEvent.keyboard('{ArrowLeft>3/}{ >3/}{t>3/}');
-  expect([heard, document.querySelector('input')!.value]).toEqual([['ArrowLeft', 'ArrowLeft', 'ArrowLeft', ' ', 't'], '']);
+  await userEvent.keyboard('{ArrowLeft>2/}{=>2/}{ >3/}{.>3/}{t>3/}');
+  expect([heard, document.querySelector('input')!.value]).toEqual([['ArrowLeft', 'ArrowLeft', '=', '=', ' ', '.', 't'], '']);
   await userEvent.keyboard('t');
   expect(document.querySelector('input')!.value).toBe('t');
 });

@@ -38,8 +38,8 @@ let typedAt = -Infinity;
 let offered: KeyboardEvent | undefined;
 
 /**
- * The letter, or Space, that a screen took last. Held down it does no more: it would stop at once what it began, or be typed
- * into the field that it opened. Arrows, signs and commands with Ctrl repeat.
+ * The letter, sign or Space that a screen took last. Held down it does no more: it would stop at once what it began, put the same
+ * clip in once more, or be typed into the field that it opened. Arrows, the signs that zoom and commands with Ctrl repeat.
  */
 let done: string | undefined;
 
@@ -160,7 +160,7 @@ function offerAfterControl(event: KeyboardEvent): void {
 function offerToScreens(event: KeyboardEvent): boolean {
   const isTaken = [...takers.panel, ...takers.application].some((taker) => taker(event));
   if (isTaken) end(event);
-  if (isTaken && /^[\p{L} ]$/u.test(event.key) && !(event.ctrlKey || event.metaKey)) done = event.code;
+  if (isTaken && /^[^=+-]$/u.test(event.key) && !(event.ctrlKey || event.metaKey)) done = event.code;
   return isTaken;
 }
 
