@@ -61,7 +61,10 @@ const LayerRow = memo(({ graphicId, id, kind, name, visible, isSelected }: Layer
         icon={visible ? 'eye' : 'eye-off'} label={visible ? t('Hide') : t('Show')}
         onClick={() => mutate(t('Layer Visibility'), layerEdit({ graphicId, layerId: id }, (now) => { now.visible = !now.visible; }))}
       />
-      <button type="button" className="gfx-layer__name" aria-pressed={isSelected} onClick={press}>
+      <button
+        type="button" className="gfx-layer__name" aria-pressed={isSelected} onClick={press}
+        onDoubleClick={() => { if (isTextKind(kind)) typeInto(id); }}
+      >
         <EditorIcon name={graphicLayerIconKind(kind)} size={13} />
         <span className="mv-cut" dir="auto">{name}</span>
       </button>

@@ -66,6 +66,13 @@ test('layers are added, ordered, hidden, grouped and removed', async () => {
   expect(names()).toEqual(['Rule', 'Polygon']);
 });
 
+test('a double-click on a text lets its words be typed', async () => {
+  await open([createLayer('rectangle', { id: 'rule', name: 'Rule' }), createLayer('text', { id: 'name', name: 'Name' })]);
+  await userEvent.dblClick(button('Name'));
+  await userEvent.keyboard('Quentin');
+  expect(layer('name').text).toBe('Quentin');
+});
+
 test('nothing covers a name in the narrow panel of a small window', async () => {
   await open([createLayer('text', { id: 'name', name: 'Name' })]);
   await showPanel('essential-graphics', 243, 900);
