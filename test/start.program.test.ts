@@ -178,12 +178,15 @@ test('a program that the desktop ends at log-out first lets its page put unsaved
   const program = await startProgram();
   await program.page.evaluate(() => {
     addEventListener('beforeunload', (event) => {
-      void (globalThis as unknown as { movri: Movri }).movri.invoke('project:autosave', { key: 'last', text: 'words' });
+      const { movri } = globalThis as unknown as { movri: Movri };
+      // A long film.
+      void movri.invoke('project:autosave', { key: 'last', text: 'words '.repeat(3_000_000) });
+      void movri.invoke('app:closing', { unsaved: true, exports: 0 });
       event.preventDefault();
     });
   });
   await program.quit();
-  expect(readFileSync(path.join(program.userData, 'autosave/last.movrivid'), 'utf8')).toBe('words');
+  expect(readFileSync(path.join(program.userData, 'autosave/last.movrivid'), 'utf8')).toHaveLength(18_000_000);
 });
 
 test('text fields have a menu of their own, which also pastes', async () => {

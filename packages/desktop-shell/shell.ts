@@ -69,7 +69,7 @@ const ROOM = 0.9;
 const FLOATING_MARGIN = 24;
 
 const LONGEST_COMPLAINT = 1000;
-const CLOSE_MS = 3000;
+const CLOSE_MS = 8000;
 
 /** The platform under the program: one browser, its windows, and the private origin of their pages. */
 export class DesktopShell {

@@ -47,6 +47,7 @@ export class ShellWindow {
   private readonly closedListeners = new Set<() => void>();
   private readonly leavingListeners = new Set<() => void>();
   private forced = false;
+  private confirmed = false;
   private asking = false;
   private dialogs = 0;
   private lastCrash = 0;
@@ -54,8 +55,11 @@ export class ShellWindow {
   private ending?: Promise<void>;
   closed = false;
 
-  /** Asked when the page objects to being closed; true closes it all the same. Without it no page can object. */
-  confirmClose?: () => Promise<boolean>;
+  /**
+   * Asked when the page objects to being closed; true closes it all the same. Without it no page can object. `must`: it closes whatever
+   * is answered, but not before: what a page says at last is lost on its way when the page goes.
+   */
+  confirmClose?: (must: boolean) => Promise<boolean>;
   /** Called when the page's process is gone, before it starts again. */
   onCrashed?: () => void;
 
@@ -183,14 +187,15 @@ export class ShellWindow {
 
   /** @internal The page objects to being closed. It stays as it is while the person is asked. */
   async objects(): Promise<void> {
-    const accept = this.forced || !this.confirmClose;
+    const accept = this.confirmed || !this.confirmClose || (this.forced && this.asking);
     await this.command('Page.handleJavaScriptDialog', { accept });
     if (accept || this.asking) return;
     this.asking = true;
     try {
       // Until the page has taken the refusal, the browser would forget another wish to close it.
       await this.evaluate('');
-      if (await this.confirmClose?.()) await this.close({ force: true });
+      this.confirmed = await this.confirmClose!(this.forced) || this.forced;
+      if (this.confirmed) await this.close();
     } finally {
       this.asking = false;
     }

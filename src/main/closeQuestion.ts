@@ -21,8 +21,10 @@ export function readUnfinishedWork(payload: unknown): UnfinishedWork | null {
 /** Taken for granted of a page that doesn't say what it has. */
 const UNSAVED: UnfinishedWork = { unsaved: true, exports: 0 };
 const PATIENCE_MS = 1000;
+/** The same where nobody is asked: a copy of a long film takes its time. */
+const LAST_PATIENCE_MS = 5000;
 
-/** What the page says right before it objects to being closed. It comes by another way than the objection, and maybe later. */
+/** What the page says right before it objects to being closed, behind a copy of its work. It comes by another way than the objection, and maybe later. */
 export class LastWords {
   private said?: { work: UnfinishedWork | null };
   private heard?: () => void;
@@ -32,11 +34,11 @@ export class LastWords {
     this.heard?.();
   }
 
-  async hear(): Promise<UnfinishedWork | null> {
+  async hear(isLast = false): Promise<UnfinishedWork | null> {
     if (!this.said) {
       await new Promise<void>((resolve) => {
         this.heard = resolve;
-        setTimeout(resolve, PATIENCE_MS);
+        setTimeout(resolve, isLast ? LAST_PATIENCE_MS : PATIENCE_MS);
       });
     }
     const { work } = this.said ?? { work: UNSAVED };

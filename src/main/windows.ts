@@ -43,8 +43,9 @@ export class Windows {
       // Nothing is left to return to.
       void this.recordingControl.close();
     });
-    window.confirmClose = async () => {
-      const unfinished = await this.lastWords.hear();
+    window.confirmClose = async (must) => {
+      const unfinished = await this.lastWords.hear(must);
+      if (must) return true;
       if (!closeFlow.mayClose(unfinished !== null)) return false;
       if (!unfinished) return true;
       const question = closeQuestion(unfinished);

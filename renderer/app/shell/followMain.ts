@@ -32,8 +32,9 @@ export function followMain(): () => void {
     enterTyped();
     const work = unfinishedWork();
     if (!work && !updateWaits) return;
-    void invokeMain('app:closing', work).catch(faultIn('app:closing'));
     if (work) editorInFront().journalNow();
+    // Once this is heard, the copy has arrived as well.
+    void invokeMain('app:closing', work).catch(faultIn('app:closing'));
     event.preventDefault();
   };
   window.addEventListener('beforeunload', guard);
