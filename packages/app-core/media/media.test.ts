@@ -113,6 +113,12 @@ test.each([['nothing', 0], ['hours', 0x7fffffff]])('a film that was cut off whil
   for (const seconds of [durationSeconds, video?.durationSeconds, audio[0]?.durationSeconds]) expect(Math.abs(seconds! - 4)).toBeLessThan(0.5);
 });
 
+test('a part of a live broadcast, whose clock began before it, lasts as long as it does', async () => {
+  await make('-f', 'lavfi', '-i', 'testsrc=s=64x64:r=25:d=4', '-f', 'lavfi', '-i', 'sine=d=4', '-c:v', 'mpeg4', '-output_ts_offset', '100', at('part.mkv'));
+  const { video, audio, durationSeconds } = await probeMedia(at('part.mkv'));
+  for (const seconds of [durationSeconds, video?.durationSeconds, audio[0]?.durationSeconds]) expect(seconds).toBeCloseTo(4, 1);
+});
+
 test('a recording that only a clock times has the rate at which its frames come', async () => {
   // As browsers make them: to the millisecond, and without frames that show nothing new.
   const packets = Array.from({ length: 100 }, (_, i) => i).filter((i) => i < 40 || i > 70).map((i) => ({ pts_time: (Math.round(i * 1000 / 30) / 1000).toFixed(6) }));

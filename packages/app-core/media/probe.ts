@@ -190,6 +190,13 @@ async function rateOfFrames(input: readonly string[], stream: ProbedStream, tool
   return average > 0 && Number.isFinite(average) ? String(average) : undefined;
 }
 
+/**
+ * Whether the length told may be the moment of the end, as some programs write it into Matroska files. It is the same where those begin at
+ * 0, unlike a part of a live broadcast.
+ */
+const isPerhapsMoment = ({ format_name: name = '', start_time: start }: NonNullable<ProbeReport['format']>): boolean =>
+  name.startsWith('matroska') && (numberOf(start) ?? 0) > SOUND_AHEAD;
+
 /** Pictures have no length. */
 const PICTURE = /_pipe$|^image2/;
 
@@ -202,7 +209,7 @@ const NEAR_END = 2;
  */
 async function measureLength(input: readonly string[], { streams = [], format = {} }: ProbeReport, tools: MediaTools): Promise<void> {
   const ends = new Map<number | undefined, number>();
-  const from = Math.max(0, (numberOf(format.duration) ?? 0) - NEAR_END);
+  const from = Math.max(0, (numberOf(format.start_time) ?? 0) + (numberOf(format.duration) ?? 0) - NEAR_END);
   const packets = await packetsOf(input, 'stream_index,pts_time,dts_time,duration_time', from > 0 ? ['-read_intervals', `${from}%`] : [], tools);
   for (const { stream_index: index, pts_time: shown, dts_time: read, duration_time: duration } of packets) {
     const { r_frame_rate: rate } = streams.find((stream) => stream.index === index) ?? {};
@@ -234,7 +241,7 @@ async function reportOf(file: string, input: readonly string[], tools: MediaTool
   if (picture && (isTimedByClock(picture) || isPerhapsAverage(picture))) picture.r_frame_rate = await rateOfFrames(input, picture, tools);
   const isUntimed = [format, ...streams].every(({ duration }) => numberOf(duration) === undefined);
   // It is told at their beginning, which recorders write first: a film that was cut off tells none, or hours.
-  const isDoubtful = format.format_name === 'avi';
+  const isDoubtful = format.format_name === 'avi' || isPerhapsMoment(format);
   if ((isUntimed || isDoubtful) && !PICTURE.test(format.format_name ?? 'image2')) await measureLength(input, report, tools);
   if (picture && format.format_name === 'mpeg') {
     const seconds = await secondsOfPictures(input, picture, tools);
