@@ -232,6 +232,16 @@ test.each<[string, Partial<Clip>]>([
 const steepest = (sound: Float32Array): number =>
   sound.reduce((most, sample, i) => Math.max(most, Math.abs(sample - (sound[i - 1] ?? 0))), 0);
 
+test('a recording whose clock runs beside its samples, as those of phones and browsers, doesn\'t click', async () => {
+  const read = recordings({ tone: tone(440) });
+  // Each reading begins where the clock says, and then counts samples.
+  const drifting = mixerHere((request) => read({ ...request, startSample: request.startSample * 1.0003 }));
+  const { channels: [heard] } = (await drifting.render(filmOf([[{ duration: 300 }]]), 0, 300))!;
+  drifting.dispose();
+  const bends = heard!.map((sample, i, all) => (all[i - 1] ?? 0) - 2 * sample + (all[i + 1] ?? 0));
+  expect(peakOf(bends.subarray(1000, -1000))).toBeLessThan(0.003);
+});
+
 test('a steady sound has no jump where it is cut, whatever comes next', async () => {
   const hum = { itemId: 'bass', duration: 40 };
   const quieter = effect('volume', { level: -20 });

@@ -18,6 +18,11 @@ const FRAME = 8192;
 const LONG_STRETCH = 64 * FRAME;
 /** Where no sample depends on its neighbours, stretches only save seeking. */
 const SHORT_STRETCH = 16 * FRAME;
+/**
+ * Such stretches still pass into each other: the clocks of phones and browsers run beside their samples, so that each begins a few
+ * milliseconds from where the one before ends, and would click.
+ */
+const SHORT_SEAM = 1024;
 /** Seconds until windows laid over each other have found their places. */
 const WINDOWS: Reach = { before: 0.1, after: 0.05 };
 
@@ -108,7 +113,7 @@ function reachOfSource(source: MixSource): Reach {
 function layoutFor(source: MixSource, clock: MixClock, { before, after }: Reach): StretchLayout {
   const remembers = before > 0 || after > 0;
   const frames = (remembers ? LONG_STRETCH : SHORT_STRETCH) / FRAME / Math.max(1, highestSpeed(source, clock));
-  return { length: Math.max(1, Math.floor(frames)) * FRAME, seam: remembers ? FRAME : 0 };
+  return { length: Math.max(1, Math.floor(frames)) * FRAME, seam: remembers ? FRAME : SHORT_SEAM };
 }
 
 /** Everything that shapes a stretch. Where the clip ends matters only if the stretch comes near its end. */
