@@ -2,6 +2,7 @@ import { constants } from 'node:fs';
 import type { FileHandle } from 'node:fs/promises';
 import { access, open, realpath, rename, rm, stat } from 'node:fs/promises';
 import path from 'node:path';
+import { flushFolder } from './flush';
 import { inTurn } from './turns';
 import { begin, unfinishedPath } from './unfinished';
 
@@ -55,11 +56,4 @@ export async function writeBeside(
   } finally {
     await finished();
   }
-}
-
-/** Makes a rename last through a power cut. Not every system can open a folder. */
-async function flushFolder(folder: string): Promise<void> {
-  const handle = await open(folder, 'r').catch(() => null);
-  await handle?.sync().catch(() => {});
-  await handle?.close();
 }

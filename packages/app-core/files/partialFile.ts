@@ -1,5 +1,6 @@
 import { mkdir, realpath, rename, rm, stat } from 'node:fs/promises';
 import path from 'node:path';
+import { flushFile, flushFolder } from './flush';
 import { moveToFreeName } from './freeName';
 import { begin, unfinishedPath } from './unfinished';
 
@@ -32,8 +33,11 @@ export async function writePartial<Result>(output: string, make: (partial: strin
 export function makeFile(output: string, make: (partial: string) => Promise<void>): Promise<{ output: string; bytes: number }> {
   return writePartial(output, async (partial) => {
     await make(partial);
+    await flushFile(partial);
     const { size } = await stat(partial);
-    return { output: await moveToFreeName(partial, output), bytes: size };
+    const place = await moveToFreeName(partial, output);
+    await flushFolder(path.dirname(place));
+    return { output: place, bytes: size };
   });
 }
 

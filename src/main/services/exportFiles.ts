@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto';
 import type { FileHandle } from 'node:fs/promises';
 import { open, readdir, rename, rm, stat } from 'node:fs/promises';
 import path from 'node:path';
+import { flushFolder } from '../../../packages/app-core/files/flush';
 import { moveToFreeName } from '../../../packages/app-core/files/freeName';
 import { inTurn } from '../../../packages/app-core/files/turns';
 import { begin, unfinishedPath } from '../../../packages/app-core/files/unfinished';
@@ -103,9 +104,10 @@ export class ExportFiles {
       }
       if (ok !== true) return null;
       if (failure !== undefined) throw failure;
-      if (replace !== true) return { path: await moveToFreeName(partial, target), bytes };
-      await rename(partial, target);
-      return { path: target, bytes };
+      const place = replace === true ? target : await moveToFreeName(partial, target);
+      if (replace === true) await rename(partial, target);
+      await flushFolder(path.dirname(place));
+      return { path: place, bytes };
     } finally {
       await rm(partial, { force: true });
       await finished();

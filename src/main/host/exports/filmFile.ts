@@ -1,5 +1,6 @@
 import { mkdir, open, readdir, rename, rm, stat } from 'node:fs/promises';
 import path from 'node:path';
+import { flushFile, flushFolder } from '../../../../packages/app-core/files/flush';
 import { moveToFreeName } from '../../../../packages/app-core/files/freeName';
 import { writePartial } from '../../../../packages/app-core/files/partialFile';
 import { formatById } from '../../../core/export/exportFormats';
@@ -22,7 +23,9 @@ export function replaceFile(target: string, make: (partial: string) => Promise<v
     // Whether one may write there is told by the system's own error.
     await (await open(partial, 'w')).close();
     await make(partial);
+    await flushFile(partial);
     await move(partial, target);
+    await flushFolder(path.dirname(target));
   });
 }
 

@@ -1,0 +1,14 @@
+import { open } from 'node:fs/promises';
+
+/** Puts a file onto its disk. Until then it is lost with a power cut, and with a stick that somebody pulls out. Fails where that finds no room. */
+export async function flushFile(file: string): Promise<void> {
+  const handle = await open(file, 'r+');
+  await handle.sync().finally(() => handle.close());
+}
+
+/** The same for the names in a folder, after a file was moved there. Not every system can open one. */
+export async function flushFolder(folder: string): Promise<void> {
+  const handle = await open(folder, 'r').catch(() => null);
+  await handle?.sync().catch(() => {});
+  await handle?.close();
+}
