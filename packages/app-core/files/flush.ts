@@ -2,7 +2,8 @@ import { open } from 'node:fs/promises';
 
 /** Puts a file onto its disk. Until then it is lost with a power cut, and with a stick that somebody pulls out. Fails where that finds no room. */
 export async function flushFile(file: string): Promise<void> {
-  const handle = await open(file, 'r+');
+  // Copies of what a camera has written may only be read.
+  const handle = await open(file, 'r+').catch(() => open(file));
   await handle.sync().finally(() => handle.close());
 }
 

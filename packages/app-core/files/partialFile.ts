@@ -46,6 +46,8 @@ export async function replaceFile(output: string, make: (partial: string) => Pro
   const target = await realpath(output).catch(() => output);
   await writePartial(target, async (partial) => {
     await make(partial);
+    await flushFile(partial);
     await rename(partial, target);
+    await flushFolder(path.dirname(target));
   });
 }

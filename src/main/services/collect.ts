@@ -1,6 +1,7 @@
 import { mkdir, rm, stat } from 'node:fs/promises';
 import path from 'node:path';
 import { copyContent } from '../../../packages/app-core/files/copyContent';
+import { flushFile, flushFolder } from '../../../packages/app-core/files/flush';
 import { moveToFirstFree, numberedPath } from '../../../packages/app-core/files/freeName';
 import { begin, unfinishedPath } from '../../../packages/app-core/files/unfinished';
 import { t } from '../../../packages/app-core/i18n/translator';
@@ -13,7 +14,7 @@ async function copyUnderFreeName(file: string, folder: string, taken: Set<string
   const partial = unfinishedPath(wanted, 'partial');
   const finished = await begin(partial);
   try {
-    await copyContent(file, partial).catch((error: unknown) => {
+    await copyContent(file, partial).then(() => flushFile(partial)).catch((error: unknown) => {
       throw new Error(t('{file} could not be copied: {reason}', { file: path.basename(file), reason: reasonOf(error) }), { cause: error });
     });
     let number = 0;
@@ -42,5 +43,6 @@ export async function collectMedia(
     copies.set(file, await copyUnderFreeName(file, media, taken));
     report({ done: copies.size, total: files.length });
   }
+  await flushFolder(media);
   return Object.fromEntries(copies);
 }

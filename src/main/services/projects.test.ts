@@ -4,6 +4,7 @@ import { open } from 'node:fs/promises';
 import path from 'node:path';
 import { promisify } from 'node:util';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { flushedBy } from '../../../packages/app-core/files/testing';
 import { unfinishedPath } from '../../../packages/app-core/files/unfinished';
 import { askMediaDisk } from '../../../packages/app-core/media/mediaDisks';
 import type { TextBytes } from '../../../packages/desktop-shell/wire';
@@ -259,6 +260,13 @@ test.each([
   ['project:collect', { folder: 'here', files: [] }, 'choose a folder'],
 ])('%s refuses %o', async (name, payload, reason) => {
   await expect(ask(name, payload)).rejects.toThrow(reason);
+});
+
+test('collected files are on the disk, which may be a stick that goes along to another computer', async () => {
+  const film = context.at('film.mp4');
+  writeFileSync(film, 'film', { mode: 0o444 });
+  const names = await flushedBy(() => ask('project:collect', { folder: context.at('Stick'), files: [film] }));
+  expect(names).toEqual([expect.stringMatching(/^film\.mp4/), 'Media']);
 });
 
 test('a file that cannot be collected is named', async () => {

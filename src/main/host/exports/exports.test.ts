@@ -1,13 +1,12 @@
 import { execFile } from 'node:child_process';
-import { mkdirSync, readdirSync, readFileSync, readlinkSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs';
-import { open } from 'node:fs/promises';
-import path from 'node:path';
+import { mkdirSync, readdirSync, readFileSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs';
 import { Readable } from 'node:stream';
 import { promisify } from 'node:util';
+import { flushedBy } from '../../../../packages/app-core/files/testing';
 import { probeMedia } from '../../../../packages/app-core/media/probe';
 import { exportListServices } from '../../services/exportList';
 import type { TestContext as Running } from 'vitest';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { wavHeader, wavSamples } from '../../../../renderer/audio/wav';
 import { applyFormat, EXPORT_FORMATS, formatById } from '../../../core/export/exportFormats';
 import type { ExportJob, ExportJobRequest, FilePicture, ToneStretch } from '../../../core/export/exportJob';
@@ -709,17 +708,10 @@ test('a film stays beside an older one that can’t be replaced', async (running
 
 test('a film and its captions are on their disk once they are done: people pull out their stick then', async (running) => {
   const studio = new Studio(running);
-  const handle = await open(studio.at(''), 'r');
-  const flushed: string[] = [];
-  const syncing = vi.spyOn(Object.getPrototypeOf(handle) as typeof handle, 'sync').mockImplementation(async function note(this: typeof handle) {
-    flushed.push(path.basename(readlinkSync(`/proc/self/fd/${this.fd}`)));
-  });
-  await handle.close();
   const captions = studio.at('captions.srt');
   writeFileSync(captions, '1\n00:00:00,000 --> 00:00:01,000\nHello\n');
-  await studio.exported({ captions: { mode: 'sidecar' } }, { length: 2, answer: ({ kind }) => (kind === 'captions' ? captions : undefined) });
-  syncing.mockRestore();
-  expect(flushed).toEqual(['film.movri-making.mp4', 'Videos', 'film.movri-making.srt', 'Videos']);
+  const film = { length: 2, answer: ({ kind }: HostRequest) => (kind === 'captions' ? captions : undefined) };
+  expect(await flushedBy(() => studio.exported({ captions: { mode: 'sidecar' } }, film))).toEqual(['film.movri-making.mp4', 'Videos', 'film.movri-making.srt', 'Videos']);
 });
 
 test('captions lie in the film or beside it', async (running) => {
