@@ -2,13 +2,9 @@ import type { Project, ProjectItem } from '../../../src/core/model/project';
 import type { SequenceSettings } from '../../../src/core/model/sequence';
 import { defaultSequenceSettings } from '../../../src/core/model/sequence';
 import { audioSampleRate as isSampleRate, frameSide as isSide, timebase as isTimebase } from '../../../src/core/project/damage';
-import { FRAME_RATE_PRESETS } from '../../../src/core/time/presets';
+import { exactRate } from '../../../src/core/time/presets';
 import type { Rational } from '../../../src/core/time/rational';
-import { isSameRounded, rational } from '../../../src/core/time/rational';
-
-/** The usual rate that one stands for: the simple editor's imports note 29.97. */
-const exactRate = (rate: Rational): Rational =>
-  FRAME_RATE_PRESETS.find((usual) => isSameRounded(usual.rate, rate))?.rate ?? rational(rate.num, rate.den);
+import { rational } from '../../../src/core/time/rational';
 
 /**
  * For a sequence that is made from a clip. A size that isn't known, and a rate at which no film can be cut, as of a time lapse, give
@@ -19,7 +15,7 @@ export function sequenceSettingsFor(
 ): SequenceSettings {
   return defaultSequenceSettings({
     ...isSide(width) === null && isSide(height) === null && { frameWidth: width, frameHeight: height },
-    ...isTimebase(rate) === null && { timebase: exactRate(rate) },
+    ...isTimebase(rate) === null && { timebase: exactRate(rational(rate.num, rate.den)) },
     pixelAspect,
     ...isSampleRate(audioSampleRate) === null && { audioSampleRate },
     displayFormat: Math.abs(rate.num / rate.den - 29.97) < 0.01 ? 'timecode-drop' : 'timecode-nondrop',

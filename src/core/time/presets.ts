@@ -1,7 +1,7 @@
 import { lazyTable } from '../../../packages/app-core/i18n/lazyTable';
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Rational } from './rational';
-import { rational } from './rational';
+import { isSameRounded, rational } from './rational';
 import type { TimeDisplayFormat } from './timecode';
 
 export interface FrameRatePreset {
@@ -28,6 +28,9 @@ export const FRAME_RATE_PRESETS = lazyTable((): FrameRatePreset[] => [
   preset('119.88', t('119.88 frames/second'), rational(120000, 1001), true),
   preset('120', t('120.00 frames/second'), rational(120)),
 ]);
+
+/** The usual rate that one stands for which was rounded to thousandths, as in the simple editor's imports: 30000/1001 for 29.97. */
+export const exactRate = (rate: Rational): Rational => FRAME_RATE_PRESETS.find((usual) => isSameRounded(usual.rate, rate))?.rate ?? rate;
 
 export const TIME_DISPLAY_FORMATS = lazyTable((): { id: TimeDisplayFormat; label: string }[] => [
   { id: 'timecode-drop', label: t('30 fps Drop-Frame Timecode') },

@@ -105,7 +105,7 @@ test.each([[false, '00:00:00:00 00:00:05:15'], [true, '00:00:04:10 00:00:10:00']
   ]);
 });
 
-test.each([[30_000, 1001, 'DROP FRAME', '00:01:00;02'], [25, 1, 'NON-DROP FRAME', '00:01:12:00'], [30, 1, 'NON-DROP FRAME', '00:01:00:00']])(
+test.each([[30_000, 1001, 'DROP FRAME', '00:01:00;02'], [2997, 100, 'DROP FRAME', '00:01:00;02'], [25, 1, 'NON-DROP FRAME', '00:01:12:00'], [30, 1, 'NON-DROP FRAME', '00:01:00:00']])(
   'at %d/%d frames a second the list counts %s', (num, den, mode, end) => {
     const { project, sequence } = testTimeline({ V1: [testClip(0, 1800)] });
     Object.assign(sequence.settings, { timebase: rational(num, den), displayFormat: 'timecode-drop' });

@@ -92,9 +92,9 @@ test('a photo is as long as any clip of it', () => {
   expect(Number(length)).toBeGreaterThan(25 * 600);
 });
 
-test('times are fractions at NTSC rates, and sound rates that the format lacks stay away', () => {
+test.each([rational(30_000, 1001), rational(2997, 100)])('times are fractions at NTSC rates, and sound rates that the format lacks stay away: %o', (timebase) => {
   const { project, sequence } = film();
-  Object.assign(sequence.settings, { timebase: rational(30_000, 1001), audioSampleRate: 22_050 });
+  Object.assign(sequence.settings, { timebase, audioSampleRate: 22_050 });
   const text = writeFcpxml(project, sequence);
   expect(text).toContain('name="FFVideoFormat1080p30" frameDuration="1001/30000s"');
   expect(text).toContain('<sequence format="r1" duration="200200/30000s" tcStart="0s" tcFormat="DF" audioLayout="stereo">');

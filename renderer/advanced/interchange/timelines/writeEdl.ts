@@ -1,9 +1,9 @@
 import type { Clip } from '../../../../src/core/model/clip';
 import type { Project, ProjectItem } from '../../../../src/core/model/project';
 import type { Sequence, Track } from '../../../../src/core/model/sequence';
-import { FRAME_RATE_PRESETS } from '../../../../src/core/time/presets';
+import { exactRate, FRAME_RATE_PRESETS } from '../../../../src/core/time/presets';
 import type { Rational } from '../../../../src/core/time/rational';
-import { nominalFps, timecodePace } from '../../../../src/core/time/rational';
+import { isSameRatio, nominalFps, timecodePace } from '../../../../src/core/time/rational';
 import { framesToTimecode, padDigits, parseTimecode, timecodeOfDay } from '../../../../src/core/time/timecode';
 import { sourceSpeed } from '../../../audio/mix/sourcePath';
 import { pieceStart } from '../../../model/time/clipSpeed';
@@ -35,8 +35,8 @@ export interface EdlOptions {
 }
 
 /** Whether a rate has drop-frame timecode. */
-export const canDropFrames = ({ num, den }: Rational): boolean =>
-  FRAME_RATE_PRESETS.some(({ rate, dropFrameCapable }) => dropFrameCapable && rate.num === num && rate.den === den);
+export const canDropFrames = (timebase: Rational): boolean =>
+  FRAME_RATE_PRESETS.some(({ rate, dropFrameCapable }) => dropFrameCapable && isSameRatio(rate, exactRate(timebase)));
 
 export const edlTimecode = (frames: number, timebase: Rational, dropFrame = false): string =>
   timecodeOfDay(Math.max(0, Math.round(frames)), timebase, dropFrame);

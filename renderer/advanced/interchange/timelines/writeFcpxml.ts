@@ -4,6 +4,7 @@ import { countUpTo } from '../../../../src/core/model/bisect';
 import type { Project, ProjectItem } from '../../../../src/core/model/project';
 import type { Sequence, Track } from '../../../../src/core/model/sequence';
 import { xmlAttributes } from '../../../../src/core/text/xml';
+import { exactRate } from '../../../../src/core/time/presets';
 import type { Rational } from '../../../../src/core/time/rational';
 import { nominalFps } from '../../../../src/core/time/rational';
 import { fileSpeed } from '../../../model/time/itemTime';
@@ -54,7 +55,8 @@ class FcpxmlWriter {
   private readonly assets = new Map<string, string>();
 
   constructor(private readonly project: Project, private readonly sequence: Sequence) {
-    this.timebase = sequence.settings.timebase;
+    // Other programs know the usual rates alone.
+    this.timebase = exactRate(sequence.settings.timebase);
     this.format = { tcFormat: sequence.settings.displayFormat === 'timecode-drop' && canDropFrames(this.timebase) ? 'DF' : 'NDF' };
     for (const clip of allTracks(sequence).flatMap(({ clips }) => clips)) {
       if (hasFile(project, clip) && !this.assets.has(clip.itemId!)) this.assets.set(clip.itemId!, `r${this.assets.size + 2}`);
