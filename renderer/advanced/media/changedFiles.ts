@@ -1,7 +1,7 @@
 import { LARGEST_LOOK_FILE } from '../../../src/core/color/lookFile';
 import type { MediaInfo } from '../../../src/core/model/media';
 import type { ProjectItem } from '../../../src/core/model/project';
-import { isSameRounded } from '../../../src/core/time/rational';
+import { isSameRatio, isSameRounded } from '../../../src/core/time/rational';
 import { faultIn } from '../../bridge/faults';
 import { invokeMain } from '../../bridge/invoke';
 import { measuringPhotos } from '../../media/reading/photoSizes';
@@ -40,7 +40,8 @@ function completeFacts(media: MediaInfo, { startTimecode, createdAt, video }: Me
   Object.assign(media, { startTimecode, createdAt });
   if (!media.video || !video) return;
   const { fieldOrder, hasAlpha, frameRate } = video;
-  Object.assign(media.video, { fieldOrder, hasAlpha, ...isSameRounded(media.video.frameRate, frameRate) && { frameRate } });
+  const isRounded = isSameRounded(media.video.frameRate, frameRate) && !isSameRatio(media.video.frameRate, frameRate);
+  Object.assign(media.video, { fieldOrder, hasAlpha, ...isRounded && { frameRate } });
 }
 
 /** Lets the project know such files as its own imports do. What can't be read stays as it was. */
