@@ -9,6 +9,9 @@ import { closePrograms, startProgram, until } from './program';
 const media = mkdtempSync(path.join(tmpdir(), 'movri-keys-'));
 const file = (name: string) => path.join(media, name);
 
+/** By their places on the system's keyboard. */
+const KEY_NUMBERS = { a: 38, s: 39, z: 52, x: 53, v: 55 };
+
 beforeAll(() => {
   for (const colour of ['red', 'green']) {
     execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', `color=${colour}:s=320x180:r=30:d=4`, '-f', 'lavfi', '-i', 'sine=d=4', '-pix_fmt', 'yuv420p', file(`${colour}.mp4`)]);
@@ -89,4 +92,28 @@ test('whatever the mouse was used on, the next key is the film\'s', async () => 
     }
   }
   expect(deaf).toEqual([]);
+});
+
+test('a keyboard without Latin letters edits texts and cuts the film by the same keys', async () => {
+  const program = await startProgram({ settings: { onboardingDone: true } });
+  const { page } = program;
+  await program.dropFiles(700, 400, [file('red.mp4')]);
+  const clips = page.locator('[data-clip]');
+  await until(async () => await clips.count() === 2, 'the clip');
+  await page.keyboard.press('ArrowRight');
+  await page.keyboard.press('t');
+  await page.keyboard.type('Hej');
+  execFileSync('setxkbmap', ['ru'], { env: { ...process.env, DISPLAY: program.display } });
+  const words = page.getByRole('textbox', { name: 'Text' });
+  // All, cut, and twice pasted.
+  for (const [letter, text] of [['a', 'Hej'], ['x', ''], ['v', 'Hej'], ['v', 'HejHej']] as const) {
+    program.xdotool('key', `ctrl+${KEY_NUMBERS[letter]}`);
+    await until(async () => await words.inputValue() === text, `${text || 'no text'} after ${letter}`);
+  }
+  await page.keyboard.press('Escape');
+  await page.keyboard.press('Escape');
+  program.xdotool('key', String(KEY_NUMBERS.s));
+  await until(async () => await clips.count() === 5, 'the split');
+  program.xdotool('key', `ctrl+${KEY_NUMBERS.z}`);
+  await until(async () => await clips.count() === 3, 'the film as it was');
 });

@@ -42,6 +42,16 @@ test.each([
   expect(heard).toEqual(application);
 });
 
+test('a field keeps its text editing on a keyboard without Latin letters', async () => {
+  show(<TextField label="Name" />);
+  await userEvent.tab();
+  await userEvent.keyboard('a');
+  for (const [key, code] of [['я', 'KeyZ'], ['ч', 'KeyX'], ['м', 'KeyV'], ['ы', 'KeyS']] as const) {
+    document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', { key, code, ctrlKey: true, bubbles: true }));
+  }
+  expect(heard).toEqual(['ы']);
+});
+
 test('a number that was typed is entered before a command hears its key, and only once where that takes the focus away', async () => {
   const stop = takeKeys('panel', ({ target }) => {
     (target as HTMLElement).blur();

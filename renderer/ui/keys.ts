@@ -186,6 +186,12 @@ const PRESSED_INPUTS = new Set(['button', 'checkbox', 'color', 'file', 'image', 
 /** Whether a key opens the menu of what has the focus. Many keyboards lack the one for it. */
 export const isMenuKey = ({ key, shiftKey }: Pick<KeyboardEvent, 'key' | 'shiftKey'>): boolean => key === 'ContextMenu' || (key === 'F10' && shiftKey);
 
+/** What a key is called in commands: its letter in lower case, by its place where the keyboard has no Latin ones, or its name. */
+export function commandKey({ key, code }: KeyboardEvent): string {
+  if (key.length > 1) return key;
+  return (/^(?!\p{Script=Latin})\p{L}$/u.test(key) ? code.replace('Key', '') : key).toLowerCase();
+}
+
 /** True for a field in which a person types text. */
 export function isTextEntry(target: EventTarget | null): boolean {
   if (!(target instanceof HTMLElement)) return false;
@@ -218,7 +224,7 @@ function controlKeeps(event: KeyboardEvent): boolean {
   const command = event.ctrlKey || event.metaKey;
   if (isTextEntry(target)) {
     if (event.getModifierState('AltGraph')) return true;
-    if (command) return isTextEditing(event) && !(isUntyped(target) && STEPS.has(event.key.toLowerCase()));
+    if (command) return isTextEditing(event) && !(isUntyped(target) && STEPS.has(commandKey(event)));
     return !event.altKey && !/^F\d/.test(key);
   }
   if (command || event.altKey) return false;
@@ -231,6 +237,4 @@ function controlKeeps(event: KeyboardEvent): boolean {
 const selectKeeps = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent): boolean =>
   !(ctrlKey || metaKey || altKey) && (LISTS.has(key) || key === 'Enter' || key.length === 1);
 
-function isTextEditing(event: KeyboardEvent): boolean {
-  return EDITS.has(event.key.length === 1 ? event.key.toLowerCase() : event.key);
-}
+const isTextEditing = (event: KeyboardEvent): boolean => EDITS.has(commandKey(event));

@@ -17,7 +17,9 @@ function isBrowserShortcut(event: KeyboardEvent): boolean {
   const key = event.key.toLowerCase();
   // AltGr types characters on many keyboards.
   if (event.getModifierState('AltGraph')) return false;
-  if (event.ctrlKey || event.metaKey) return !(isEditable(event.target) && !event.altKey && TEXT_EDITING.has(key));
+  // A key without a Latin letter has the code of one, by which the browser copies and pastes.
+  const editsText = TEXT_EDITING.has(key) || TEXT_EDITING.has(String.fromCharCode(event.keyCode).toLowerCase());
+  if (event.ctrlKey || event.metaKey) return !(isEditable(event.target) && !event.altKey && editsText);
   // With Shift, Escape opens a list of the browser's processes.
   return event.altKey || (event.shiftKey && key === 'escape') || /^(f\d+|browser.*|launch.*)$/.test(key);
 }

@@ -1,7 +1,7 @@
 import { frames } from '../../model/simple/clips';
 import { filmLength, seqOf } from '../../model/simple/lanes';
 import { t } from '../../../packages/app-core/i18n/translator';
-import { isTextEntry, useKeys } from '../../ui';
+import { commandKey, isTextEntry, useKeys } from '../../ui';
 import { copySelection, paste } from '../editing/clipboard';
 import { addTitleAtPlayhead, deleteSelection, duplicateSelection, splitAtPlayhead, toggleCropping } from '../editing/commands';
 import { sendEditorEvent } from '../editing/events';
@@ -27,7 +27,7 @@ const lastFrame = () => {
 function withControl(event: KeyboardEvent, actions: EditorActions): boolean {
   const typing = isTextEntry(event.target);
   const { selection } = simpleStore.get();
-  switch (event.key.toLowerCase()) {
+  switch (commandKey(event)) {
     // While somebody types, the field keeps these two.
     case 'z':
       if (event.shiftKey) simpleStore.redo();
@@ -64,7 +64,7 @@ function withControl(event: KeyboardEvent, actions: EditorActions): boolean {
 function alone(event: KeyboardEvent, actions: EditorActions): boolean {
   const { project, playhead, selection, crop, snap } = simpleStore.get();
   const step = event.shiftKey && project ? frames(seqOf(project), 1) : 1;
-  switch (event.key.length === 1 ? event.key.toLowerCase() : event.key) {
+  switch (commandKey(event)) {
     case ' ': togglePlay(); return true;
     case 'k': stopShuttle(); return true;
     case 'l': shuttle(1); return true;
@@ -103,8 +103,8 @@ function alone(event: KeyboardEvent, actions: EditorActions): boolean {
 }
 
 /** What a film hears that fills the screen: nobody would see what the other keys change. */
-const WATCHING = new Set([' ', 'j', 'k', 'l', 'f', 'arrowleft', 'arrowright', 'home', 'end', 'escape']);
-const isForWatching = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent) => WATCHING.has(key.toLowerCase()) && !(ctrlKey || metaKey || altKey);
+const WATCHING = new Set([' ', 'j', 'k', 'l', 'f', 'ArrowLeft', 'ArrowRight', 'Home', 'End', 'Escape']);
+const isForWatching = (event: KeyboardEvent) => WATCHING.has(commandKey(event)) && !(event.ctrlKey || event.metaKey || event.altKey);
 
 /** The keyboard of the editor screen. It is asked when no menu, dialog or focused control wants the key. */
 export function useEditorKeys(actions: EditorActions): void {
