@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { Button, Callout, Dialog, NumberField, SearchField, SelectField, Slider, TextField } from './index';
 import { isFocusReturning, takeKeys } from './keys';
-import { clearPage, comeForward, show } from './testing';
+import { clearPage, comeForward, mouse, pointOn, show } from './testing';
 
 let stopListening: () => void;
 let heard: string[];
@@ -77,6 +77,16 @@ test('a control gets the focus back as the window comes forward, and anew on eve
   await expect.poll(isFocusReturning).toBe(false);
   await userEvent.tab({ shift: true });
   expect(heard).toEqual(['anew', 'back', 'anew', 'anew']);
+});
+
+test('a slider in the hand lets no key through but commands', async () => {
+  show(<Slider label="Volume" value={5} min={0} max={9} onCommit={none} />);
+  const point = pointOn(document.querySelector('input'));
+  await mouse('mousePressed', point);
+  await userEvent.keyboard('d{Delete} {Control>}s{/Control}');
+  await mouse('mouseReleased', point);
+  await userEvent.keyboard('d');
+  expect(heard).toEqual(['s', 'd']);
 });
 
 test('Space after a click on a tool is the application\'s', async () => {

@@ -229,7 +229,8 @@ function controlKeeps(event: KeyboardEvent): boolean {
   }
   if (command || event.altKey) return false;
   if (target instanceof HTMLSelectElement) return selectKeeps(event);
-  if (target instanceof HTMLInputElement && target.type === 'range') return LISTS.has(key);
+  // In the hand, it has all of them: nobody deletes a clip while they change it.
+  if (target instanceof HTMLInputElement && target.type === 'range') return LISTS.has(key) || target.matches(':active');
   if (target instanceof HTMLInputElement && target.type === 'radio' && MOVES.has(key)) return true;
   return (key === ' ' || key === 'Enter') && target.matches('button, input, summary, a[href]');
 }
