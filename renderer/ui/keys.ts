@@ -228,9 +228,10 @@ function controlKeeps(event: KeyboardEvent): boolean {
     return !event.altKey && !/^F\d/.test(key);
   }
   if (command || event.altKey) return false;
+  // A value in the hand has them all: nobody deletes a clip while they change it.
+  if (document.querySelector('input:active')) return true;
   if (target instanceof HTMLSelectElement) return selectKeeps(event);
-  // In the hand, it has all of them: nobody deletes a clip while they change it.
-  if (target instanceof HTMLInputElement && target.type === 'range') return LISTS.has(key) || target.matches(':active');
+  if (target instanceof HTMLInputElement && target.type === 'range') return LISTS.has(key);
   if (target instanceof HTMLInputElement && target.type === 'radio' && MOVES.has(key)) return true;
   return (key === ' ' || key === 'Enter') && target.matches('button, input, summary, a[href]');
 }
