@@ -20,9 +20,8 @@ export function readUnfinishedWork(payload: unknown): UnfinishedWork | null {
 
 /** Taken for granted of a page that doesn't say what it has. */
 const UNSAVED: UnfinishedWork = { unsaved: true, exports: 0 };
-const PATIENCE_MS = 1000;
-/** The same where nobody is asked: a copy of a long film takes its time. */
-const LAST_PATIENCE_MS = 5000;
+/** A long film takes its time to be written. */
+const PATIENCE_MS = 5000;
 
 /** What the page says right before it objects to being closed, behind a copy of its work. It comes by another way than the objection, and maybe later. */
 export class LastWords {
@@ -34,11 +33,11 @@ export class LastWords {
     this.heard?.();
   }
 
-  async hear(isLast = false): Promise<UnfinishedWork | null> {
+  async hear(): Promise<UnfinishedWork | null> {
     if (!this.said) {
       await new Promise<void>((resolve) => {
         this.heard = resolve;
-        setTimeout(resolve, isLast ? LAST_PATIENCE_MS : PATIENCE_MS);
+        setTimeout(resolve, PATIENCE_MS);
       });
     }
     const { work } = this.said ?? { work: UNSAVED };

@@ -67,7 +67,7 @@ test('what a page says of its work is heard also when it comes late, once, and m
   words.say(readUnfinishedWork(null));
   expect(await late).toBeNull();
   const missed = words.hear();
-  await vi.advanceTimersByTimeAsync(1000);
+  await vi.advanceTimersByTimeAsync(5000);
   expect(await missed).toEqual({ unsaved: true, exports: 0 });
 });
 

@@ -44,7 +44,7 @@ export class Windows {
       void this.recordingControl.close();
     });
     window.confirmClose = async (must) => {
-      const unfinished = await this.lastWords.hear(must);
+      const unfinished = await this.lastWords.hear();
       if (must) return true;
       if (!closeFlow.mayClose(unfinished !== null)) return false;
       if (!unfinished) return true;

@@ -1,12 +1,16 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import { faultIn } from '../../bridge/faults';
 import { invokeMain, listenMain } from '../../bridge/invoke';
+import { isWriting, soon, writesEnded } from '../../model/saving/writes';
 import { enterTyped, setTheme } from '../../ui';
 import { followAdvancedExports } from '../export/advancedExports';
 import { stayAwakeForExports } from '../export/stayAwake';
 import { simpleStore } from '../store/simpleStore';
 import { editorInFront, unfinishedWork } from './editors';
 import { openFiles } from './openFiles';
+
+/** Milliseconds that a window which is closed waits for what is still being written. */
+const WRITING_MS = 4000;
 
 /** Does what the main process tells, and objects to a close that would lose something, until the answer is called. */
 export function followMain(): () => void {
@@ -31,10 +35,11 @@ export function followMain(): () => void {
   const guard = (event: BeforeUnloadEvent) => {
     enterTyped();
     const work = unfinishedWork();
-    if (!work && !updateWaits) return;
+    const isLate = !work && isWriting();
+    if (!work && !isLate && !updateWaits) return;
     if (work) editorInFront().journalNow();
-    // Once this is heard, the copy has arrived as well.
-    void invokeMain('app:closing', work).catch(faultIn('app:closing'));
+    // Once this is heard, the copy has arrived as well, or the film that was left right before.
+    void (isLate ? soon(writesEnded(), WRITING_MS) : Promise.resolve()).then(() => invokeMain('app:closing', work)).catch(faultIn('app:closing'));
     event.preventDefault();
   };
   window.addEventListener('beforeunload', guard);

@@ -75,6 +75,27 @@ test('a damaged recovery copy stands in no other\'s way, and a film that got ano
   await expect.poll(() => simpleStore.get()).toMatchObject({ key: 'whole', dirty: true, project: { name: 'Rome' } });
 });
 
+test('a window that is closed right after a film was left waits until that is written', async () => {
+  let written = () => {};
+  const main = pretendMain({
+    'app:info': () => ({ name: 'Movri Video Editor', version: '1.0.0', copyright: '', theme: 'light', platform: 'linux' }),
+    'settings:get': () => SETTINGS, 'app:closing': () => true, 'project:save': () => new Promise((done) => { written = () => done({ path: '/Holiday.movrivid' }); }),
+  });
+  show(<AppShell />);
+  await expect.element(page.getByRole('button', { name: 'Create project' })).toBeVisible();
+  const closes = () => window.dispatchEvent(new Event('beforeunload', { cancelable: true }));
+  await expect.poll(closes).toBe(true);
+  const said = main.payloads('app:closing');
+  simpleStore.open(newProject('Holiday', '16:9'), '/Holiday.movrivid', { dirty: true });
+  const left = goHome();
+  await expect.poll(() => main.payloads('project:save')).toHaveLength(1);
+  expect([closes(), main.payloads('app:closing')]).toEqual([false, said]);
+  written();
+  await expect.poll(() => main.payloads('app:closing')).toEqual([...said, null]);
+  await left;
+  expect(closes()).toBe(true);
+});
+
 test('a recording that ends comes into the editor that is in front, and what that tells is seen elsewhere too', async () => {
   const main = pretendMain({
     'app:info': () => ({ name: 'Movri Video Editor', version: '1.0.0', copyright: '', theme: 'light', platform: 'linux' }),
