@@ -32,14 +32,19 @@ export function followMain(): () => void {
       void invokeMain('update:safety', { id, safe: unfinishedWork() === null }).catch(faultIn('update:safety'));
     }),
   ];
+  // Once this is heard, the copy has arrived as well.
+  const tellWork = () => {
+    const work = unfinishedWork();
+    if (work) editorInFront().journalNow();
+    void invokeMain('app:closing', work).catch(faultIn('app:closing'));
+  };
   const guard = (event: BeforeUnloadEvent) => {
     enterTyped();
-    const work = unfinishedWork();
-    const isLate = !work && isWriting();
-    if (!work && !isLate && !updateWaits) return;
-    if (work) editorInFront().journalNow();
-    // Once this is heard, the copy has arrived as well, or the film that was left right before.
-    void (isLate ? soon(writesEnded(), WRITING_MS) : Promise.resolve()).then(() => invokeMain('app:closing', work)).catch(faultIn('app:closing'));
+    // The film was saved or left right before.
+    const isLate = isWriting();
+    if (!unfinishedWork() && !isLate && !updateWaits) return;
+    if (isLate) void soon(writesEnded(), WRITING_MS).then(tellWork);
+    else tellWork();
     event.preventDefault();
   };
   window.addEventListener('beforeunload', guard);

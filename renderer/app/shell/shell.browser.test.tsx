@@ -75,7 +75,7 @@ test('a damaged recovery copy stands in no other\'s way, and a film that got ano
   await expect.poll(() => simpleStore.get()).toMatchObject({ key: 'whole', dirty: true, project: { name: 'Rome' } });
 });
 
-test('a window that is closed right after a film was left waits until that is written', async () => {
+test.each([['left', goHome], ['saved', simpleStore.save]])('a window that is closed right after a film was %s waits until that is written', async (_, write) => {
   let written = () => {};
   const main = pretendMain({
     'app:info': () => ({ name: 'Movri Video Editor', version: '1.0.0', copyright: '', theme: 'light', platform: 'linux' }),
@@ -87,13 +87,13 @@ test('a window that is closed right after a film was left waits until that is wr
   await expect.poll(closes).toBe(true);
   const said = main.payloads('app:closing');
   simpleStore.open(newProject('Holiday', '16:9'), '/Holiday.movrivid', { dirty: true });
-  const left = goHome();
+  const ended = write();
   await expect.poll(() => main.payloads('project:save')).toHaveLength(1);
   expect([closes(), main.payloads('app:closing')]).toEqual([false, said]);
   written();
   await expect.poll(() => main.payloads('app:closing')).toEqual([...said, null]);
-  await left;
-  expect(closes()).toBe(true);
+  await ended;
+  expect([closes(), main.payloads('project:autosave')]).toEqual([true, []]);
 });
 
 test('a recording that ends comes into the editor that is in front, and what that tells is seen elsewhere too', async () => {
