@@ -3,6 +3,7 @@ import { EncodedPacketSink } from 'mediabunny';
 import type { MediaInfo } from '../../../src/core/model/media';
 import { measuredRate, usualRate } from '../../../src/core/time/measuredRate';
 import type { MediaFacts } from '../../model/media/media';
+import { mayHaveFields } from './fields';
 import { foreignFacts, foreignInfo } from './foreignFacts';
 import { ForeignFrames } from './foreignFrames';
 import type { Detail, FilmFrames } from './forwardFrames';
@@ -78,7 +79,8 @@ async function lookInto(input: Input, url: string): Promise<Found> {
     decodable: (video === null || decodesPicture) && (await audio?.canDecode() ?? true),
   };
   // A track that the window can't name is an old one, or the spatial one of a new phone, which nobody can decode: FFmpeg tells them apart.
-  return { facts, decodesPicture, isDoubtful: sounds.some(({ codec }) => !codec) || await mayHoldMore(input, url) };
+  const isDoubtful = sounds.some(({ codec }) => !codec) || await mayHoldMore(input, url) || (decodesPicture && await mayHaveFields(video));
+  return { facts, decodesPicture, isDoubtful };
 }
 
 const hasSameTracks = ({ hasVideo, hasAudio }: MediaFacts, { video, audio }: MediaInfo): boolean =>
@@ -105,11 +107,14 @@ export class MediaReader {
       return undefined;
     });
     const isOwn = own && (!info || hasSameTracks(own.facts, info));
-    const facts = isOwn ? { ...own.facts, ...info && { sounds: foreignFacts(info).sounds } } : foreignFacts(info!);
     const picture = info?.video;
+    const isWhole = !picture || picture.fieldOrder === 'progressive';
+    const facts = isOwn
+      ? { ...own.facts, decodable: own.facts.decodable && isWhole, ...info && { sounds: foreignFacts(info).sounds } }
+      : foreignFacts(info!);
     // Where the window overlooks a sound that begins first, it would show the picture too early.
     const isInStep = !own || isOwn || !picture || Math.abs(picture.durationSeconds - own.facts.duration) < LEAD_IN;
-    if ((ownFrames && isInStep) || !picture) return new MediaReader(file, facts, ownFrames);
+    if ((ownFrames && isInStep && isWhole) || !picture) return new MediaReader(file, facts, ownFrames);
     return new MediaReader(file, facts, () => new ForeignFrames(url, picture), true);
   }
 

@@ -42,6 +42,8 @@ test.each([
   ['a film that FFmpeg can\'t read either', 'old.mpg', 'old.mpg', undefined, 'FFmpeg can\'t read it'],
   ['a song', 'song.mp3', 'old.mpg', undefined, { hasVideo: false, decodable: true }],
   ['a silent film whose tracks are listed', 'silent.mp4', 'turned.mp4', undefined, { hasVideo: true, hasAudio: false, decodable: true }],
+  ['a film in which moving things would have combs', 'fields.mp4', 'fields.mp4', { video: { ...FOREIGN_VIDEO, fieldOrder: 'upper-first' }, audio: [] }, { hasVideo: true, videoCodec: 'avc', decodable: false }],
+  ['a film of whole pictures that is stored like those', 'whole.mp4', 'fields.mp4', { video: { ...FOREIGN_VIDEO, fieldOrder: 'progressive' }, audio: [] }, { hasVideo: true, decodable: true }],
   ['a file of which the window understands nothing', 'film.mxf', '', { video: FOREIGN_VIDEO, audio: [] }, { hasVideo: true, hasAudio: false, decodable: false }],
 ])('imports know what is in %s', async (_, name, read, info, expected) => {
   const file = read ? await (await fetch(await addressOf(read))).blob() : new Blob(['unheard of']);

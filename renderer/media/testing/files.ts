@@ -15,7 +15,8 @@ import { MediaReader } from '../reading/mediaReader';
  * 5 s. `cut.mp4`: its picture alone, in a file that lost its end. `recorded.mp4`: as the screen is recorded, cut off by a
  * full disk. `voice.webm`: its sound. `speech.webm`: two seconds of somebody talking. `hour.flac`: the first seconds of an hour of silence. `centre.flac`: surround sound from
  * the middle speaker alone. `clear.webm`: red, its left half transparent. `foreign.mp4`: a codec that browsers
- * don't decode. `camcorder.mp4`: its key frames but the first lean on frames before them. `hdr.webm`: light beyond others' white. `old.mpg`: a film that looks like a song to the window.
+ * don't decode. `camcorder.mp4`: its key frames but the first lean on frames before them. `fields.mp4`: made as if odd and even lines had been filmed at
+ * different moments. `hdr.webm`: light beyond others' white. `old.mpg`: a film that looks like a song to the window.
  * `oblong.mp4`: 64 × 32 pixels, each seen twice as wide as high; red on the left, blue on the right.
  * `vp8.webm`: one grey frame of 720 lines. `microphones.webm`: a second of sound in two tracks, one after the other. `game.webm`: two tracks at once, in stereo.
  * `target24.mp4` and its neighbours: a coloured square of 48 pixels on a wavy way over a grey picture, at so many frames a
@@ -42,6 +43,7 @@ const FILES: Record<string, string> = {
   'target25.mp4': new URL('./target25.mp4', import.meta.url).href,
   'target50.mp4': new URL('./target50.mp4', import.meta.url).href,
   'camcorder.mp4': new URL('./camcorder.mp4', import.meta.url).href,
+  'fields.mp4': new URL('./fields.mp4', import.meta.url).href,
   'foreign.mp4': new URL('./foreign.mp4', import.meta.url).href,
 };
 
