@@ -34,7 +34,7 @@ interface ProbedStream {
   channels?: number;
   sample_rate?: string;
   channel_layout?: string;
-  disposition?: { attached_pic?: number };
+  disposition?: { attached_pic?: number; default?: number };
   side_data_list?: { rotation?: number }[];
   tags?: Record<string, string>;
 }
@@ -69,6 +69,12 @@ function numberOf(text: string | undefined): number | undefined {
 /** The picture on the sleeve of a song is no film. */
 const isPicture = (stream: ProbedStream) =>
   stream.codec_type === 'video' && stream.codec_name !== 'mjpeg_cover' && !stream.disposition?.attached_pic;
+
+/** The picture that a file shows: some cameras film two at once. The window shows the same. */
+function pictureIn(streams: readonly ProbedStream[]): ProbedStream | undefined {
+  const pictures = streams.filter(isPicture);
+  return pictures.find(({ disposition }) => disposition?.default) ?? pictures[0];
+}
 
 /** Matroska keeps what is transparent in a picture of its own. Programs write that in letters of any size. */
 const isTwofold = ({ tags = {} }: ProbedStream): boolean => Object.entries(tags).some(([name, value]) => /^alpha_mode$/i.test(name) && value === '1');
@@ -237,7 +243,7 @@ async function reportOf(file: string, input: readonly string[], tools: MediaTool
   const { streams = [], format = {} } = report;
   // Only recordings of a program stream are read one after the other.
   if (format.format_name === 'concat') format.format_name = 'mpeg';
-  const picture = streams.find(isPicture);
+  const picture = pictureIn(streams);
   if (picture && (isTimedByClock(picture) || isPerhapsAverage(picture))) picture.r_frame_rate = await rateOfFrames(input, picture, tools);
   const isUntimed = [format, ...streams].every(({ duration }) => numberOf(duration) === undefined);
   // It is told at their beginning, which recorders write first: a film that was cut off tells none, or hours.
@@ -279,7 +285,7 @@ export async function probeMedia(file: string, tools = DEFAULT_TOOLS): Promise<M
   // A file that can't be read, FFmpeg knows best to tell why.
   await joinRecordings(file, tools).catch(() => readAsWhole(file));
   const { streams = [], format = {} } = await reportOf(file, inputArgs(file), tools);
-  const picture = streams.find(isPicture);
+  const picture = pictureIn(streams);
   const sound = soundsIn(streams);
   const durationSeconds = numberOf(format.duration) ?? numberOf(picture?.duration) ?? numberOf(sound[0]?.duration) ?? 0;
   const startTimecode = picture?.tags?.timecode ?? format.tags?.timecode ?? recordedAt(format.tags ?? {}, sound[0]?.sample_rate);

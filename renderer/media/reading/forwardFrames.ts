@@ -1,7 +1,7 @@
 import type { InputVideoTrack, VideoSample } from 'mediabunny';
 import { EncodedPacketSink } from 'mediabunny';
 import type { MediaFile } from './mediaFile';
-import { beginningOf } from './mediaFile';
+import { beginningOf, pictureIn } from './mediaFile';
 import { videoSamples } from './videoSamples';
 
 /** Seconds ahead from which on it is worth looking for a key frame to jump to. */
@@ -113,7 +113,7 @@ export class ForwardFrames implements FilmFrames {
   private async open(): Promise<InputVideoTrack> {
     const input = this.file.hold();
     try {
-      const track = await input.getPrimaryVideoTrack();
+      const track = await pictureIn(input);
       if (!track) throw new Error('no picture');
       [this.fileBeginning, this.firstFrame] = await Promise.all([beginningOf(input), track.getFirstTimestamp()]);
       this.track = track;

@@ -1,4 +1,4 @@
-import type { InputFormat, InputTrack } from 'mediabunny';
+import type { InputFormat, InputTrack, InputVideoTrack } from 'mediabunny';
 import { ALL_FORMATS, CustomSource, EncodedPacketSink, FLAC, Input, MATROSKA, MP4, QTFF, WEBM } from 'mediabunny';
 import { kindOf } from '../../model/media/media';
 import { readBytes, requestFile } from './fileBytes';
@@ -30,13 +30,20 @@ const openInput = (url: string): Input => new Input({
   }),
 });
 
+/** The picture that a file shows, of several that it may have: FFmpeg is told to show the same. */
+export async function pictureIn(input: Input): Promise<InputVideoTrack | null> {
+  const pictures = await input.getVideoTracks();
+  const isShown = await Promise.all(pictures.map(async (track) => (await track.getDisposition()).default));
+  return pictures[Math.max(0, isShown.indexOf(true))] ?? null;
+}
+
 /** Files with a list of their tracks. In others, only tracks in formats that the window knows are found. */
 const LISTING: readonly InputFormat[] = [MP4, QTFF, MATROSKA, WEBM];
 
 /** Whether a file ending on a film may have a picture or a sound that the window overlooks. */
 export async function mayHoldMore(input: Input, url: string): Promise<boolean> {
   if (LISTING.includes(await input.getFormat()) || kindOf(url) !== 'video') return false;
-  return !await input.getPrimaryVideoTrack() || !await input.getPrimaryAudioTrack();
+  return !await pictureIn(input) || !await input.getPrimaryAudioTrack();
 }
 
 /** Seconds of sound before the first picture that only its encoder needs. */
@@ -44,7 +51,7 @@ export const LEAD_IN = 0.1;
 
 async function findBeginning(input: Input): Promise<number> {
   const earliest = await input.getFirstTimestamp();
-  const firstPicture = await (await input.getPrimaryVideoTrack())?.getFirstTimestamp() ?? earliest;
+  const firstPicture = await (await pictureIn(input))?.getFirstTimestamp() ?? earliest;
   return Math.max(0, firstPicture - earliest < LEAD_IN ? firstPicture : earliest);
 }
 

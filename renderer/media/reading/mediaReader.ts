@@ -8,7 +8,7 @@ import { foreignFacts, foreignInfo } from './foreignFacts';
 import { ForeignFrames } from './foreignFrames';
 import type { Detail, FilmFrames } from './forwardFrames';
 import { ForwardFrames } from './forwardFrames';
-import { beginningOf, endOf, LEAD_IN, mayHoldMore, MediaFile } from './mediaFile';
+import { beginningOf, endOf, LEAD_IN, mayHoldMore, MediaFile, pictureIn } from './mediaFile';
 import { readSamples } from './soundService';
 
 /** Frames a second of what tells none. */
@@ -58,7 +58,7 @@ interface Found {
 }
 
 async function lookInto(input: Input, url: string): Promise<Found> {
-  const video = await input.getPrimaryVideoTrack();
+  const video = await pictureIn(input);
   const audio = await input.getPrimaryAudioTrack();
   const rate = video && await frameRateOf(video).catch(() => 0);
   const sounds = await Promise.all((await input.getAudioTracks()).map(async (track) => (
