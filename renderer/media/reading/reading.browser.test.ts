@@ -158,19 +158,26 @@ async function interrupted(name: string, codec: 'aac' | 'opus'): Promise<string>
   return serveFile(new Blob([target.buffer!]));
 }
 
-test.each([['numbered.mp4', 'aac'], ['voice.webm', 'opus']] as const)('where %s has a gap, FFmpeg brings what follows at its time', async (name, codec) => {
-  const url = await interrupted(name, codec);
+/** The loudest samples of a tenth of a second from each of these moments on. What FFmpeg is asked for has a level of 9. */
+async function levelsAt(url: string, ...moments: number[]): Promise<number[]> {
   const { fetch } = globalThis;
   const asked = vi.spyOn(globalThis, 'fetch').mockImplementation(async (input, init) =>
     (String(input).includes('?sound=') ? new Response(new Float32Array(4800).fill(9)) : fetch(input, init)));
-  const levelAt = async (seconds: number) => {
+  const levels = await Promise.all(moments.map(async (seconds) => {
     const [sound] = await answerSound({ url, channels: [0], sampleRate: 48_000, startSample: seconds * 48_000, length: 4800 });
     return Math.max(...sound!);
-  };
-  const levels = [await levelAt(0), await levelAt(0.4), await levelAt(0.75), await levelAt(1.3)];
+  }));
   asked.mockRestore();
-  expect(levels.map((level) => level === 9)).toEqual([false, true, true, false]);
-  expect([levels[0]! > 0.1, levels[3]! > 0.1]).toEqual([true, true]);
+  return levels;
+}
+
+test.each([['numbered.mp4', 'aac'], ['voice.webm', 'opus']] as const)('where %s has a gap, FFmpeg brings what follows at its time', async (name, codec) => {
+  const levels = await levelsAt(await interrupted(name, codec), 0, 0.4, 0.75, 1.3);
+  expect(levels.map((level) => (level === 9 ? 'FFmpeg' : level > 0.1))).toEqual([true, 'FFmpeg', 'FFmpeg', true]);
+});
+
+test('FFmpeg reads the sound of streams that have more samples than they tell', async () => {
+  expect(await levelsAt(await addressOf('radio.m4a'), 0.3)).toEqual([9]);
 });
 
 test('a picture stored on its side is upright', async () => {

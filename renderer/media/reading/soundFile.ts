@@ -116,10 +116,19 @@ interface Known {
 
 const files = new Map<string, Known>();
 
+/** Hz. */
+const HALF_RATE = 24_000;
+
+/**
+ * Radio and web streams hold the upper half of their sound apart, and copies of them tell only the rate of the lower one. The window
+ * finds both, and would lay twice as many samples over each other.
+ */
+const isPerhapsHalf = async (track: InputAudioTrack): Promise<boolean> => await track.getCodec() === 'aac' && await track.getSampleRate() <= HALF_RATE;
+
 function know(url: string, version: number): Known {
   const file = new MediaFile(url);
   const isOwn = file.read(async (input) => {
-    const decodes = await Promise.all((await input.getAudioTracks()).map((track) => track.canDecode()));
+    const decodes = await Promise.all((await input.getAudioTracks()).map(async (track) => await track.canDecode() && !await isPerhapsHalf(track)));
     return decodes.every(Boolean) && !await mayHoldMore(input, url) && !await isUnindexed(input);
   }).catch(() => false);
   return { file, version, isOwn };

@@ -13,7 +13,8 @@ import { MediaReader } from '../reading/mediaReader';
  * Each frame shows its number as eight blocks, the lowest bit on the left, white for 1; left and right sound at 441 and
  * 882 Hz. `turned.mp4`: its first frames, stored on their side. `late.mkv`: its first 0.6 s, on a clock that begins at
  * 5 s. `cut.mp4`: its picture alone, in a file that lost its end. `recorded.mp4`: as the screen is recorded, cut off by a
- * full disk. `voice.webm`: its sound. `speech.webm`: two seconds of somebody talking. `hour.flac`: the first seconds of an hour of silence. `centre.flac`: surround sound from
+ * full disk. `voice.webm`: its sound. `radio.m4a`: a second of a tone, copied from a stream.
+ * `speech.webm`: two seconds of somebody talking. `hour.flac`: the first seconds of an hour of silence. `centre.flac`: surround sound from
  * the middle speaker alone. `clear.webm`: red, its left half transparent. `foreign.mp4`: a codec that browsers
  * don't decode. `camcorder.mp4`: its key frames but the first lean on frames before them. `fields.mp4`: made as if odd and even lines had been filmed at
  * different moments. `hdr.webm`: light beyond others' white. `old.mpg`: a film that looks like a song to the window.
@@ -31,6 +32,7 @@ const FILES: Record<string, string> = {
   'hour.flac': new URL('./hour.flac', import.meta.url).href,
   'centre.flac': new URL('./centre.flac', import.meta.url).href,
   'voice.webm': new URL('./voice.webm', import.meta.url).href,
+  'radio.m4a': new URL('./radio.m4a', import.meta.url).href,
   'speech.webm': new URL('./speech.webm', import.meta.url).href,
   'microphones.webm': new URL('./microphones.webm', import.meta.url).href,
   'game.webm': new URL('./game.webm', import.meta.url).href,
