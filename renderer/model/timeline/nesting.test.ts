@@ -12,6 +12,7 @@ import { seenSource } from '../frameGraph/frameSource';
 import { applyEdit } from '../store/edit';
 import type { EditContext } from './edit';
 import { flattenMulticam } from './flattenMulticam';
+import { heardClips } from './lookup';
 import { enableMulticam, multicamAngleAt, switchCameraAngle } from './multicamAngles';
 import { createMulticamSequence } from './multicamSequence';
 import { fitNestedClips } from './nestedLengths';
@@ -396,4 +397,14 @@ test('a dissolve into a multi-camera clip fits the first camera that is left whe
   applyTransition(context.sequence, { effectId: 'cross-dissolve', trackId: track!.id, cutAt: 40, durationFrames: 30 });
   flattenMulticam(context, 'multi');
   expect(track!.transitions).toMatchObject([{ start: 30, duration: 10, cutAt: 40 }]);
+});
+
+test('music is heard in a scene whose videos are muted, and these are still silent', () => {
+  const shot = { itemId: 'sea', linkId: 'shot' };
+  const context = testTimeline({
+    V1: [testClip(0, 50, { id: 'picture', ...shot })], A1: [testClip(0, 50, { id: 'waves', ...shot })], A2: [testClip(0, 50, { id: 'song', itemId: 'song' })],
+  });
+  context.sequence.videoTracks[0]!.muted = true;
+  const { sequence } = nestClips(context, ['picture', 'song']);
+  expect([context.sequence, sequence].map((each) => heardClips(each).map(({ itemId }) => context.project.items[itemId!]?.kind ?? itemId))).toEqual([['sequence'], ['song']]);
 });

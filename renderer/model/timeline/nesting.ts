@@ -125,6 +125,7 @@ export const nestClips = trackEdit((context: EditContext, ids: readonly string[]
   const pictureTrack = pictureCarrier(video);
   for (const [i, track] of video.entries()) {
     moveToSequence(track, nested.videoTracks[i]!, chosen, from);
+    nested.videoTracks[i]!.muted = track.muted;
     if (track !== pictureTrack) nested.videoTracks[i]!.hidden = track.hidden;
   }
   keepMattes(nested.videoTracks, sequence.videoTracks.map(({ id }) => id), video.map(({ id }) => id));
@@ -137,7 +138,8 @@ export const nestClips = trackEdit((context: EditContext, ids: readonly string[]
   const soundTrack = own[0] && ([...own, ...heard].find((track) => isFree(track, ...spans.audio)) ?? own[0]);
   if (soundTrack) for (const [i, track] of audio.entries()) takeFader(nested.audioTracks[i]!, track, soundTrack, from);
   const places = [pictureTrack, soundTrack].filter((track) => track !== undefined);
-  const link = places.length > 1 ? { linkId: newId('link') } : {};
+  // A muted picture silences the sound that it is linked to, and this one has music, too.
+  const link = places.length < 2 ? {} : pictureTrack?.muted ? { groupId: newId('group') } : { linkId: newId('link') };
   const created = relinkPieces(sequence, () => places.map((track) => {
     const [start, end] = placeFor(track, spans[track.kind], [from, to]);
     const clip = createClip({
