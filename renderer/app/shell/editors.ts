@@ -4,6 +4,7 @@ import { hostErrorMessage } from '../../bridge/host';
 import { allArrived } from '../../media/reading/arrivals';
 import { isCopying } from '../../model/saving/copying';
 import type { EditingMode, Editor, HandedProject, UnfinishedWork } from '../../model/saving/editor';
+import { soon } from '../../model/saving/writes';
 import { seqOf } from '../../model/simple/lanes';
 import { newProject } from '../../model/simple/project';
 import { addToTimeline, putDownLate } from '../editing/addToTimeline';
@@ -118,12 +119,15 @@ async function show(mode: EditingMode, take: () => HandedProject | null): Promis
 /** Opens a project in the editor that it remembers. */
 export const openInEditor = (handed: HandedProject): Promise<void> => show(handed.project.movri?.mode ?? 'simple', () => handed);
 
+/** Milliseconds after which files on their way stay behind: their disk may never answer. */
+const ARRIVALS_MS = 30_000;
+
 /** Hands the open project to the other editor, with the files that are on their way into it. Tools that work on it here end by that. */
 export async function setMode(mode: EditingMode): Promise<void> {
   try {
     await keepVoice();
     const { opening } = simpleStore;
-    await allArrived();
+    await soon(allArrived(), ARRIVALS_MS);
     if (simpleStore.opening !== opening || isAdvancedInFront() === (mode === 'advanced')) return;
     const endsTool = isToolAtWork();
     await show(mode, () => {
