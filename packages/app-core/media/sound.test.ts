@@ -40,6 +40,21 @@ async function read(name: string, range: Partial<SoundRange>): Promise<Float32Ar
   return decoder.read(await knownMedia.sound(at(name)), { channels: [0], sampleRate: 48_000, startSample: 0, length: 48_000, ...range });
 }
 
+test('a television recording goes on in time where stereo and surround sound follow each other', async () => {
+  const parts = [['stereo', 441], ['5.1', 882], ['stereo', 441]] as const;
+  const names = await Promise.all(parts.map(async ([layout, hertz], i) => {
+    const name = at(`part ${i}.ts`);
+    await run('ffmpeg', [
+      '-v', 'error', '-y', '-f', 'lavfi', '-i', `sine=f=${hertz}:r=48000:d=1.6`, '-af', `pan=${layout}|FL=c0|FR=c0`, '-c:a', 'ac3', '-b:a', '384k', name,
+    ]);
+    return name;
+  }));
+  await run('ffmpeg', ['-v', 'error', '-y', '-i', `concat:${names.join('|')}`, '-c', 'copy', at('television.ts')]);
+  const [sound] = await read('television.ts', { length: 4.8 * 48_000 });
+  const pitches = [0.8, 2.4, 4].map((seconds) => Math.round(pitch(sound!.subarray((seconds - 0.5) * 48_000, (seconds + 0.5) * 48_000)) / 441));
+  expect(pitches).toEqual([1, 2, 1]);
+});
+
 /** Times that a sound rises through zero in a second. */
 const pitch = (samples: Float32Array, rate = 48_000) =>
   samples.reduce((count, sample, i) => count + (i > 0 && samples[i - 1]! < 0 && sample >= 0 ? 1 : 0), 0) * rate / samples.length;

@@ -1,3 +1,4 @@
+import type { ChildProcess } from 'node:child_process';
 import type { AudioStreamInfo } from '../../../src/core/model/media';
 import { openAt } from './decodeArgs';
 import type { FilmClock } from './pictureSource';
@@ -37,6 +38,28 @@ const MOST_RUNS = 8;
 const IDLE_MS = 10_000;
 const PATIENCE_MS = 30_000;
 
+/** Codecs of television, where stereo and surround sound follow each other in one stream. */
+const CHANGING: readonly string[] = ['ac3', 'eac3', 'aac', 'aac_latm'];
+
+/**
+ * Starts an FFmpeg that writes raw samples. `input`: the arguments that open a stream, `begin` and `place` the filters that cut off
+ * what isn't wanted, and that put the rest at its time. Where a stream changes its channels, FFmpeg begins its filters anew, which would
+ * fill up all the time before once more: such sound is first made even by another one, which hands it on with its times.
+ */
+function startReading(input: readonly string[], { codec, layout, channels }: SoundStream, begin: string, place: string): ChildProcess {
+  const start = (args: readonly string[], stdin: 'ignore' | 'pipe') =>
+    startProgram(DEFAULT_TOOLS.ffmpeg, ['-hide_banner', '-loglevel', 'error', ...args, 'pipe:1'], [stdin, 'pipe', 'ignore']);
+  const raw = ['-ac', String(channels), '-f', 'f32le'];
+  if (!CHANGING.includes(codec)) return start([...input, '-af', `${begin},${place}`, ...raw], 'ignore');
+  const even = start([...input, '-af', `${begin},aformat=flt:channel_layouts=${layout}`, '-c:a', 'pcm_f32le', '-f', 'nut'], 'ignore');
+  const reading = start(['-copyts', '-f', 'nut', '-i', 'pipe:0', '-af', place, ...raw], 'pipe');
+  even.once('error', () => reading.kill());
+  reading.once('close', () => even.kill('SIGKILL'));
+  // Whoever has heard enough ends the second one.
+  even.stdout!.pipe(reading.stdin!).on('error', () => undefined);
+  return reading;
+}
+
 /** The sound of one stream from some place on, with silence after its end. */
 class SoundRun {
   isBusy = false;
@@ -45,15 +68,13 @@ class SoundRun {
   private idle: ReturnType<typeof setTimeout> | undefined;
 
   /** `key` names what it decodes. The source is another one once the file was written anew. */
-  constructor(readonly key: string, readonly source: SoundSource, { index, channels, late }: SoundStream, sampleRate: number, first: number) {
+  constructor(readonly key: string, readonly source: SoundSource, stream: SoundStream, sampleRate: number, first: number) {
     // Many codecs begin with wrong sound, which ends within a piece.
     const begin = Math.max(0, first - 1);
-    const { input, start } = openAt(source, begin / PIECES_PER_SECOND, late);
-    this.pieces = new PieceStream(() => startProgram(DEFAULT_TOOLS.ffmpeg, [
-      '-hide_banner', '-loglevel', 'error', ...input, '-map', `0:${index}`,
-      '-af', `atrim=start=${start},asetpts=PTS-${start}/TB,aresample=${sampleRate}:async=1:first_pts=0,apad`, '-ac', String(channels),
-      '-f', 'f32le', 'pipe:1',
-    ], ['ignore', 'pipe', 'ignore']), 4 * channels * sampleRate / PIECES_PER_SECOND, begin);
+    const { input, start } = openAt(source, begin / PIECES_PER_SECOND, stream.late);
+    this.pieces = new PieceStream(() => startReading(
+      [...input, '-map', `0:${stream.index}`], stream, `atrim=start=${start},asetpts=PTS-${start}/TB`, `aresample=${sampleRate}:async=1:first_pts=0,apad`,
+    ), 4 * stream.channels * sampleRate / PIECES_PER_SECOND, begin);
   }
 
   get hasCrashed(): boolean {
