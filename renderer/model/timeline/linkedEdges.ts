@@ -5,9 +5,9 @@ import type { Edge, TrimEdge, TrimKind } from './edges';
 import { facingEdge, findEdges, frameOf, newTo, otherSide, touchingEdge } from './edges';
 import { linkedClipsOf, linkPartners } from './links';
 import type { PlacedClip } from './lookup';
-import { clipEnd, openTracks, overlap, placedClip } from './lookup';
+import { clipEnd, openClips, openTracks, overlap, placedClip } from './lookup';
 import { forReading } from './reading';
-import { endSounds, isSoundOf, relinkPieces } from './takes';
+import { isSoundOf, relinkPieces, takeOf } from './takes';
 
 /** The other shot's sound that begins nearest to where one ends, or ends nearest to where one begins, on any track. */
 function soundBeyond({ audioTracks }: Sequence, edge: Edge): Clip | undefined {
@@ -74,10 +74,11 @@ export function linkedEdges(sequence: Sequence, { clipId, side }: TrimEdge, kind
 export const partBelowNext = (sequence: Sequence, edges: readonly TrimEdge[]): void => relinkPieces(sequence, () => {
   for (const edge of findEdges(sequence, edges)) {
     if (edge.track.kind !== 'video') continue;
-    endSounds(sequence, edge.clip, edge.side);
-    if (!touchingEdge(edge)) continue;
-    for (const other of findEdges(sequence, linkedEdges(sequence, { clipId: edge.clip.id, side: edge.side }))) {
-      if (other.track.kind === 'audio' && !areOneCut(sequence, edge, other)) splitClipAt(other.track, other.clip, frameOf(edge));
+    const take = openClips(sequence, takeOf(sequence, edge.clip.id).map(({ id }) => id));
+    const isNext = ({ track, clip: { start } }: PlacedClip) => track.kind === 'video' && (edge.side === 'in' ? start < edge.clip.start : start > edge.clip.start);
+    if (!touchingEdge(edge) && !take.some(isNext)) continue;
+    for (const { track, clip } of take) {
+      if (track.kind === 'audio' && !areOneCut(sequence, edge, { track, clip, side: edge.side })) splitClipAt(track, clip, frameOf(edge));
     }
   }
 });

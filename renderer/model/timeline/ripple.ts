@@ -6,10 +6,10 @@ import type { EditContext, EditResult } from './edit';
 import { followingShot, roomAt } from './gaps';
 import { bondsIn } from './links';
 import type { PlacedClip } from './lookup';
-import { allClips, allTracks, clipAt, clipEnd, syncLockedTracks } from './lookup';
+import { allClips, allTracks, clipAt, clipEnd, placedClip, syncLockedTracks } from './lookup';
 import { trackEdit } from './plainTracks';
 import { forReading } from './reading';
-import { runsBelow, sourceAtStart } from './takes';
+import { passagesIn, sourceAtStart } from './takes';
 
 /** What moves in a ripple: the clips of a track that start at or after a frame. */
 export interface RippleFrom {
@@ -43,11 +43,10 @@ export function followingEnds(sequence: Sequence, ended: readonly PlacedClip[], 
 /** The track with a sound that would stay where a later piece of its picture moves. */
 export function soundLeftBehind(sequence: Sequence, moving: readonly RippleFrom[]): Track | undefined {
   const first = Math.min(...moving.map(({ frame }) => frame));
-  const movesAbove = (sound: Clip) => moving.some(({ track, frame }) => (
-    track.kind === 'video' && forReading(track.clips).some((picture) => picture.start >= frame && runsBelow(sequence, sound, picture))));
+  const moves = ({ id, start }: Clip) => start >= movingFrom(moving)(placedClip(sequence, id)!.track);
   return moving.find(({ track }) => {
     const sound = track.kind === 'audio' && clipAt(forReading(track), first);
-    return sound && sound.start < first && movesAbove(sound);
+    return sound && sound.start < first && passagesIn(sequence, [sound]).some(({ after }) => moves(after));
   })?.track;
 }
 

@@ -222,6 +222,16 @@ test.each<[string, string[], string[]]>([
   expect(['V1', 'A1'].map((name) => layout(context, name))).toEqual([pictures, sounds]);
 });
 
+test('an interview that plays faster with all its pieces goes on without a pause below its cutaway, chosen or not', () => {
+  const faster = (ids: string[]) => {
+    const context = partedByCutaway();
+    setClipSpeed(context, ids, { speed: 2, rippleTrailing: true });
+    return [layout(context, 'V1'), layout(context, 'A1')];
+  };
+  expect(faster(['piece', 'sound', 'later piece'])).toEqual([['0-20@100', '20-40@0', '40-60@160', '60-160@300'], ['0-20@100', '20-40@140', '40-60@160', '60-160@300']]);
+  expect(faster(['piece', 'over', 'later piece', 'sound'])).toEqual([['0-20@100', '20-30@0', '30-50@160', '50-150@300'], ['0-20@100', '20-50@140', '50-150@300']]);
+});
+
 test.each(['talk', 'recorder'])('an interview whose first piece gives way to another picture stays linked to its sound, from %s', (heard) => {
   const context = partedByCutaway(heard);
   Object.assign(context.sequence, { inPoint: 0, outPoint: 40 });
@@ -279,6 +289,18 @@ test.each<[number, 'next' | 'previous', string[], string[]]>([
   context.sequence.playhead = playhead;
   const { warnings } = trimEditToPlayhead(context, which);
   expect([layout(context, 'V1'), layout(context, 'A1'), warnings]).toEqual([pictures, sounds, undefined]);
+});
+
+test('the last words of an interview are shortened before a cutaway that lies over its end', () => {
+  for (const edit of [(context: EditContext) => trimEditToPlayhead(context, 'next'), (context: EditContext) => trimLinkedClips(context, { clipId: 'later piece', side: 'out', delta: -10, kind: 'ripple' })]) {
+    const context = partedByCutaway();
+    const [track] = context.sequence.videoTracks;
+    findClip(context.sequence, 'later piece')!.duration = 30;
+    track!.clips.splice(3, 0, clip('last', 90, 100));
+    context.sequence.playhead = 80;
+    expect(edit(context).warnings).toBeUndefined();
+    expect([layout(context, 'V1').slice(2), layout(context, 'A1')]).toEqual([['60-80@160', '80-90@0', '90-190@300'], ['0-80@100', '80-90@190', '90-190@300']]);
+  }
 });
 
 test.each<['next' | 'previous', number, string[], string[]]>([
