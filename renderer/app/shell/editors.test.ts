@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import type { Project } from '../../../src/core/model/project';
 import { pretendMain } from '../../bridge/testing';
 import type { HandedProject } from '../../model/saving/editor';
@@ -35,6 +35,9 @@ const handed = (name: string, mode: 'simple' | 'advanced' = 'simple'): HandedPro
 const inSimple = () => simpleStore.get().project?.name;
 
 beforeEach(() => {
+  // Nobody types.
+  vi.stubGlobal('HTMLElement', Object);
+  vi.stubGlobal('document', { activeElement: null });
   pretendMain({ 'project:autosave': () => true });
   has = null;
   simpleStore.close();
