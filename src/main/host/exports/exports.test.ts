@@ -711,7 +711,10 @@ test('a film and its captions are on their disk once they are done: people pull 
   const captions = studio.at('captions.srt');
   writeFileSync(captions, '1\n00:00:00,000 --> 00:00:01,000\nHello\n');
   const film = { length: 2, answer: ({ kind }: HostRequest) => (kind === 'captions' ? captions : undefined) };
-  expect(await flushedBy(() => studio.exported({ captions: { mode: 'sidecar' } }, film))).toEqual(['film.movri-making.mp4', 'Videos', 'film.movri-making.srt', 'Videos']);
+  // The list of exports is written besides.
+  const flushed = async (settings: Partial<ExportSettings>) => (await flushedBy(() => studio.exported(settings, film))).filter((name) => /^(film|Videos)/.test(name));
+  expect(await flushed({ captions: { mode: 'sidecar' } })).toEqual(['film.movri-making.mp4', 'Videos', 'film.movri-making.srt', 'Videos']);
+  expect((await flushed({ format: 'png-sequence', pixelFormat: 'rgb24' })).sort()).toEqual(['Videos', 'film_00001.png', 'film_00002.png']);
 });
 
 test('captions lie in the film or beside it', async (running) => {

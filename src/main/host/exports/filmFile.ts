@@ -57,6 +57,9 @@ async function tellColors(picture: string): Promise<void> {
   await file.write(Uint8Array.of(6, 6), 0, 2, 801).finally(() => file.close());
 }
 
+/** Pictures that are put onto their disk together: one by one, they take ten times as long. */
+const FLUSHED = 64;
+
 /** Like {@link replaceFile} for the numbered pictures of a sequence. An older one that had more of them loses those too. */
 function replacePictures(target: string, format: string, make: (pattern: string) => Promise<void>): Promise<void> {
   const { dir, name, ext } = path.parse(target);
@@ -66,11 +69,15 @@ function replacePictures(target: string, format: string, make: (pattern: string)
     await make(`${path.join(partial, name).replaceAll('%', '%%')}_%0${DIGITS}d${ext}`);
     const pictures = await readdir(partial);
     if (format === 'dpx-sequence') for (const picture of pictures) await tellColors(path.join(partial, picture));
+    for (let at = 0; at < pictures.length; at += FLUSHED) {
+      await Promise.all(pictures.slice(at, at + FLUSHED).map((picture) => flushFile(path.join(partial, picture))));
+    }
     for (const picture of pictures) await rename(path.join(partial, picture), path.join(dir, picture));
     // Those that go on counting: others may be a person's own, such as "Scan_20260107.jpg".
     const there = new Set(await readdir(dir));
     const numbered = (number: number) => `${name}_${String(number).padStart(DIGITS, '0')}${ext}`;
     for (let number = pictures.length + 1; there.has(numbered(number)); number++) await rm(path.join(dir, numbered(number)));
+    await flushFolder(dir);
   });
 }
 
