@@ -2,7 +2,7 @@ import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { makeSpatial } from '../../test/footage';
+import { makeShot, makeSpatial, numbersOn, SHOTS } from '../../test/footage';
 import { sentFailure } from '../app-core/i18n/messageError';
 import { probeMedia } from '../app-core/media/probe';
 import { programPath, runFfmpeg } from '../app-core/media/programs';
@@ -62,6 +62,14 @@ test('a phone\'s film is copied without the spatial sound that FFmpeg can\'t dec
   makeSpatial(at('phone.mp4'));
   const made = await makeMedia(job('phone.mp4', 'phone.webm', ...PROXY), control());
   expect((await probeMedia(made.output)).audio).toMatchObject([{ codec: 'opus', channels: 2 }]);
+});
+
+test('a copy of a phone\'s film shows each frame at its time, also where the phone left some out', async () => {
+  await makeShot(folder, { ...SHOTS.phone, file: 'dark.mp4', size: [320, 180], seconds: 4, darkFrom: 2 });
+  const made = await makeMedia(job('dark.mp4', 'dark.webm', ...PROXY), control());
+  const late = (await numbersOn(made.output)).map((number, frame) => frame - number);
+  // Where frames are missing, the one before stands longer.
+  expect([late.length > 115, Math.min(...late), Math.max(...late) < 4]).toEqual([true, 0, true]);
 });
 
 test.each([['arib-std-b67', 0.75], ['smpte2084', 0.58]])('white of a phone\'s HDR film (%s) is white in its copy', async (transfer, white) => {

@@ -7,7 +7,7 @@ import { makeFile } from '../app-core/files/partialFile';
 import type { Params } from '../app-core/helper/messages';
 import { isRecord } from '../app-core/helper/messages';
 import { sdrTableFolder } from '../app-core/media/colorTables';
-import { decoderArgs } from '../app-core/media/decodeArgs';
+import { allFrames, decoderArgs } from '../app-core/media/decodeArgs';
 import { inputArgs } from '../app-core/media/inputArgs';
 import { colorFilters, FILM_COLOR_ARGS, lineFilters } from '../app-core/media/pictureFilters';
 import type { PictureSource } from '../app-core/media/pictureSource';
@@ -60,7 +60,7 @@ export function readMediaJobSpec({ spec }: Params): MediaJobSpec {
 /** VP9 that is quick to make and quick to seek in: the preview jumps about in it. */
 function vp9Args(source: PictureSource, quality: number, maxHeight: number): string[] {
   const { video } = source;
-  const filters = [...lineFilters(video), ...colorFilters(source, `-2:'min(${maxHeight},trunc(ih/2)*2)'`, 'film')];
+  const filters = [...lineFilters(video), allFrames(source), ...colorFilters(source, `-2:'min(${maxHeight},trunc(ih/2)*2)'`, 'film')];
   const alpha = video.hasAlpha ? ['-pix_fmt', 'yuva420p', '-auto-alt-ref', '0'] : ['-pix_fmt', 'yuv420p'];
   return [
     '-map', `0:${video.index}`, '-vf', filters.join(), ...alpha, ...FILM_COLOR_ARGS,

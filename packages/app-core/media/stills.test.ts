@@ -66,6 +66,15 @@ test('a copy for editing fits into its size, upright films too, and plays everyw
   expect(await numbersOn(at('master.mp4'))).toEqual(Array.from({ length: 90 }, (_, frame) => frame));
 });
 
+test.each([PROXY, { format: 'prores' }])("a copy of a phone's film shows each frame at its time, also where the phone left some out: %o", async (settings) => {
+  await makeShot(folder, { ...SHOTS.phone, size: [320, 180], seconds: 4, darkFrom: 2 });
+  const source = await knownMedia.picture(at(SHOTS.phone.file));
+  await transcode(source.path, at('phone.mov'), settings, { source });
+  const late = (await numbersOn(at('phone.mov'))).map((number, frame) => frame - number);
+  // Where frames are missing, the one before stands longer.
+  expect([late.length > 115, Math.min(...late), Math.max(...late) < 4]).toEqual([true, 0, true]);
+});
+
 test.each([['prores', 'mov'], ['mxf-op1a', 'mxf'], ['avi', 'avi']])('a part becomes %s with its own frames, sound and timecode', async (format, ending) => {
   const source = await knownMedia.picture(at(shot.file));
   const trim = { startSeconds: 31 / RATE, durationSeconds: 30 / RATE, startTimecode: '23:59:59:10' };

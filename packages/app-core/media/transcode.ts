@@ -5,7 +5,7 @@ import type { AudioStreamInfo } from '../../../src/core/model/media';
 import { secondsToFrames } from '../../../src/core/time/rational';
 import { parseTimecode, timecodeOfDay } from '../../../src/core/time/timecode';
 import { sdrTableFolder } from './colorTables';
-import { decoderArgs, evenFrames, openAt, openPictureAt } from './decodeArgs';
+import { allFrames, decoderArgs, evenFrames, openAt, openPictureAt } from './decodeArgs';
 import { withLocalEncoders } from './encoders';
 import { inputArgs } from './inputArgs';
 import { colorFilters, FILM_COLOR_ARGS, FILM_COLORS, lineFilters } from './pictureFilters';
@@ -38,7 +38,7 @@ function pictureArgs(source: PictureSource, settings: Partial<ExportSettings>, s
     : 'iw:ih';
   const filters = [
     ...lineFilters(source.video),
-    ...start === undefined ? [] : [evenFrames(source.video.frameRate, start), 'setpts=PTS-STARTPTS'],
+    ...start === undefined ? [allFrames(source)] : [evenFrames(source.video.frameRate, start), 'setpts=PTS-STARTPTS'],
     ...colorFilters(source, size, storage, 'lanczos'),
     ...storage === 'film' ? [FILM_COLORS] : [],
   ];
