@@ -75,6 +75,15 @@ test.each([PROXY, { format: 'prores' }])("a copy of a phone's film shows each fr
   expect([late.length > 115, Math.min(...late), Math.max(...late) < 4]).toEqual([true, 0, true]);
 });
 
+test('a copy of a film whose sound begins a little earlier begins with the same frame', async () => {
+  const film = ['-i', at(shot.file)];
+  await make(...film, '-itsoffset', '0.05', ...film, '-map', '1:v', '-map', '0:a', '-s', '320x180', '-fps_mode', 'passthrough', '-c:v', 'libx264', '-pix_fmt', 'yuv420p', '-c:a', 'aac', at('early sound.mp4'));
+  const source = await knownMedia.picture(at('early sound.mp4'));
+  await transcode(source.path, at('early copy.mp4'), PROXY, { source, streams: (await probeMedia(source.path)).audio });
+  expect((await numbersOn(at('early copy.mp4'))).slice(0, 4)).toEqual([0, 1, 2, 3]);
+  expect((await knownMedia.picture(at('early copy.mp4'))).beginning).toBeCloseTo(source.beginning, 1);
+});
+
 test.each([['prores', 'mov'], ['mxf-op1a', 'mxf'], ['avi', 'avi']])('a part becomes %s with its own frames, sound and timecode', async (format, ending) => {
   const source = await knownMedia.picture(at(shot.file));
   const trim = { startSeconds: 31 / RATE, durationSeconds: 30 / RATE, startTimecode: '23:59:59:10' };

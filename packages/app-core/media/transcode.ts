@@ -43,7 +43,8 @@ function pictureArgs(source: PictureSource, settings: Partial<ExportSettings>, s
     ...storage === 'film' ? [FILM_COLORS] : [],
   ];
   return [
-    '-map', `0:${source.video.index}`, '-c:v', videoCodec, '-vf', filters.join(), ...storage === 'film' ? FILM_COLOR_ARGS : [],
+    // The picture of some films begins a little after the sound. By itself, FFmpeg would repeat the first frame until then.
+    '-map', `0:${source.video.index}`, '-c:v', videoCodec, '-vf', filters.join(), '-fps_mode', 'passthrough', ...storage === 'film' ? FILM_COLOR_ARGS : [],
     ...profile ? ['-profile:v', profile] : [], '-pix_fmt', pixelFormat,
     ...targetBitrateMbps ? ['-b:v', `${Math.round(targetBitrateMbps * 1000)}k`] : [],
   ];
