@@ -54,7 +54,7 @@ test.each([
 });
 
 test('sounds by themselves follow a shot whose own sound goes as a whole when its end is trimmed', () => {
-  const context = testTimeline({ V1: [clip('a', 0, 100), clip('b', 100, 200)], A1: [clip('a sound', 0, 40), testClip(120, 130, { id: 'bell', kind: 'audio' })] });
+  const context = testTimeline({ V1: [clip('a', 0, 100), clip('b', 100, 200)], A1: [clip('a sound', 60, 90), testClip(120, 130, { id: 'bell', kind: 'audio' })] });
   context.sequence.playhead = 50;
   trimEditToPlayhead(context, 'next');
   expect([layout(context, 'V1')[1], layout(context, 'A1')]).toEqual(['50-150@20', ['70-80@0']]);

@@ -632,6 +632,32 @@ test.each([
   expect([layout(context, 'V1'), layout(context, 'V2')]).toEqual([pictures, above]);
 });
 
+test.each([
+  ['was stopped before the camera', 'next', 900, [[0, 950]], ['0-900@0']],
+  ['was stopped before the camera, and the next shot has a later sound, too', 'next', 900, [[0, 950], [1030, 1900]], ['0-900@0', '930-1800@0']],
+  ['ran on behind the camera', 'next', 900, [[0, 1050]], ['0-900@0']],
+  ['was started after the camera', 'previous', 100, [[50, 1000]], ['0-900@50']],
+  ['was started after the words', 'previous', 100, [[150, 1000]], ['50-900@0']],
+] as const)('a recorder that %s is trimmed to the playhead as its camera is (%s)', (_when, which, playhead, sounds, left) => {
+  const context = testTimeline({
+    V1: [clip('camera', 0, 1000, { linkId: 'l' }), ...sounds.length > 1 ? [clip('b', 1000, 2000, { linkId: 'm' })] : []],
+    A1: sounds.map(([start, end], i) => clip(`recorder ${i}`, start, end, { linkId: i ? 'm' : 'l', kind: 'audio' })),
+  });
+  context.sequence.playhead = playhead;
+  trimEditToPlayhead(context, which);
+  expect([layout(context, 'V1')[0], layout(context, 'A1')]).toEqual([which === 'next' ? '0-900@0' : '0-900@100', left]);
+});
+
+test('a second camera above keeps the pieces that lie before the playhead when all is trimmed there', () => {
+  const context = testTimeline({
+    V1: [clip('a', 0, 1000, { linkId: 'l' })],
+    V2: [clip('b', 0, 200, { linkId: 'l' }), clip('b later', 400, 600, { linkId: 'm', inPoint: 400 })],
+  });
+  context.sequence.playhead = 900;
+  expect(trimEditToPlayhead(context, 'next').warnings).toBeUndefined();
+  expect([layout(context, 'V1'), layout(context, 'V2')]).toEqual([['0-900@0'], ['0-200@0', '400-600@400']]);
+});
+
 test('linked clips lose as much as their picture when it is trimmed to the playhead', () => {
   const timeline = (soundEnd: number) => {
     const context = testTimeline({

@@ -50,10 +50,23 @@ function isHeardApart(sequence: Sequence, tracks: readonly Track[], sound: Clip)
   return pictureTracks.length > 0 && !pictureTracks.some((track) => own.has(clipAt(track, sequence.playhead)?.id ?? ''));
 }
 
+/** Whether a clip linked to a shot leads over to the next one, or from the last: it runs on below that, or makes way for what does so early. */
+function leadsOver(shot: Edge, edge: Edge): boolean {
+  const cut = frameOf(shot);
+  const neighbour = touchingEdge(edge)?.clip;
+  if (shot.side === 'out' ? frameOf(edge) > cut : frameOf(edge) < cut) return Boolean(neighbour ?? touchingEdge(shot));
+  return Boolean(neighbour && neighbour.start <= cut && clipEnd(neighbour) >= cut);
+}
+
+/** How far an edge has to go for nothing to be left beyond the playhead. */
+const toPlayhead = ({ playhead }: Sequence, edge: Edge): number =>
+  (edge.side === 'out' ? Math.min(0, playhead - frameOf(edge)) : Math.max(0, playhead - frameOf(edge)));
+
 /**
  * Trims the clips under the playhead to it, on the named or the targeted tracks, and closes the film by what the first of them
- * loses: all other tracks follow that one, and what they have no room for stays as a gap. Linked clips lose as much as the first
- * of them: one that has no more goes. The playhead stays on the frame that it shows. Of a clip that begins there, nothing is left
+ * loses: all other tracks follow that one, and what they have no room for stays as a gap. Linked clips that lead over to
+ * another shot lose as much as the first of them, and one that has no more goes; others, as a recorder's that was stopped earlier, are
+ * trimmed to the playhead, too. The playhead stays on the frame that it shows. Of a clip that begins there, nothing is left
  * before it: it goes as a whole, in place of leaving a single frame.
  */
 export const trimEditToPlayhead = rippleEdit((
@@ -86,14 +99,15 @@ export const trimEditToPlayhead = rippleEdit((
   const below = leading?.first.track.kind === 'video' && trims.find(({ first: { clip, track } }) => track.kind === 'audio' && !isBeside(clip, leading.first.clip));
   if (below) result.warnings = [alsoTrimmed(below.first.clip, below.first.track)];
   /** Trims a group in place. Answers what follows its clips, those that go excepted. */
-  const trim = ({ group, delta, isWhole }: typeof trims[number]): RippleFrom[] => {
-    const gone = group.filter(({ clip }) => isWhole || clip.duration <= Math.abs(delta));
+  const trim = ({ group, first, delta, isWhole }: typeof trims[number]): RippleFrom[] => {
+    const losses = group.map((edge) => ({ ...edge, delta: isWhole || leadsOver(first, edge) ? delta : toPlayhead(sequence, edge) }));
+    const gone = losses.filter((edge) => isWhole || edge.clip.duration <= Math.abs(edge.delta));
     for (const { clip, track } of gone) takeClip(track, clip.id);
     result.removed.push(...gone.map(({ clip }) => clip));
-    return group.filter((edge) => !gone.includes(edge)).map(({ clip, track }) => {
-      const end = clipEnd(clip);
-      moveEdge(sequence, clip, side, delta);
-      return { track, frame: side === 'in' ? clip.start : end, fixed: true };
+    return losses.filter((edge) => !gone.includes(edge) && edge.delta !== 0).map((edge) => {
+      const end = clipEnd(edge.clip);
+      moveEdge(sequence, edge.clip, side, edge.delta);
+      return { track: edge.track, frame: side === 'in' ? edge.clip.start : end, fixed: true };
     });
   };
   keepTransitions(openTracks(sequence), () => {
