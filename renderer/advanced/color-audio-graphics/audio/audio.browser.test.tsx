@@ -9,6 +9,7 @@ import { setOwnFades } from '../../../model/simple/fades';
 import { addTestItem, testClip, testTimeline } from '../../../model/timeline/testTimeline';
 import { addTracks } from '../../../model/timeline/tracks';
 import { clearPage, drag } from '../../../ui/testing';
+import { performContextAction } from '../../core/menus/contextActions';
 import { activeSequence, adjustProject, redo, setPlayhead, undo } from '../../core/store/edits';
 import { getState, set } from '../../core/store/store';
 import { openForTest } from '../../core/testing';
@@ -315,6 +316,19 @@ test('a film that is shorter than what is measured has no silence behind it', as
   await page.getByRole('button', { name: 'Expand Loudness Radar' }).click();
   await page.getByRole('button', { name: 'Measure (ITU-R BS.1770)' }).click();
   await expect.element(page.getByText('LRA 0.0 LU')).toBeVisible();
+});
+
+test('who marks a track for recording is told where one speaks over the film, in the mixer as in the menu', async () => {
+  open();
+  const told = () => getState().toasts.map(({ text }) => text).filter((text) => text.includes('“Voice-over”')).length;
+  await showPanel('audio-track-mixer', 800, 500);
+  const mark = page.getByRole('button', { name: 'Enable Track for Recording' }).first();
+  await mark.click();
+  expect([track().recordArm, told()]).toEqual([true, 1]);
+  await mark.click();
+  expect([track().recordArm, told()]).toEqual([false, 1]);
+  performContextAction('track-arm', { trackId: track().id });
+  expect([track().recordArm, told()]).toEqual([true, 2]);
 });
 
 test('a keyboard alone moves faders', async () => {

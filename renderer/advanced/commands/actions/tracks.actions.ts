@@ -1,11 +1,12 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { SequenceDisplay, Track } from '../../../../src/core/model/sequence';
 import { trackById } from '../../../model/timeline/lookup';
-import { onTrack } from '../../core/commands/onTrack';
+import { onTrack, tellWhereToRecord } from '../../core/commands/onTrack';
 import { hasRange } from '../../core/commands/rules';
 import type { ActionSubject, ContextAction, ContextActions } from '../../core/registry/actions';
 import type { AppState } from '../../core/store/appState';
 import { activeOf, mutate, touchProject } from '../../core/store/edits';
+import { getState } from '../../core/store/store';
 import { openDialog } from '../../core/store/windows';
 
 const trackIn = ({ project }: AppState, subject: ActionSubject): Track | undefined => {
@@ -22,6 +23,8 @@ const trackSwitch = (name: Switch): ContextAction => ({
   run: (subject) => change(t('Track Setting'), subject, (track) => { track[name] = !track[name]; }),
   isChecked: (state, subject) => trackIn(state, subject)?.[name] ?? false,
 });
+
+const arming = trackSwitch('recordArm');
 
 type DisplayFlag = { [Name in keyof SequenceDisplay]: SequenceDisplay[Name] extends boolean ? Name : never }[keyof SequenceDisplay];
 
@@ -44,7 +47,13 @@ export default {
   'track-hide': trackSwitch('hidden'),
   'track-mute': trackSwitch('muted'),
   'track-solo': trackSwitch('solo'),
-  'track-arm': trackSwitch('recordArm'),
+  'track-arm': {
+    ...arming,
+    run(subject) {
+      arming.run(subject);
+      if (arming.isChecked?.(getState(), subject)) tellWhereToRecord();
+    },
+  },
   'track-automation': {
     run: (subject) => change(t('Automation Mode'), subject, (track) => { track.automationMode = (subject.choice ?? 'read') as Track['automationMode']; }),
     isChecked(state, subject) {

@@ -1,6 +1,8 @@
+import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Track } from '../../../../src/core/model/sequence';
 import { trackById } from '../../../model/timeline/lookup';
 import type { ProjectEdit } from '../store/edits';
+import { toast } from '../store/notices';
 
 /** An edit of one track of the open sequence, unless it has gone. */
 export const onTrack = (trackId: string | undefined, edit: (track: Track) => unknown): ProjectEdit => (_, sequence) => {
@@ -12,3 +14,7 @@ export const onTrack = (trackId: string | undefined, edit: (track: Track) => unk
 export function resizeTrack(track: Track, height: number): void {
   track.height = Math.max(24, Math.min(240, Math.round(height)));
 }
+
+/** For whoever marks a track for recording, and would speak to nobody: the mark records nothing by itself. */
+export const tellWhereToRecord = (): void =>
+  toast('info', t('Nothing is recorded here. To speak over the film, choose “Simple” at the top, then “Voice-over”.'));
