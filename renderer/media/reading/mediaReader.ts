@@ -7,7 +7,7 @@ import { mayHaveFields } from './fields';
 import { foreignFacts, foreignInfo } from './foreignFacts';
 import { ForeignFrames } from './foreignFrames';
 import type { Detail, FilmFrames } from './forwardFrames';
-import { ForwardFrames } from './forwardFrames';
+import { HelpedFrames } from './helpedFrames';
 import { beginningOf, endOf, LEAD_IN, mayHoldMore, MediaFile, pictureIn } from './mediaFile';
 import { readSamples } from './soundService';
 
@@ -100,7 +100,7 @@ export class MediaReader {
   static async open(url: string): Promise<MediaReader> {
     const file = new MediaFile(url);
     const own = await file.read((input) => lookInto(input, url)).catch(() => undefined);
-    const ownFrames = own?.decodesPicture ? () => new ForwardFrames(file) : undefined;
+    const ownFrames = own?.decodesPicture ? () => new HelpedFrames(file) : undefined;
     if (own && (ownFrames || !own.facts.hasVideo) && !own.isDoubtful) return new MediaReader(file, own.facts, ownFrames);
     const info = await foreignInfo(url).catch((error: unknown) => {
       if (!own?.facts.hasVideo) throw error;

@@ -1,4 +1,5 @@
-import { BufferTarget, EncodedAudioPacketSource, EncodedPacketSink, Mp4OutputFormat, Output, WebMOutputFormat } from 'mediabunny';
+import type { EncodedPacket, InputTrack } from 'mediabunny';
+import { BufferTarget, EncodedAudioPacketSource, EncodedPacketSink, EncodedVideoPacketSource, Mp4OutputFormat, MpegTsOutputFormat, Output, WebMOutputFormat } from 'mediabunny';
 import { expect, test, vi } from 'vitest';
 import { pretendMain } from '../../bridge/testing';
 import { addressOf, numberOn, readFile, serveFile } from '../testing/files';
@@ -124,6 +125,56 @@ test.each([
     frame?.close();
   }
   expect(shown).toEqual(expected);
+});
+
+/** A broadcast of four seconds with a damaged spot near its end. Of it, FFmpeg shows white pictures and hears a level of 9. */
+async function damagedBroadcast(): Promise<string> {
+  const target = new BufferTarget();
+  await new MediaFile(await addressOf('numbered.mp4')).read(async (input) => {
+    const output = new Output({ format: new MpegTsOutputFormat(), target });
+    const [pictures, sounds] = [new EncodedVideoPacketSource('avc'), new EncodedAudioPacketSource('aac')];
+    output.addVideoTrack(pictures);
+    output.addAudioTrack(sounds);
+    await output.start();
+    const [video, audio] = [(await input.getPrimaryVideoTrack())!, (await input.getPrimaryAudioTrack())!];
+    const meta = { video: { decoderConfig: (await video.getDecoderConfig())! }, audio: { decoderConfig: (await audio.getDecoderConfig())! } };
+    const copy = async (track: InputTrack, add: (packet: EncodedPacket) => Promise<void>) => {
+      for (const start of [0, 2]) {
+        for await (const packet of new EncodedPacketSink(track).packets()) await add(packet.clone({ timestamp: Math.max(0, packet.timestamp) + start }));
+      }
+    };
+    await Promise.all([copy(video, (packet) => pictures.add(packet, meta.video)), copy(audio, (packet) => sounds.add(packet, meta.audio))]);
+    await output.finalize();
+  });
+  const packet = 188;
+  const film = new Blob([target.buffer!]);
+  const spot = packet * Math.floor(film.size / packet * 0.9);
+  // Packets that only fill up, as on the air: the window finds the end of a long file without all that comes before.
+  const filler = new Uint8Array(packet * 30_000).map((_, i) => [0x47, 0x1f, 0xff, 0x10][i % packet] ?? 0xff);
+  const video = { ...FOREIGN_VIDEO, width: 160, height: 90, pixelAspect: { num: 1, den: 1 }, durationSeconds: 4 };
+  const url = serveFile(new Blob([film.slice(0, spot), new Uint8Array(packet), filler, film.slice(spot)]), 'film.ts', { durationSeconds: 4, video, audio: [FOREIGN_SOUND] });
+  const { fetch } = globalThis;
+  globalThis.fetch = async (input, init) => {
+    if (String(input).includes('?sound=')) return new Response(new Float32Array(480).fill(9));
+    if (String(input).includes('?frame=')) return new Response(new Uint8Array(160 * 90 * 1.5).fill(235));
+    return fetch(input, init);
+  };
+  return url;
+}
+
+test('FFmpeg takes over where a damaged broadcast can\'t be read on', async () => {
+  const url = await damagedBroadcast();
+  const shown: number[] = [];
+  for await (const frame of (await MediaReader.open(url)).framesAt([0, 0.2, 3.9])) {
+    shown.push(frame ? numberOn(frame) : -1);
+    frame?.close();
+  }
+  expect(shown).toEqual([0, 5, 255]);
+  const levels = await Promise.all([0.1, 3.9].map(async (seconds) => {
+    const [sound] = await answerSound({ url, channels: [0], sampleRate: 48_000, startSample: seconds * 48_000, length: 480 });
+    return Math.max(...sound!);
+  }));
+  expect(levels.map((level) => level === 9)).toEqual([false, true]);
 });
 
 test('damaged sound is a short silence', async () => {

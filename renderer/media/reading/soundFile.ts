@@ -176,9 +176,12 @@ export async function answerSound(question: SoundQuestion): Promise<Float32Array
   files.set(url, known);
   const { file, isOwn } = known;
   const own = () => file.read((input) => (isPeaks(question) ? readPeaks(input, question) : readSamples(input, question)));
-  const isQuick = await isOwn && !(isPeaks(question) && await file.read(isLong)) && !await file.read((input) => hasGap(input, question));
-  return isQuick ? own() : foreignSound(question).catch(async (error: unknown) => {
-    const found = await own();
+  const foreign = () => foreignSound(question);
+  // Damaged broadcasts have spots that the window's reader doesn't get past.
+  const isQuick = await isOwn && await file.read(async (input) => !(isPeaks(question) && await isLong(input)) && !await hasGap(input, question)).catch(() => false);
+  const [first, second] = isQuick ? [own, foreign] : [foreign, own];
+  return first().catch(async (error: unknown) => {
+    const found = await second();
     // The window overlooks some sounds: silence would be no answer.
     if (found.length === 0 && !isPeaks(question)) throw error;
     return found;
