@@ -79,13 +79,13 @@ test('a control gets the focus back as the window comes forward, and anew on eve
   expect(heard).toEqual(['anew', 'back', 'anew', 'anew']);
 });
 
-test.each([['slider', Slider], ['number', NumberField]])('a %s in the hand lets no key through but commands', async (_, Value) => {
+test.each([['slider', Slider], ['number', NumberField]])('a %s in the hand lets no key through but Space, which plays, and commands', async (_, Value) => {
   show(<Value label="Volume" value={5} min={0} max={9} onCommit={none} />);
   const point = pointOn(document.querySelector('input'));
   await mouse('mousePressed', point);
   await userEvent.keyboard('d{Delete} {Control>}s{/Control}');
   await mouse('mouseReleased', point);
-  expect(heard).toEqual(['s']);
+  expect(heard).toEqual([' ', 's']);
 });
 
 test('Space after a click on a tool is the application\'s', async () => {

@@ -228,8 +228,8 @@ function controlKeeps(event: KeyboardEvent): boolean {
     return !event.altKey && !/^F\d/.test(key);
   }
   if (command || event.altKey) return false;
-  // A value in the hand has them all: nobody deletes a clip while they change it.
-  if (document.querySelector('input:active')) return true;
+  // A value in the hand has them all, but Space: faders are moved while one plays. Nobody deletes a clip while they change it.
+  if (key !== ' ' && document.querySelector('input:active')) return true;
   if (target instanceof HTMLSelectElement) return selectKeeps(event);
   if (target instanceof HTMLInputElement && target.type === 'range') return LISTS.has(key);
   if (target instanceof HTMLInputElement && target.type === 'radio' && MOVES.has(key)) return true;
