@@ -189,10 +189,12 @@ export class Program {
     await until(() => !existsSync(`/proc/${browser}`), 'the window to go');
   }
 
-  /** Ends the program and keeps its user data and its display. */
+  /** Ends the program as a log-out does, which may tell it twice. Keeps its user data and its display. */
   async quit(): Promise<void> {
     await this.browser?.close().catch(() => undefined);
+    const again = setTimeout(() => this.main?.kill('SIGHUP'), 500);
     if (this.main) await end(this.main);
+    clearTimeout(again);
   }
 
   async close(): Promise<void> {

@@ -179,9 +179,11 @@ test('a program that the desktop ends at log-out first lets its page put unsaved
   await program.page.evaluate(() => {
     addEventListener('beforeunload', (event) => {
       const { movri } = globalThis as unknown as { movri: Movri };
-      // A long film.
-      void movri.invoke('project:autosave', { key: 'last', text: 'words '.repeat(3_000_000) });
-      void movri.invoke('app:closing', { unsaved: true, exports: 0 });
+      // A long film, of which something is still being written.
+      setTimeout(() => {
+        void movri.invoke('project:autosave', { key: 'last', text: 'words '.repeat(3_000_000) });
+        void movri.invoke('app:closing', { unsaved: true, exports: 0 });
+      }, 1000);
       event.preventDefault();
     });
   });

@@ -112,10 +112,12 @@ const quit = () => quitting ??= (async () => {
   process.exit(0);
 })();
 shell.onAllClosed = () => void quit();
+let ending: Promise<void> | undefined;
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
   process.on(signal, () => {
     void work.then(({ closeFlow }) => closeFlow.end());
-    void shell.closeWindows().then(quit);
+    // Told twice, the page would go before it has put its work away.
+    ending ??= shell.closeWindows().then(quit);
   });
 }
 
