@@ -29,8 +29,10 @@ export class LastWords {
   private heard?: () => void;
 
   say(work: UnfinishedWork | null): void {
-    this.said = { work };
+    const said = this.said = { work };
     this.heard?.();
+    // Whoever closes the window once more while they are asked gets no old words with the next question.
+    setTimeout(() => { if (this.said === said) this.said = undefined; }, PATIENCE_MS);
   }
 
   async hear(): Promise<UnfinishedWork | null> {

@@ -60,7 +60,7 @@ test.each([
   expect([asked.detail, asked.buttons?.[0]]).toEqual([expect.stringMatching(detail), button]);
 });
 
-test('what a page says of its work is heard also when it comes late, once, and missed as unsaved changes', async () => {
+test('what a page says of its work is heard also when it comes late, once and for a moment, and missed as unsaved changes', async () => {
   vi.useFakeTimers();
   const words = new LastWords();
   const late = words.hear();
@@ -69,6 +69,11 @@ test('what a page says of its work is heard also when it comes late, once, and m
   const missed = words.hear();
   await vi.advanceTimersByTimeAsync(5000);
   expect(await missed).toEqual({ unsaved: true, exports: 0 });
+  words.say({ unsaved: false, exports: 1 });
+  await vi.advanceTimersByTimeAsync(60_000);
+  const next = words.hear();
+  words.say(null);
+  expect(await next).toBeNull();
 });
 
 function question(idle: boolean[] = [true, true]) {
