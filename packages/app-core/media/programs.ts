@@ -27,6 +27,14 @@ export function startProgram(command: string, args: readonly string[], stdio: St
     : spawn(command, args, { stdio, env, cwd, windowsHide: true });
 }
 
+/** Lets a program read what another one writes, which ends with it. */
+export function handOn(writer: ChildProcess, reader: ChildProcess): void {
+  writer.once('error', () => reader.kill());
+  reader.once('close', () => writer.kill('SIGKILL'));
+  // A reader that has heard enough ends first.
+  writer.stdout!.pipe(reader.stdin!).on('error', () => undefined);
+}
+
 /** Of the states of a process: it runs, or waits for its turn, and it waits for a disk. */
 const AT_WORK = /^[RD]$/;
 
@@ -54,12 +62,15 @@ export interface RunOptions {
   hear?: (text: string) => void;
   /** The folder that the program runs in. */
   folder?: string;
+  /** Starts a program whose output this one reads. */
+  writer?: () => ChildProcess;
 }
 
 /** Runs a program to its end beside the person's work, at low priority. Fails with the last thing the program said. */
-export async function runProgram(command: string, args: readonly string[], { signal, take, hear, folder }: RunOptions): Promise<void> {
+export async function runProgram(command: string, args: readonly string[], { signal, take, hear, folder, writer }: RunOptions): Promise<void> {
   signal?.throwIfAborted();
-  const child = startProgram(command, args, ['ignore', take ? 'pipe' : 'ignore', 'pipe'], folder);
+  const child = startProgram(command, args, [writer ? 'pipe' : 'ignore', take ? 'pipe' : 'ignore', 'pipe'], folder);
+  if (writer) handOn(writer(), child);
   const kill = () => child.kill('SIGKILL');
   signal?.addEventListener('abort', kill);
   let said = '';

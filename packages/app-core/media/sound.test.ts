@@ -40,7 +40,7 @@ async function read(name: string, range: Partial<SoundRange>): Promise<Float32Ar
   return decoder.read(await knownMedia.sound(at(name)), { channels: [0], sampleRate: 48_000, startSample: 0, length: 48_000, ...range });
 }
 
-test('a television recording goes on in time where stereo and surround sound follow each other', async () => {
+test('a television recording goes on in time, and is drawn and lined up so, where stereo and surround sound follow each other', async () => {
   const parts = [['stereo', 441], ['5.1', 882], ['stereo', 441]] as const;
   const names = await Promise.all(parts.map(async ([layout, hertz], i) => {
     const name = at(`part ${i}.ts`);
@@ -50,9 +50,13 @@ test('a television recording goes on in time where stereo and surround sound fol
     return name;
   }));
   await run('ffmpeg', ['-v', 'error', '-y', '-i', `concat:${names.join('|')}`, '-c', 'copy', at('television.ts')]);
-  const [sound] = await read('television.ts', { length: 4.8 * 48_000 });
-  const pitches = [0.8, 2.4, 4].map((seconds) => Math.round(pitch(sound!.subarray((seconds - 0.5) * 48_000, (seconds + 0.5) * 48_000)) / 441));
-  expect(pitches).toEqual([1, 2, 1]);
+  const [played] = await read('television.ts', { length: 4.8 * 48_000 });
+  const [compared] = await decodeAudioRange(at('television.ts'), 0, 4.8, 48_000, 1);
+  const pitches = [played, compared].map((sound) => [0.8, 2.4, 4].map((seconds) => (
+    Math.round(pitch(sound!.subarray((seconds - 0.5) * 48_000, (seconds + 0.5) * 48_000)) / 441))));
+  expect(pitches).toEqual([[1, 2, 1], [1, 2, 1]]);
+  const { peaks, durationSeconds } = await generateWaveform(at('television.ts'));
+  expect([durationSeconds, Math.min(...peaks.filter((_, i) => i % 2 && i > 20 && i < 1900)) > 0.02]).toEqual([expect.closeTo(4.8, 0), true]);
 });
 
 /** Times that a sound rises through zero in a second. */

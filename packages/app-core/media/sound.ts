@@ -3,8 +3,9 @@ import { markMessage, t } from '../i18n/translator';
 import { inputArgs } from './inputArgs';
 import { knownMedia } from './knownMedia';
 import { runProgram } from './programs';
-import { lastLine, run } from './run';
 import type { SoundStream } from './soundDecoder';
+import type { SteadySound } from './steadySound';
+import { steadySound } from './steadySound';
 import { DEFAULT_TOOLS } from './tools';
 
 /** How loud a file is, moment by moment. */
@@ -21,9 +22,6 @@ export interface WaveformPeaks {
  */
 const soundFrom = (seconds: number, late: number, sampleRate: number): string =>
   `asetpts=PTS+${Math.max(0, late - seconds)}/TB,aresample=${sampleRate}:async=1:first_pts=0`;
-
-/** Left to itself, FFmpeg takes the stream with most channels, which it may be unable to decode. */
-const mapped = (stream: Pick<SoundStream, 'index'> | undefined): string[] => (stream ? ['-map', `0:${stream.index}`] : []);
 
 /** What a clip plays that says nothing else: a stream in stereo, or two microphones that have one each. */
 const USUAL_CHANNELS: readonly number[] = [0, 1];
@@ -50,23 +48,36 @@ async function streamsWith(file: string, channels?: readonly number[]): Promise<
 const onlyHeard = ({ channels, heard }: HeardStream): string => (
   heard.length === channels ? '' : `pan=${heard.length}c${heard.map((channel, i) => `|c${i}=c${channel}`).join('')},`);
 
-/** FFmpeg's arguments for what is heard of a file from a time on, before further filters. `channels`: see {@link streamsWith}. */
-export async function heardSound(
-  file: string, seconds: number, sampleRate: number, channels?: readonly number[], ...filters: string[]
-): Promise<string[]> {
-  const streams = await streamsWith(file, channels);
-  const from = (late = 0) => soundFrom(seconds, late, sampleRate);
-  if (streams.length < 2) return [...mapped(streams[0]), '-af', [streams.map(onlyHeard).join('') + from(streams[0]?.late), ...filters].join()];
-  // Read together, all go by the clock of the one that begins first.
-  const together = from(Math.min(...streams.map(({ late }) => late)));
-  const heard = streams.map((stream, i) => `[0:${stream.index}]${onlyHeard(stream)}${together}[heard${i}]`);
-  const labels = streams.map((_, i) => `[heard${i}]`).join('');
-  return ['-filter_complex', [...heard, `${labels}${[`amix=inputs=${streams.length}:normalize=0`, ...filters].join()}`].join(';')];
+/** What is heard of a file from a time on: FFmpeg's arguments for its input, and those for the filters, which come right behind them. */
+export interface HeardSound extends Pick<SteadySound, 'input' | 'start'> {
+  filters: readonly string[];
 }
 
-/** The whole sound of a file in few samples, from the file's beginning on. `heard`: see {@link heardSound}. */
-export const buildWaveformArgs = (inputPath: string, sampleRate = 2000, heard: readonly string[] = [], channels = 1): string[] => [
-  '-hide_banner', '-loglevel', 'error', ...inputArgs(inputPath), ...heard,
+/** `channels`: see {@link streamsWith}. */
+export async function heardSound(
+  file: string, seconds: number, sampleRate: number, channels?: readonly number[], ...filters: string[]
+): Promise<HeardSound> {
+  const streams = await streamsWith(file, channels);
+  const { input, names, start } = steadySound([...seconds > 0 ? ['-ss', seconds.toFixed(4)] : [], ...inputArgs(file)], streams);
+  const from = (late = 0) => soundFrom(seconds, late, sampleRate);
+  if (streams.length < 2) {
+    // Left to itself, FFmpeg takes the stream with most channels, which it may be unable to decode.
+    const mapped = names.flatMap((name) => ['-map', name]);
+    return { input, start, filters: [...mapped, '-af', [streams.map(onlyHeard).join('') + from(streams[0]?.late), ...filters].join()] };
+  }
+  // Read together, all go by the clock of the one that begins first.
+  const together = from(Math.min(...streams.map(({ late }) => late)));
+  const heard = streams.map((stream, i) => `[${names[i]}]${onlyHeard(stream)}${together}[heard${i}]`);
+  const labels = streams.map((_, i) => `[heard${i}]`).join('');
+  const mixed = `${labels}${[`amix=inputs=${streams.length}:normalize=0`, ...filters].join()}`;
+  return { input, start, filters: ['-filter_complex', [...heard, mixed].join(';')] };
+}
+
+/** The whole sound of a file in few samples, from the file's beginning on. */
+export const buildWaveformArgs = (
+  inputPath: string, sampleRate = 2000, channels = 1, { input, filters }: HeardSound = { input: inputArgs(inputPath), filters: [] },
+): string[] => [
+  '-hide_banner', '-loglevel', 'error', ...input, ...filters,
   '-f', 'f32le', '-acodec', 'pcm_f32le', '-ac', String(channels), '-ar', String(sampleRate), 'pipe:1',
 ];
 
@@ -110,7 +121,7 @@ export async function generateWaveform(
     rest = bytes.subarray(samples.byteLength);
   };
   const heard = await heardSound(path, 0, WAVEFORM_RATE, channels);
-  await runProgram(tools.ffmpeg, buildWaveformArgs(path, WAVEFORM_RATE, heard, width), { take }).catch(failed);
+  await runProgram(tools.ffmpeg, buildWaveformArgs(path, WAVEFORM_RATE, width, heard), { take, writer: heard.start }).catch(failed);
   return { peaks: peaks.subarray(0, used), bucketsPerSecond, durationSeconds: count / width / WAVEFORM_RATE };
 }
 
@@ -125,13 +136,16 @@ function speedFilters(sampleRate: number, speed: number, maintainPitch: boolean)
   return [...filters, `atempo=${rest.toFixed(6)}`];
 }
 
-/** Seconds of the file to start at, and of the result to give. `heard`: see {@link heardSound}. */
+/** Seconds of the file to start at, and of the result to give. */
 export function buildAudioDecodeArgs(
   inputPath: string, startSeconds: number, durationSeconds: number, sampleRate: number, channels: number, speed = 1, maintainPitch = true,
-  heard: readonly string[] = ['-af', [soundFrom(startSeconds, 0, sampleRate), ...speedFilters(sampleRate, speed, maintainPitch)].join()],
+  { input, filters }: HeardSound = {
+    input: ['-ss', Math.max(0, startSeconds).toFixed(4), ...inputArgs(inputPath)],
+    filters: ['-af', [soundFrom(startSeconds, 0, sampleRate), ...speedFilters(sampleRate, speed, maintainPitch)].join()],
+  },
 ): string[] {
   return [
-    '-hide_banner', '-loglevel', 'error', '-ss', Math.max(0, startSeconds).toFixed(4), ...inputArgs(inputPath), ...heard,
+    '-hide_banner', '-loglevel', 'error', ...input, ...filters,
     '-t', Math.max(0.001, durationSeconds).toFixed(4),
     '-f', 'f32le', '-acodec', 'pcm_f32le', '-ac', String(channels), '-ar', String(sampleRate), 'pipe:1',
   ];
@@ -148,9 +162,11 @@ export async function decodeAudioRange(
   const all = Array.from({ length: audio.reduce((sum, stream) => sum + stream.channels, 0) }, (_, channel) => channel);
   const heard = await heardSound(path, from, sampleRate, all, ...speedFilters(sampleRate, speed, maintainPitch));
   const args = buildAudioDecodeArgs(path, from, durationSeconds, sampleRate, channels, speed, maintainPitch, heard);
-  const { code, stdout, stderr } = await run(tools.ffmpeg, args);
-  if (code !== 0) throw new MessageError(markMessage('audio decode failed: {reason}'), { reason: lastLine(stderr) });
-  const samples = samplesIn(new Uint8Array(stdout));
+  const chunks: Buffer[] = [];
+  await runProgram(tools.ffmpeg, args, { take: (chunk) => { chunks.push(chunk); }, writer: heard.start }).catch(({ message }: Error) => {
+    throw new MessageError(markMessage('audio decode failed: {reason}'), { reason: message });
+  });
+  const samples = samplesIn(new Uint8Array(Buffer.concat(chunks)));
   const length = Math.floor(samples.length / channels);
   return Array.from({ length: channels }, (_, channel) => Float32Array.from({ length }, (_sample, i) => samples[i * channels + channel]!));
 }

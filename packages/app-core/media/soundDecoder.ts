@@ -3,7 +3,8 @@ import type { AudioStreamInfo } from '../../../src/core/model/media';
 import { openAt } from './decodeArgs';
 import type { FilmClock } from './pictureSource';
 import { PieceStream } from './pieceStream';
-import { startProgram } from './programs';
+import { handOn, startProgram } from './programs';
+import { steadySound } from './steadySound';
 import { DEFAULT_TOOLS } from './tools';
 
 export interface SoundStream extends AudioStreamInfo {
@@ -38,26 +39,15 @@ const MOST_RUNS = 8;
 const IDLE_MS = 10_000;
 const PATIENCE_MS = 30_000;
 
-/** Codecs of television, where stereo and surround sound follow each other in one stream. */
-const CHANGING: readonly string[] = ['ac3', 'eac3', 'aac', 'aac_latm'];
-
-/**
- * Starts an FFmpeg that writes raw samples. `input`: the arguments that open a stream, `begin` and `place` the filters that cut off
- * what isn't wanted, and that put the rest at its time. Where a stream changes its channels, FFmpeg begins its filters anew, which would
- * fill up all the time before once more: such sound is first made even by another one, which hands it on with its times.
- */
-function startReading(input: readonly string[], { codec, layout, channels }: SoundStream, begin: string, place: string): ChildProcess {
-  const start = (args: readonly string[], stdin: 'ignore' | 'pipe') =>
-    startProgram(DEFAULT_TOOLS.ffmpeg, ['-hide_banner', '-loglevel', 'error', ...args, 'pipe:1'], [stdin, 'pipe', 'ignore']);
-  const raw = ['-ac', String(channels), '-f', 'f32le'];
-  if (!CHANGING.includes(codec)) return start([...input, '-af', `${begin},${place}`, ...raw], 'ignore');
-  const even = start([...input, '-af', `${begin},aformat=flt:channel_layouts=${layout}`, '-c:a', 'pcm_f32le', '-f', 'nut'], 'ignore');
-  const reading = start(['-copyts', '-f', 'nut', '-i', 'pipe:0', '-af', place, ...raw], 'pipe');
-  even.once('error', () => reading.kill());
-  reading.once('close', () => even.kill('SIGKILL'));
-  // Whoever has heard enough ends the second one.
-  even.stdout!.pipe(reading.stdin!).on('error', () => undefined);
-  return reading;
+/** Starts an FFmpeg that writes raw samples. `begin`: the filters that cut off what isn't wanted, `place`: those that put the rest at its time. */
+function startReading(opened: readonly string[], stream: SoundStream, begin: string, place: string): ChildProcess {
+  const { input, names, filters, start } = steadySound(opened, [stream], begin);
+  const writer = start?.();
+  const reader = startProgram(DEFAULT_TOOLS.ffmpeg, [
+    '-hide_banner', '-loglevel', 'error', ...input, '-map', names[0]!, '-af', [...filters, place].join(), '-ac', String(stream.channels), '-f', 'f32le', 'pipe:1',
+  ], [writer ? 'pipe' : 'ignore', 'pipe', 'ignore']);
+  if (writer) handOn(writer, reader);
+  return reader;
 }
 
 /** The sound of one stream from some place on, with silence after its end. */
@@ -73,7 +63,7 @@ class SoundRun {
     const begin = Math.max(0, first - 1);
     const { input, start } = openAt(source, begin / PIECES_PER_SECOND, stream.late);
     this.pieces = new PieceStream(() => startReading(
-      [...input, '-map', `0:${stream.index}`], stream, `atrim=start=${start},asetpts=PTS-${start}/TB`, `aresample=${sampleRate}:async=1:first_pts=0,apad`,
+      input, stream, `atrim=start=${start},asetpts=PTS-${start}/TB`, `aresample=${sampleRate}:async=1:first_pts=0,apad`,
     ), 4 * stream.channels * sampleRate / PIECES_PER_SECOND, begin);
   }
 

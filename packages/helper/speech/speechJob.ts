@@ -4,7 +4,6 @@ import path from 'node:path';
 import { MessageError } from '../../app-core/i18n/messageError';
 import { markMessage } from '../../app-core/i18n/translator';
 import type { Params } from '../../app-core/helper/messages';
-import { inputArgs } from '../../app-core/media/inputArgs';
 import { runProgram } from '../../app-core/media/programs';
 import { heardSound } from '../../app-core/media/sound';
 import { DEFAULT_TOOLS } from '../../app-core/media/tools';
@@ -57,13 +56,13 @@ export async function captionSpeech(spec: SpeechJobSpec, { signal, report }: Job
   return withTemporaryFolder(async (folder) => {
     const sound = path.join(folder, 'sound.raw');
     let said = '';
-    // Looks into the file first, which decides how that is opened.
-    const streams = await heardSound(spec.path, spec.start, SPEECH_RATE, spec.channels, 'silencedetect=n=-35dB:d=0.25');
+    const { input, filters, start } = await heardSound(
+      spec.path, spec.start, SPEECH_RATE, spec.channels, `atrim=end=${spec.seconds}`, 'silencedetect=n=-35dB:d=0.25',
+    );
     await runProgram(DEFAULT_TOOLS.ffmpeg, [
-      '-hide_banner', '-nostats', '-nostdin', '-ss', String(spec.start), '-t', String(spec.seconds), ...inputArgs(spec.path),
-      '-vn', '-ac', '1', '-ar', String(SPEECH_RATE),
-      ...streams, '-f', 's16le', sound,
-    ], { signal, hear: (text) => { said += text; } });
+      '-hide_banner', '-nostats', '-nostdin', ...input, ...filters,
+      '-vn', '-ac', '1', '-ar', String(SPEECH_RATE), '-f', 's16le', sound,
+    ], { signal, hear: (text) => { said += text; }, writer: start });
     const length = (await stat(sound)).size / 2 / SPEECH_RATE;
     const pieces = piecesBetween(pausesIn(said, length), length);
     let heard = 0;
