@@ -2,7 +2,7 @@ import type { Clip } from '../../../src/core/model/clip';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { isSame } from '../effects/effects';
 import { takeClip } from '../timeline/cutting';
-import { clipEnd, isFree } from '../timeline/lookup';
+import { changesOnlyLevel, clipEnd, isFree } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
 import { frames } from './clips';
 import { addInOrder, extraVoiceTracks, freeStart, isLaneMuted, mainTrack, mixOf, musicTrack, newVoiceLane, soundTrack, voiceTrack } from './lanes';
@@ -38,8 +38,8 @@ const openSpeechLanes = (sequence: Sequence): Track[] => [voiceTrack(sequence), 
 
 /** Whether a lane gives its sounds no level, effects or submix of its own, as one for footsteps in a film from the advanced editor may. */
 function isPlain(lane: Track): boolean {
-  const { volumeDb, pan, inserts, sends, outputId, keyframes } = mixOf(forReading(lane));
-  return !volumeDb && !pan && !outputId && !inserts.some(Boolean) && !sends.some(Boolean) && Object.values(keyframes).every(({ length }) => !length);
+  const { volumeDb, sends, outputId } = mixOf(forReading(lane));
+  return !volumeDb && !outputId && !sends.some(Boolean) && changesOnlyLevel(forReading(lane));
 }
 
 /** Lanes for speech that can be heard as it was spoken: whoever muted the cameras' sound may speak over it. */

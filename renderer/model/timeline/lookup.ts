@@ -36,6 +36,10 @@ export function heardTracks({ audioTracks }: Pick<Sequence, 'audioTracks'>): Tra
   return audioTracks.filter(({ muted, solo }) => !muted && (solo || !anySolo));
 }
 
+/** Whether a track leaves its sound as it is, save for how loud: it neither pans nor moves its fader, and has no effects. */
+export const changesOnlyLevel = ({ pan, inserts = [], keyframes = {} }: Track): boolean =>
+  !pan && !inserts.some(Boolean) && Object.values(keyframes).every((keys) => !keys?.length);
+
 /** The tracks that are seen: while any is soloed, only such. */
 export function shownTracks({ videoTracks }: Pick<Sequence, 'videoTracks'>): Track[] {
   const anySolo = videoTracks.some(({ solo }) => solo);

@@ -4,7 +4,7 @@ import type { CaptionTrack } from '../../../src/core/model/captions';
 import type { Clip } from '../../../src/core/model/clip';
 import { createMarker } from '../../../src/core/model/clip';
 import { evalParam } from '../../../src/core/model/keyframes';
-import type { Sequence } from '../../../src/core/model/sequence';
+import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { rational } from '../../../src/core/time/rational';
 import { animated, newEffect } from '../effects/effects';
 import { buildFrameGraph } from '../frameGraph/buildFrameGraph';
@@ -82,6 +82,26 @@ test('nested tracks stay as loud and as hidden as they were beside each other', 
     videoTracks: [{ hidden: false }, { hidden: true }],
     audioTracks: [{ volumeDb: 0, muted: false }, { volumeDb: -23, pan: 30, keyframes: { volume: [{ time: 10, value: -9 }] } }, { muted: true }],
   });
+});
+
+test.each<[name: string, settings: Partial<Track>]>([
+  ['a place', { pan: -100 }], ['an effect', { inserts: [newEffect('studio-reverb')] }],
+  ['a recorded movement', { keyframes: { volume: [{ time: 20, value: -6, interpolation: 'linear' }] } }],
+])('two speakers who are nested keep %s that only one or each of them has', (_, settings) => {
+  const shaping = ({ audioTracks }: Sequence, name: string) => audioTracks.filter(({ clips }) => clips.some((each) => each.name === name))
+    .flatMap(({ pan, inserts = [], keyframes = {} }) => [...pan ? [pan] : [], ...inserts, ...keyframes.volume ?? []]);
+  for (const [spare, given] of [[['A3'], [0]], [['A3'], [0, 1]], [[], [0, 1]]] as const) {
+    const { project, sequence } = testTimeline({
+      A1: [clip('one', 0, 50, { name: 'one' })], A2: [clip('other', 0, 50, { name: 'other' })], ...Object.fromEntries(spare.map((name) => [name, []])),
+    });
+    for (const track of given) Object.assign(sequence.audioTracks[track]!, settings);
+    const after = applyEdit(freeze(project, true), (draft) => {
+      nestClips({ project: draft, sequence: draft.sequences[sequence.id]! }, ['one', 'other'], 'Scene');
+    })!.sequences;
+    const nested = Object.values(after).find(({ name }) => name === 'Scene')!;
+    expect(shaping(after[sequence.id]!, 'Scene')).toEqual([]);
+    expect(['one', 'other'].map((name) => shaping(nested, name))).toEqual(['one', 'other'].map((name) => shaping(sequence, name)));
+  }
 });
 
 test('what is seen and heard stays so when it is nested with a hidden picture and a muted sound below it', () => {

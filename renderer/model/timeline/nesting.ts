@@ -14,11 +14,11 @@ import { editResult } from './edit';
 import type { FrameRange } from './gaps';
 import { addSequence } from './items';
 import { expandSelection } from './links';
-import { allClips, allTracks, clipAt, clipEnd, extentOf, heardTracks, isFree, sequenceDuration } from './lookup';
+import { allClips, allTracks, changesOnlyLevel, clipAt, clipEnd, extentOf, heardTracks, isFree, sequenceDuration } from './lookup';
 import { trackEdit } from './plainTracks';
 import { forReading } from './reading';
 import { relinkPieces, withOwnSounds } from './takes';
-import { keepMattes } from './tracks';
+import { addTracks, keepMattes } from './tracks';
 import { transitionsWithin } from './transitions';
 import { reconcileTransitions } from './transitionUpkeep';
 
@@ -99,6 +99,12 @@ function takeFader(nested: Track, track: Track, carrier: Track, from: number): v
   Object.assign(nested, settings);
 }
 
+/** For sounds that no track can carry together: each of them would pan or colour them all. */
+function addedTrack(sequence: Sequence, { solo }: Track): Track {
+  addTracks(sequence, { audio: 1 });
+  return Object.assign(sequence.audioTracks.at(-1)!, { solo });
+}
+
 /** What a nested sequence is called unless somebody names it. */
 export const nestedName = ({ sequences }: Project): string => t('Nested Sequence {n}', { n: Object.keys(sequences).length + 1 });
 
@@ -135,7 +141,9 @@ export const nestClips = trackEdit((context: EditContext, ids: readonly string[]
   // What else sounds there goes on, as long as any track has room for the scene's sound.
   const heard = heardTracks(sequence).filter(({ locked }) => !locked);
   const own = audio.some((track) => heard.includes(track)) ? audio.filter((track) => heard.includes(track)) : audio;
-  const soundTrack = own[0] && ([...own, ...heard].find((track) => isFree(track, ...spans.audio)) ?? own[0]);
+  const carries = (track: Track) => changesOnlyLevel(track) || (own.length === 1 && track === own[0]);
+  const soundTrack = own[0]
+    && ([...own, ...heard].find((track) => carries(track) && isFree(track, ...spans.audio)) ?? own.find(carries) ?? addedTrack(sequence, own[0]));
   if (soundTrack) for (const [i, track] of audio.entries()) takeFader(nested.audioTracks[i]!, track, soundTrack, from);
   const places = [pictureTrack, soundTrack].filter((track) => track !== undefined);
   // A muted picture silences the sound that it is linked to, and this one has music, too.

@@ -71,6 +71,7 @@ function onCopies<Result>(sequence: Sequence, edit: (sequence: Sequence) => Resu
     if (transitions !== track.transitions) track.transitions = transitions;
     if (after[i]!.keyframes !== before[i]!.keyframes) track.keyframes = after[i]!.keyframes;
   }
+  sequence.audioTracks.push(...is.audioTracks.slice(was.audioTracks.length));
   takeOver(sequence, was, { ...is, videoTracks: was.videoTracks, audioTracks: was.audioTracks });
   return result;
 }
