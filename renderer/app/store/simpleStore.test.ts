@@ -180,6 +180,20 @@ test('the file stays as it was while the person is asked about unsaved changes, 
   expect(named('project:save')).toHaveLength(1);
 });
 
+test('who saves a changed film under another name hears that the first one lacks the changes', async () => {
+  store.open(newProject('Film', '16:9'), '/v/Film.movrivid');
+  for (const [path, isTold] of [['/v/Whole.movrivid', false], ['/v/Short.movrivid', true]] as const) {
+    answers['dialog:saveProject'] = () => path;
+    if (isTold) title(0);
+    expect(await store.save(true)).toBe(true);
+    expect(store.get().toast?.text.startsWith('Whole stays as it was last saved.') ?? false).toBe(isTold);
+  }
+  title(90);
+  const told = store.get().toast;
+  await store.save();
+  expect(store.get().toast).toBe(told);
+});
+
 test('a failed save says why and leaves the project unsaved, until one succeeds', async () => {
   store.open(newProject('Film', '16:9'), '/a.movrivid');
   title(0);

@@ -231,6 +231,10 @@ export class SimpleStore implements Store<SimpleState>, SavedEditor {
     // An edit that came meanwhile isn't in the file: the project stays changed.
     const dirty = project !== taken.project;
     this.set({ project: underName(project, name), path, key, dirty, savedAt: Date.now() });
+    // Who trusts in the automatic saving takes the first film to be up to date.
+    if (taken.dirty && taken.path && taken.path !== path) {
+      this.toast('info', t('{name} stays as it was last saved. Your changes since then are only in the new file.', { name: taken.project.name }));
+    }
   }
 
   copyKept(taken: OpenProject): void {
