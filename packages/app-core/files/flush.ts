@@ -2,9 +2,11 @@ import { open } from 'node:fs/promises';
 
 /** Puts a file onto its disk. Until then it is lost with a power cut, and with a stick that somebody pulls out. Fails where that finds no room. */
 export async function flushFile(file: string): Promise<void> {
-  // Copies of what a camera has written may only be read.
+  // Copies of what a camera has written may only be read. Windows puts none of those there when asked.
   const handle = await open(file, 'r+').catch(() => open(file));
-  await handle.sync().finally(() => handle.close());
+  await handle.sync()
+    .catch((error: NodeJS.ErrnoException) => { if (error.code !== 'EPERM') throw error; })
+    .finally(() => handle.close());
 }
 
 /** The same for the names in a folder, after a file was moved there. Not every system can open one. */
