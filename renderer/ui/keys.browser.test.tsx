@@ -96,13 +96,13 @@ test('Space after a click on a tool is the application\'s', async () => {
   expect([heard, presses]).toEqual([[' '], 1]);
 });
 
-test('a letter or sign that is held down acts once, and isn\'t typed into what it opened; arrows and zooming repeat', async () => {
+test('a letter or sign that is held down acts once, and isn\'t typed into what it opened; arrows repeat, and what a screen wants again', async () => {
   stopListening();
   const open = () => document.querySelector('input')!.focus();
   stopListening = takeKeys('application', ({ key }) => {
     heard.push(key);
     if (key === 't') open();
-    return true;
+    return key === '=' ? 'again' : true;
   });
   show(<TextField label="Name" />);
   await userEvent.keyboard('{ArrowLeft>2/}{=>2/}{ >3/}{.>3/}{t>3/}');

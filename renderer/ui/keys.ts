@@ -8,8 +8,8 @@ import { enterTyped } from './useEnterFirst';
 
 export type KeyLayer = 'menu' | 'dialog' | 'panel' | 'application';
 
-/** Answers true when it took the key, whose usual effect is then suppressed. */
-export type KeyTaker = (event: KeyboardEvent) => boolean;
+/** Answers true when it took the key, whose usual effect is then suppressed, and "again" where that goes on while the key is held. */
+export type KeyTaker = (event: KeyboardEvent) => boolean | 'again';
 
 /** The latest taker of a layer comes first. */
 const takers: Record<KeyLayer, KeyTaker[]> = { menu: [], dialog: [], panel: [], application: [] };
@@ -39,7 +39,7 @@ let offered: KeyboardEvent | undefined;
 
 /**
  * The letter, sign or Space that a screen took last. Held down it does no more: it would stop at once what it began, put the same
- * clip in once more, or be typed into the field that it opened. Arrows, the signs that zoom and commands with Ctrl repeat.
+ * clip in once more, or be typed into the field that it opened. Arrows and commands with Ctrl repeat, and what a screen wants again.
  */
 let done: string | undefined;
 
@@ -158,10 +158,11 @@ function offerAfterControl(event: KeyboardEvent): void {
 }
 
 function offerToScreens(event: KeyboardEvent): boolean {
-  const isTaken = [...takers.panel, ...takers.application].some((taker) => taker(event));
-  if (isTaken) end(event);
-  if (isTaken && /^[^=+-]$/u.test(event.key) && !(event.ctrlKey || event.metaKey)) done = event.code;
-  return isTaken;
+  let taken: ReturnType<KeyTaker> = false;
+  for (const taker of [...takers.panel, ...takers.application]) taken ||= taker(event);
+  if (taken) end(event);
+  if (taken === true && event.key.length === 1 && !(event.ctrlKey || event.metaKey)) done = event.code;
+  return taken !== false;
 }
 
 /** The list of a select floats above everything and has the keys to itself. */

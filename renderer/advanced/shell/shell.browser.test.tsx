@@ -260,6 +260,14 @@ test('keys that are hit by chance say in the status bar what they did', async ()
   set({ tool: 'selection' });
 });
 
+test('zooming goes on while its key is held, also on a French keyboard, which has ")" there', () => {
+  set(({ timelineView }) => ({ focusedPanel: 'timeline', timelineView: { ...timelineView, scale: 4 } }));
+  for (const repeat of [false, true]) {
+    document.body.dispatchEvent(new KeyboardEvent('keydown', { code: 'Minus', key: ')', repeat, bubbles: true, cancelable: true }));
+  }
+  expect(getState().timelineView.scale).toBe(9);
+});
+
 test('a running export in the status bar leads to where it can be cancelled', async () => {
   flushSync(() => set({ exportJobs: [{ id: 'film', status: 'encoding', progress: 0.28, fps: 3.14 } as ExportJob] }));
   await userEvent.click(page.getByRole('button', { name: / 28% / }));

@@ -33,6 +33,9 @@ function tellSwitch(commandId: string): void {
   else if (commandId === 'sequence.snap') setStatus(commandChecked(commandId) ? t('Snap on') : t('Snap off'));
 }
 
+/** They go on while their key is held, whichever that is. */
+const REPEATED = /^(sequence\.zoom|playback\.step|timeline\.nudge)/;
+
 /** Runs commands by their keys: those of the focused panel first. */
 export function useShortcuts(): void {
   useEffect(followKeyboard, []);
@@ -49,6 +52,6 @@ export function useShortcuts(): void {
     }
     void dispatch(commandId);
     tellSwitch(commandId);
-    return true;
+    return REPEATED.test(commandId) ? 'again' : true;
   });
 }
