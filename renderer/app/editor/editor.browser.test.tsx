@@ -37,7 +37,7 @@ import { simpleStore } from '../store/simpleStore';
 import { FindMissingDialog } from './dialogs/FindMissingDialog';
 import { SimpleEditor } from './SimpleEditor';
 import { damagedFiles } from './useMissingFiles';
-import { expectVoice, keepVoice } from './voiceRecorder';
+import { expectVoice, keepVoice, recordVoice } from './voiceRecorder';
 
 let main: PretendedMain;
 
@@ -706,6 +706,20 @@ test('what is said over a film that was just watched to its end lies at its star
   await expect.poll(() => recordings().map(({ start }) => start)).toEqual([0]);
   expect(said.payloads('voice:save')).toHaveLength(1);
   expect(page.getByRole('button', { name: 'Stop', exact: true }).query()).toBeNull();
+  vi.restoreAllMocks();
+});
+
+test('what is said lies where it was said, however long the screen takes before the film moves', async () => {
+  pretendMicrophone();
+  pretendMain({ ...ANSWERS, 'voice:save': () => '/voice.webm' });
+  simpleStore.open(testFilm(3000), '/films/film.movrivid');
+  const recording = recordVoice(await navigator.mediaDevices.getUserMedia({ audio: true }));
+  const begun = performance.now();
+  while (performance.now() < begun + 400);
+  await new Promise((resolve) => { setTimeout(resolve, 50); });
+  simpleStore.set({ playhead: 3 });
+  const moved = performance.now() - 100;
+  expect((await recording.stop()).lead).toBeCloseTo((moved - begun) / 1000, 1);
   vi.restoreAllMocks();
 });
 

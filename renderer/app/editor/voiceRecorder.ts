@@ -41,8 +41,6 @@ export function recordVoice(stream: MediaStream): { stop(): Promise<VoiceRecordi
   const recorder = new MediaRecorder(stream, { mimeType: TYPE, audioBitsPerSecond: 128_000 });
   const file = new VoiceFile(simpleStore.get().project?.name || t('Project'));
   recorder.addEventListener('dataavailable', ({ data }) => file.add(data));
-  let began = performance.now();
-  recorder.addEventListener('start', () => { began = performance.now(); });
   const stopped = new Promise<void>((resolve) => { recorder.addEventListener('stop', () => resolve(), { once: true }); });
   void stopped.then(keepVoice);
 
@@ -57,6 +55,8 @@ export function recordVoice(stream: MediaStream): { stop(): Promise<VoiceRecordi
     }
   });
   recorder.start(500);
+  // Its event comes once the screen has been drawn anew, long after the first sound.
+  const began = performance.now();
   return {
     async stop() {
       end();
