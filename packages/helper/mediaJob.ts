@@ -1,4 +1,3 @@
-import { readdir } from 'node:fs/promises';
 import path from 'node:path';
 import { MessageError } from '../app-core/i18n/messageError';
 import { markMessage } from '../app-core/i18n/translator';
@@ -8,15 +7,16 @@ import type { Params } from '../app-core/helper/messages';
 import { isRecord } from '../app-core/helper/messages';
 import { sdrTableFolder } from '../app-core/media/colorTables';
 import { allFrames, decoderArgs } from '../app-core/media/decodeArgs';
+import { isHeif, unpackHeif } from '../app-core/media/heifPhotos';
 import { inputArgs } from '../app-core/media/inputArgs';
 import { colorFilters, FILM_COLOR_ARGS, lineFilters } from '../app-core/media/pictureFilters';
 import type { PictureSource } from '../app-core/media/pictureSource';
 import { pictureSource } from '../app-core/media/pictureSource';
 import { probeMedia } from '../app-core/media/probe';
-import { programPath, runFfmpeg, runProgram } from '../app-core/media/programs';
+import { runFfmpeg } from '../app-core/media/programs';
 import { numberIn, pathIn } from './checks';
 import type { JobControl } from './jobs';
-import { isHeif, isPhoto } from './photos';
+import { isPhoto } from './photos';
 import { withTemporaryFolder } from './temporaryFolder';
 
 /** What a file is turned into. Every field was checked. */
@@ -106,16 +106,7 @@ async function makeGif(input: string, info: MediaInfo, fps: number, partial: str
 /** A photo in a format that the window can't read becomes a JPEG. */
 async function makePhoto(input: string, partial: string, { signal }: JobControl): Promise<void> {
   await withTemporaryFolder(async (folder) => {
-    let picture = input;
-    if (isHeif(input)) {
-      const converter = programPath('heif-convert');
-      if (!converter) throw new MessageError(markMessage('HEIC photos need the package libheif-examples'));
-      await runProgram(converter, [input, path.join(folder, 'photo.png')], { signal });
-      // A file with several photos gives a numbered one for each.
-      const [first] = (await readdir(folder)).sort();
-      if (!first) throw new MessageError(markMessage('The file holds no photo'));
-      picture = path.join(folder, first);
-    }
+    const picture = await isHeif(input) ? await unpackHeif(input, folder, signal) : input;
     const size = `scale=-1:'min(${PHOTO_LINES},ih)':flags=area`;
     await runFfmpeg([...inputArgs(picture), '-frames:v', '1', '-vf', size, '-q:v', '2', '-f', 'mjpeg', partial], signal, () => {});
   });

@@ -1,4 +1,3 @@
-import { rmSync } from 'node:fs';
 import { writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { HDR_TRANSFERS, sdrTable } from './hdr';
@@ -8,7 +7,6 @@ let folder: Promise<string> | undefined;
 
 async function writeTables(): Promise<string> {
   const made = await ownTemporaryFolder('movri-colors');
-  process.once('exit', () => rmSync(made, { recursive: true, force: true }));
   await Promise.all(HDR_TRANSFERS.map((transfer) => writeFile(path.join(made, `${transfer}.cube`), sdrTable(transfer))));
   return made;
 }

@@ -15,6 +15,12 @@ const FORMATS = [
 
 /** By their ending, FFmpeg takes these for one of many: "Photo %d.jpg" would show "Photo 1.jpg". */
 const PICTURE = /\.(jpe?g|png|webp|bmp|tiff?|dpx|exr|tga|psd)$/i;
+export const isPicture = (file: string): boolean => PICTURE.test(file);
+
+/** Pictures that FFmpeg can't read, by the copy that it reads in their place. */
+const copies = new Map<string, string>();
+export const readFrom = (file: string, copy: string): unknown => copies.set(file, copy);
+export const readAsItself = (file: string): unknown => copies.delete(file);
 
 /** A part of a file, in bytes. `to`: 0 for the file's end. */
 export interface FilePart {
@@ -50,6 +56,6 @@ export const readAsWhole = (file: string): unknown => lists.delete(file);
 export function inputArgs(file: string): string[] {
   const list = lists.get(file);
   if (list) return ['-protocol_whitelist', 'file,subfile,data', '-format_whitelist', `${FORMATS},concat`, '-f', 'concat', '-safe', '0', '-i', list];
-  const format = PICTURE.test(file) ? ['-f', 'image2pipe'] : ['-format_whitelist', FORMATS];
-  return ['-protocol_whitelist', 'file', ...format, '-i', `file:${file}`];
+  const format = isPicture(file) ? ['-f', 'image2pipe'] : ['-format_whitelist', FORMATS];
+  return ['-protocol_whitelist', 'file', ...format, '-i', `file:${copies.get(file) ?? file}`];
 }

@@ -1,10 +1,11 @@
-import { existsSync, mkdtempSync, rmSync } from 'node:fs';
+import { existsSync, mkdtempSync, renameSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { beepsIn, makeShot, numbersOn, SHOTS } from '../../../test/footage';
 import { knownMedia } from './knownMedia';
 import { probeMedia } from './probe';
+import { programPath } from './programs';
 import { run } from './run';
 import { decodeStill, exportStill, generateThumbnail } from './stills';
 import { buildTranscodeArgs, transcode } from './transcode';
@@ -141,4 +142,16 @@ test('sound alone, and what can\'t be made', async () => {
   expect(await probeMedia(at('sound.wav'))).toMatchObject({ audio: [{ codec: 'pcm_s24le' }] });
   expect(buildTranscodeArgs('/a.mov', '/a.mp4', {}, undefined, await knownMedia.picture(at('red.mov')))).toContain('h264_mf');
   await expect(transcode(at('gone.mov'), at('gone.wav'), { format: 'wav' })).rejects.toThrow(/^transcode failed: .*No such file/);
+});
+
+test.skipIf(!programPath('heif-convert'))('a phone\'s photo is seen, also when it is called a JPEG', async () => {
+  await make('-f', 'lavfi', '-i', 'color=red:s=64x96,drawbox=h=48:color=blue:t=fill', '-frames:v', '1', at('photo.png'));
+  await run('heif-enc', [at('photo.png'), '-o', at('photo.heic')]);
+  renameSync(at('photo.heic'), at('sent.jpg'));
+  expect(await probeMedia(at('sent.jpg'))).toMatchObject({ fileName: 'sent.jpg', video: { width: 64, height: 96 } });
+  const [red, , blue] = await decodeStill(await knownMedia.picture(at('sent.jpg')), 0, 64, 96);
+  expect([red! < 60, blue! > 200]).toEqual([true, true]);
+  // A true JPEG in its place is read itself.
+  await make('-i', at('photo.png'), '-vf', 'scale=32:48', at('sent.jpg'));
+  expect(await probeMedia(at('sent.jpg'))).toMatchObject({ video: { width: 32, height: 48 } });
 });

@@ -1,3 +1,4 @@
+import { rmSync } from 'node:fs';
 import { mkdtemp, readdir, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
@@ -11,7 +12,7 @@ export function isAlive(pid: number): boolean {
   }
 }
 
-/** Makes a temporary folder for this process, and removes those of the same name whose processes were killed. */
+/** Makes a temporary folder that lasts as long as this process, and removes those of the same name whose processes were killed. */
 export async function ownTemporaryFolder(name: string): Promise<string> {
   const start = `${name}-of-`;
   for (const other of await readdir(tmpdir()).catch(() => [])) {
@@ -19,5 +20,7 @@ export async function ownTemporaryFolder(name: string): Promise<string> {
       await rm(path.join(tmpdir(), other), { recursive: true, force: true }).catch(() => undefined);
     }
   }
-  return mkdtemp(path.join(tmpdir(), `${start}${process.pid}-`));
+  const made = await mkdtemp(path.join(tmpdir(), `${start}${process.pid}-`));
+  process.once('exit', () => rmSync(made, { recursive: true, force: true }));
+  return made;
 }

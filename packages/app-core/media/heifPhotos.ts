@@ -1,0 +1,42 @@
+import { mkdtemp, open, readdir } from 'node:fs/promises';
+import path from 'node:path';
+import { MessageError } from '../i18n/messageError';
+import { markMessage } from '../i18n/translator';
+import { isPicture, readAsItself, readFrom } from './inputArgs';
+import { programPath, runProgram } from './programs';
+import { ownTemporaryFolder } from './temporaryFolder';
+
+/** How the photos of phones begin, behind four bytes. */
+const HEIF = /^ftyp(he[iv][cmsx]|mif1|msf1)/;
+
+/** Whether a file holds a photo as phones take them, whatever it is called: sent or downloaded ones often end on ".jpg". */
+export async function isHeif(file: string): Promise<boolean> {
+  const opened = await open(file);
+  try {
+    const { buffer, bytesRead } = await opened.read(Buffer.alloc(12), 0, 12, 0);
+    return HEIF.test(buffer.toString('latin1', 4, bytesRead));
+  } finally {
+    await opened.close();
+  }
+}
+
+/** Writes the photo of such a file, upright, into an empty folder, for FFmpeg to read. Answers where it is. */
+export async function unpackHeif(file: string, folder: string, signal?: AbortSignal): Promise<string> {
+  const converter = programPath('heif-convert');
+  if (!converter) throw new MessageError(markMessage('HEIC photos need the package libheif-examples'));
+  await runProgram(converter, [file, path.join(folder, 'photo.png')], { signal });
+  // A file with several photos gives a numbered one for each.
+  const [first] = (await readdir(folder)).sort();
+  if (!first) throw new MessageError(markMessage('The file holds no photo'));
+  return path.join(folder, first);
+}
+
+let copies: Promise<string> | undefined;
+
+/** Has FFmpeg read a phone's photo that is called otherwise, such as "Photo.jpg", from a copy that lasts as long as this process. */
+export async function seeHeif(file: string): Promise<void> {
+  readAsItself(file);
+  if (!isPicture(file) || !await isHeif(file)) return;
+  copies ??= ownTemporaryFolder('movri-photos');
+  readFrom(file, await unpackHeif(file, await mkdtemp(path.join(await copies, 'photo-'))));
+}
