@@ -1,13 +1,17 @@
 import { t, translateValue } from '../../../packages/app-core/i18n/translator';
 import type { Project, ProjectItem, ShapeId } from '../../../src/core/model/project';
+import type { Sequence } from '../../../src/core/model/sequence';
+import { formatTime } from '../../bridge/formatTime';
 import { invokeMain } from '../../bridge/invoke';
 import { isStill, kindOf } from '../../model/media/media';
 import { clampNumber } from '../../model/simple/clampNumber';
 import { setClipFit } from '../../model/simple/fit';
-import { mainTrack, seqOf } from '../../model/simple/lanes';
+import { filmLength, mainTrack, musicTrack, seqOf } from '../../model/simple/lanes';
 import { beatMontage, slideshow } from '../../model/simple/montage';
 import { normalise } from '../../model/simple/normalise';
 import { FPS } from '../../model/simple/project';
+import { clipEnd } from '../../model/timeline/lookup';
+import { simpleStore } from '../store/simpleStore';
 import { applyTemplate } from './applyTemplate';
 import { beatsOf } from './beatsOf';
 import { newProjectWithMedia } from './newProjectWithMedia';
@@ -49,6 +53,13 @@ export interface SlideshowChoices {
   kenBurns: boolean;
 }
 
+/** Many photos go on behind their song, as each shows for two seconds at least. */
+function tellSilentEnd(sequence: Sequence): void {
+  const [song] = musicTrack(sequence).clips;
+  const silent = song ? (filmLength(sequence) - clipEnd(song)) / FPS : 0;
+  if (silent >= 1) simpleStore.toast('info', t('The song ends {length} before the film. Add another one behind it, or take some photos out.', { length: formatTime(silent) }));
+}
+
 /** How long each photo shows so that film and song end together, beside videos that keep their length. */
 export function secondsForSong(media: readonly ProjectItem[], song: ProjectItem): number | undefined {
   const secondsOf = (item: ProjectItem) => (item.durationFrames ?? 0) / FPS;
@@ -64,6 +75,7 @@ export async function createSlideshow(shape: ShapeId, files: ChosenFiles, choice
   // Hardly any photo has the shape of a film.
   blurBars(project);
   normalise(project);
+  if (choices.secondsEach === undefined) tellSilentEnd(seqOf(project));
   return project;
 }
 

@@ -122,3 +122,14 @@ test('a spoken message that ends as films do is no picture of a slideshow', asyn
   // Pictures of another shape have no black bars.
   expect(mainTrack(sequence).clips[0]!.frameScaling).toBe('fit-blur');
 });
+
+test('whoever has more photos than their song lasts reads that the end is silent', async () => {
+  pretendMain({ 'media:url': (path: string) => addressOf(path.slice(3)), 'media:fingerprints': () => [] });
+  const told = async (secondsEach?: number) => {
+    await createSlideshow('16:9', { clips: ['/v/a.jpg', '/v/b.jpg'], song: '/v/centre.flac' }, { secondsEach, transition: 'none', kenBurns: true });
+    return simpleStore.get().toast?.text;
+  };
+  // Who chose the seconds knows.
+  expect(await told(3)).toBeUndefined();
+  expect(await told()).toMatch(/^The song ends 0:03 before the film\./);
+});
