@@ -80,12 +80,22 @@ test.each<[string, Clip[], number, string[]]>([
 });
 
 test.each([
-  ['over the cut to the film’s second scene', 'a', [testClip(42, 62)], ['0-12@8']],
-  ['over both cuts of a scene', 'b', [testClip(35, 55), testClip(92, 112)], ['35-50@0', '50-62@8']],
-  ['over nothing but the scene, and finds another where it comes to lie', 'b', [testClip(20, 40), testClip(88, 98), testClip(110, 130)], ['20-40@0', '40-48@2', '60-80@0']],
-])('scenes meet where a cutaway lies %s', (_, scene, cutaways, left) => {
+  ['over the cut to the film’s second scene', 'a', [testClip(42, 62)], ['0-12@8'], undefined],
+  ['over both cuts of a scene', 'b', [testClip(35, 55), testClip(92, 112)], ['35-50@0', '50-62@8'], undefined],
+  [
+    'over nothing but the scene, and finds another where it comes to lie: one is told', 'b',
+    [testClip(20, 40), testClip(88, 98, { name: 'Cutaway' }), testClip(110, 130)], ['20-40@0', '40-48@2', '60-80@0'], [expect.stringMatching(/^Cutaway lay over what is gone/)],
+  ],
+])('scenes meet where a cutaway lies %s', (_, scene, cutaways, left, warnings) => {
   const context = film(50, 100);
   context.sequence.videoTracks.push({ ...structuredClone(context.sequence.videoTracks[0]!), id: 'cutaways', name: 'V2', clips: cutaways });
-  expect(deleteClips(context, [scene, `${scene} sound`], true).warnings).toBeUndefined();
+  expect(deleteClips(context, [scene, `${scene} sound`], true).warnings).toEqual(warnings);
   expect([layout(context, 'V1'), layout(context, 'V2')]).toEqual([['0-50@20', '50-100@20'], left]);
+});
+
+test.each([[62, 'Ann'], [82, undefined]])('one is told when the name of somebody whose words are trimmed away is left over another shot: at %d', (playhead, told) => {
+  const context = film(50, 100);
+  context.sequence.videoTracks.push({ ...structuredClone(context.sequence.videoTracks[0]!), id: 'names', name: 'V2', clips: [testClip(65, 80, { name: 'Ann' })] });
+  context.sequence.playhead = playhead;
+  expect(trimEditToPlayhead(context, 'next').warnings?.[0]?.split(' ')[0]).toBe(told);
 });

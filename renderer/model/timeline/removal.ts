@@ -76,6 +76,18 @@ export function isAboveFilm({ videoTracks }: Sequence, { range, tracks }: Hole):
   return below.some(({ clips }) => clips.some(({ start }) => start >= range[1]) && fillRange(clips, range));
 }
 
+/**
+ * Before a hole closes: tells of a picture that lay over nothing but what went from there, such as the name of somebody who spoke. It would
+ * lie over another shot without a word.
+ */
+export function tellOrphan(sequence: Sequence, hole: Hole): string | undefined {
+  const { range: [from, to], tracks } = hole;
+  const tracksAbove = sequence.videoTracks.slice(sequence.videoTracks.findIndex((track) => tracks.includes(track)) + 1);
+  const orphan = forReading(tracksAbove).flatMap(({ clips }) => clips).find((clip) => clip.start >= from && clipEnd(clip) <= to);
+  return orphan && tracks.some(({ kind }) => kind === 'video') && !isAboveFilm(sequence, hole)
+    ? t('{name} lay over what is gone. Move or delete it.', { name: orphan.name }) : undefined;
+}
+
 /** Closes a hole on its tracks and the sync-locked ones, by as much as all of them allow. Tells why a gap is left before what follows. */
 function closeHole(sequence: Sequence, hole: Hole): string | undefined {
   const { range, range: [from, to], tracks } = hole;
@@ -113,7 +125,10 @@ export const deleteClips = rippleEdit((
     reconcileTransitions(track);
   }
   keepTransitions(ripple ? openTracks(sequence) : [], () => {
-    const reasons = separateHoles(holes).flatMap((hole) => closeHole(sequence, hole) ?? []);
+    const reasons = separateHoles(holes).flatMap((hole) => {
+      const orphan = tellOrphan(sequence, hole);
+      return closeHole(sequence, hole) ?? orphan ?? [];
+    });
     if (reasons.length) result.warnings = reasons;
   });
   return result;
