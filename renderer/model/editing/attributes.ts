@@ -42,6 +42,8 @@ function addedEffects(clip: Clip): EffectInstance[] {
 
 /** What Paste Attributes can give to other clips. */
 export interface ClipAttributes extends Partial<Record<Exclude<FixedName, 'pan'>, EffectInstance>> {
+  /** Whether they come from a picture, a sound or both. */
+  kinds: readonly Track['kind'][];
   effects: EffectInstance[];
   /** How many of them act before the motion, which takes along what they do. */
   underMotion: number;
@@ -62,11 +64,13 @@ export interface ClipAttributes extends Partial<Record<Exclude<FixedName, 'pan'>
 }
 
 /** Of one clip, or of a picture and the sounds linked to it, one of each track. */
-export function attributesOf(picture: Clip, [sound = picture, ...others]: readonly Clip[] = []): ClipAttributes {
+export function attributesOf(picture: Clip, sounds: readonly Clip[] = []): ClipAttributes {
+  const [sound = picture, ...others] = sounds;
   const { motion, opacity, timeRemapping, volume } = FIXED;
   const { speed, blendMode, duration, itemId } = picture;
   const motionAt = picture.effects.findIndex(isOwnMotion);
   return deepCopy({
+    kinds: sounds.length === 0 ? ['video'] : sound === picture ? ['audio'] : ['video', 'audio'],
     underMotion: addedEffects(picture).filter((effect) => picture.effects.indexOf(effect) < motionAt).length,
     motion: motion(picture), opacity: opacity(picture), timeRemapping: timeRemapping(picture), volume: volume(sound),
     effects: [picture, ...sound === picture ? [] : [sound]].flatMap(addedEffects), movriSound: sound.movriSound, gainDb: sound.gainDb,
@@ -173,8 +177,11 @@ export function pasteAttributes(
       giveAdded(context, clip, attributes, copiesOf, options.motion && attributes.motion !== undefined);
       if (track.kind === 'audio') clip.movriSound = attributes.movriSound ?? clip.movriSound;
     }
-    if (options.blendMode) clip.blendMode = attributes.blendMode;
-    if (options.gain) clip.gainDb = attributes.gainDb;
+    // A picture alone doesn't say how loud a sound is, nor a sound how a picture is blended.
+    if (attributes.kinds.includes(track.kind)) {
+      if (options.blendMode) clip.blendMode = attributes.blendMode;
+      if (options.gain) clip.gainDb = attributes.gainDb;
+    }
     reconcileTransitions(track);
   }
   return editResult(t('Paste Attributes'));

@@ -346,6 +346,20 @@ test('a picture and its sound are copied as one clip with one look and one sound
   expect(clipboardFromSelection(context, ['a', 'b']).attributes).toBeUndefined();
 });
 
+test('a picture alone leaves sounds as loud as they are, and a sound alone leaves pictures blended as they are', () => {
+  const context = testTimeline({
+    V1: [clip('drone', 0, 100), clip('talk', 100, 200, { linkId: 'l', blendMode: 'screen' })],
+    A1: [clip('voice', 100, 200, { linkId: 'l', gainDb: 9, kind: 'audio' })], A2: [clip('song', 0, 100, { gainDb: -12, kind: 'audio' })],
+  });
+  const [, talk] = context.sequence.videoTracks[0]!.clips;
+  const [voice] = context.sequence.audioTracks[0]!.clips;
+  const pasteFrom = (id: string) => {
+    pasteAttributes(context, clipboardFromSelection(context, [id]).attributes!, ['talk', 'voice']);
+    return [talk!.blendMode, voice!.gainDb];
+  };
+  expect([pasteFrom('song'), pasteFrom('drone')]).toEqual([['screen', -12], ['normal', -12]]);
+});
+
 test('each of several microphones gets what was copied of the one in its place', () => {
   const shot = (linkId: string, start: number, ...gains: number[]) => ({
     picture: clip(linkId, start, start + 100, { linkId }), sounds: gains.map((gainDb, i) => clip(`${linkId}${i}`, start, start + 100, { linkId, gainDb, kind: 'audio' })),
