@@ -8,7 +8,7 @@ import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { findEffect } from '../effects/effects';
 import { picturesOf, unmeasured } from '../effects/measured';
 import { isOwnMotion, ownMotion, placeEffect } from '../simple/effects';
-import { ownVolume } from '../simple/fades';
+import { fitFades, ownVolume, presentFades } from '../simple/fades';
 import { stretchKeyframes } from '../simple/keyframeTimes';
 import type { EditContext, EditResult } from '../timeline/edit';
 import { editResult } from '../timeline/edit';
@@ -44,6 +44,8 @@ function addedEffects(clip: Clip): EffectInstance[] {
 export interface ClipAttributes extends Partial<Record<Exclude<FixedName, 'pan'>, EffectInstance>> {
   /** Whether they come from a picture, a sound or both. */
   kinds: readonly Track['kind'][];
+  /** Which fades lie over its opacity and its volume. */
+  fades: Record<'opacity' | 'volume', Clip['movriFades']>;
   effects: EffectInstance[];
   /** How many of them act before the motion, which takes along what they do. */
   underMotion: number;
@@ -73,6 +75,7 @@ export function attributesOf(picture: Clip, sounds: readonly Clip[] = []): ClipA
     kinds: sounds.length === 0 ? ['video'] : sound === picture ? ['audio'] : ['video', 'audio'],
     underMotion: addedEffects(picture).filter((effect) => picture.effects.indexOf(effect) < motionAt).length,
     motion: motion(picture), opacity: opacity(picture), timeRemapping: timeRemapping(picture), volume: volume(sound),
+    fades: { opacity: picture.movriFades, volume: sound.movriFades },
     effects: [picture, ...sound === picture ? [] : [sound]].flatMap(addedEffects), movriSound: sound.movriSound, gainDb: sound.gainDb,
     speed, blendMode, duration, pictures: picturesOf(picture), itemId, soundItemId: sound.itemId,
     others: others.map((other) => attributesOf(picture.kind === 'audio' ? other : picture, [other])),
@@ -125,6 +128,13 @@ function giveFixed(clip: Clip, name: FixedName, copies: readonly EffectInstance[
   else for (const copy of copies) placeEffect(clip, copy);
 }
 
+/** Gives a clip the fades that lay over what it got, as long as they were: they would end in the midst of a longer one, and leave the rest black. */
+function giveFades(sequence: Sequence, clip: Clip, fades: Clip['movriFades'], duration: number): void {
+  if (!fades && !clip.movriFades) return;
+  clip.movriFades = presentFades(sequence, { ...clip, duration, movriFades: fades });
+  fitFades(sequence, clip, () => clip);
+}
+
 /** Adds effects to a clip's own. Where it got the motion, too, they lie before and behind that as they did. */
 function giveAdded(context: EditContext, clip: Clip, { effects, underMotion, pictures, itemId }: ClipAttributes, copiesOf: CopiesOf, gotMotion: boolean): void {
   const added: CopiesOf = (some) => copiesOf(pictures === picturesOf(clip) ? some : unmeasured(some, mattesFor(context, clip, itemId)));
@@ -173,6 +183,8 @@ export function pasteAttributes(
       const given = options[name] && attributes[name];
       if (given) giveFixed(clip, name, copiesOf([given]));
     }
+    const faded = track.kind === 'audio' ? 'volume' : 'opacity';
+    if (options[faded] && attributes[faded]) giveFades(sequence, clip, attributes.fades[faded], attributes.duration);
     if (options.effects) {
       giveAdded(context, clip, attributes, copiesOf, options.motion && attributes.motion !== undefined);
       if (track.kind === 'audio') clip.movriSound = attributes.movriSound ?? clip.movriSound;

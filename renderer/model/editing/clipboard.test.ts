@@ -7,7 +7,7 @@ import type { Rational } from '../../../src/core/time/rational';
 import { rational } from '../../../src/core/time/rational';
 import { createGraphic } from '../titles/graphic';
 import { createMask } from '../../render/masks/mask';
-import { newEffect } from '../effects/effects';
+import { animated, newEffect } from '../effects/effects';
 import { clipFrameSource } from '../frameGraph/frameSource';
 import { momentOf, sourceMoment } from '../time/sourceMoment';
 import type { TestClip } from '../timeline/testTimeline';
@@ -15,7 +15,8 @@ import { addEditAllTracks } from '../timeline/addEdit';
 import { sortClips } from '../timeline/cutting';
 import { expandSelection } from '../timeline/links';
 import { allTracks, clipAt, findClip } from '../timeline/lookup';
-import { NAMES } from '../simple/effects';
+import { NAMES, placeEffect } from '../simple/effects';
+import { fadeKeyframes, getFades, setFades, SILENCE } from '../simple/fades';
 import { seqOf } from '../simple/lanes';
 import { newProject } from '../simple/project';
 import { textDoc } from '../simple/titles/simpleGraphic';
@@ -358,6 +359,24 @@ test('a picture alone leaves sounds as loud as they are, and a sound alone leave
     return [talk!.blendMode, voice!.gainDb];
   };
   expect([pasteFrom('song'), pasteFrom('drone')]).toEqual([['screen', -12], ['normal', -12]]);
+});
+
+test('a fade that is pasted ends with the clip that gets it, however long that is', () => {
+  const context = testTimeline({
+    V1: [clip('a', 0, 100, { linkId: 'l', kind: 'video' }), clip('b', 100, 500, { linkId: 'm', kind: 'video' }), clip('c', 500, 600, { kind: 'video' })],
+    A1: [clip('s', 0, 100, { linkId: 'l', kind: 'audio' }), clip('t', 100, 500, { linkId: 'm', kind: 'audio' })],
+  });
+  const { sequence } = context;
+  const found = (id: string) => findClip(sequence, id)!;
+  setFades(sequence, found('a'), { fadeOut: 1 });
+  const paste = (id: string) => pasteAttributes(context, clipboardFromSelection(context, [id]).attributes!, ['b', 't']);
+  const seen = () => ['b', 't'].map((id) => fadeKeyframes(found(id)).map(({ time, value }) => [time, value]));
+  paste('a');
+  expect(seen()).toEqual([[[0, 100], [375, 100], [400, 0]], [[0, 0], [375, 0], [400, SILENCE]]]);
+  // A curve that somebody drew is pasted as it is.
+  placeEffect(found('c'), newEffect('opacity', undefined, { opacity: animated([0, 20], [50, 80]) }));
+  paste('c');
+  expect([seen()[0], getFades(found('b'))]).toEqual([[[0, 20], [50, 80]], { fadeIn: 0, fadeOut: 0 }]);
 });
 
 test('each of several microphones gets what was copied of the one in its place', () => {
