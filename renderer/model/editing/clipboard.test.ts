@@ -10,6 +10,7 @@ import { createMask } from '../../render/masks/mask';
 import { animated, newEffect } from '../effects/effects';
 import { clipFrameSource } from '../frameGraph/frameSource';
 import { momentOf, sourceMoment } from '../time/sourceMoment';
+import type { EditContext } from '../timeline/edit';
 import type { TestClip } from '../timeline/testTimeline';
 import { addEditAllTracks } from '../timeline/addEdit';
 import { sortClips } from '../timeline/cutting';
@@ -27,6 +28,7 @@ import { applyTransition } from '../timeline/transitions';
 import { pasteAttributeOptions, pasteAttributes, removeAttributes, removeEffects } from './attributes';
 import { clipAtRate } from './clipAtRate';
 import { clipboardFromSelection, contentAtRate, cutClips, pasteIntoSequence } from './clipboard';
+import { setDuckedLevels } from './duckedLevels';
 import { moveClips } from './moveClips';
 import { replaceClips } from './replaceClips';
 import { createSubclip, fileFrames } from './subclips';
@@ -377,6 +379,17 @@ test('a fade that is pasted ends with the clip that gets it, however long that i
   placeEffect(found('c'), newEffect('opacity', undefined, { opacity: animated([0, 20], [50, 80]) }));
   paste('c');
   expect([seen()[0], getFades(found('b'))]).toEqual([[[0, 20], [50, 80]], { fadeIn: 0, fadeOut: 0 }]);
+});
+
+test.each([
+  ['in the simple editor', (song: Clip) => { placeEffect(song, newEffect('volume', NAMES.ducking, { level: animated([0, 0], [10, -12]) })); }],
+  ['here', (song: Clip, { sequence }: EditContext) => setDuckedLevels(sequence, song, [{ time: 10, value: -18, interpolation: 'linear' }])],
+])('music that makes room for speech, as told %s, doesn’t pass that on with its attributes', (_, lower) => {
+  const context = testTimeline({ A1: [clip('song', 0, 100, { kind: 'audio', effects: [newEffect('studio-reverb')] })], A2: [clip('voice', 0, 100, { kind: 'audio' })] });
+  const [song, voice] = context.sequence.audioTracks.map(({ clips }) => clips[0]!) as [Clip, Clip];
+  lower(song, context);
+  pasteAttributes(context, clipboardFromSelection(context, ['song']).attributes!, ['voice']);
+  expect(voice.effects.map(({ effectId }) => effectId)).toEqual(['studio-reverb']);
 });
 
 test('each of several microphones gets what was copied of the one in its place', () => {
