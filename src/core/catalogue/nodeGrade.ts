@@ -26,7 +26,7 @@ export function nodeGradeDef(instance: Pick<EffectInstance, 'params'>): EffectDe
 }
 
 const nodeParams = (node: GradeNode): ParamDef[] => GRADE_PARAMS.map((param) =>
-  numberParam(nodeParamKey(node.id, param.id), `${node.name}: ${param.name}`, param.default, param.min, param.max));
+  numberParam(nodeParamKey(node.id, param.id), `${node.name}: ${param.name}`, param.default, param.min, param.max, { step: param.step }));
 
 function compile(graph: NodeGraph): EffectDef {
   const order = gradeNodeOrder(graph);

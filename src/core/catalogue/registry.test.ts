@@ -49,6 +49,11 @@ test('every setting of the grade belongs to one section of its panel, but for th
   );
 });
 
+test('what lies between whole numbers in a colour node has a slider that goes there', () => {
+  const leaps = ({ type, default: usual, min = 0, step = 1 }: ParamDef) => type === 'number' && step >= 1 && [usual, min].some((value) => !Number.isInteger(value));
+  expect(effectById('node-grade')!.params.filter(leaps).map(({ name }) => name)).toEqual([]);
+});
+
 test('colour nodes are drawn by their own graph', () => {
   const params = { graph: JSON.stringify(addSerial(defaultGraph()).graph) };
   const definition = effectDefinitionFor({ effectId: 'node-grade', params });

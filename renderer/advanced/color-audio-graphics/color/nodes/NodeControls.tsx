@@ -39,17 +39,15 @@ function useNodeValue(param: GradeParam) {
 interface NodeSliderProps {
   param: GradeParam;
   label: string;
-  /** Hundredths, in place of whole numbers. */
-  isFine?: boolean;
   unit?: string;
 }
 
-function NodeSlider({ param, label, isFine = false, unit }: NodeSliderProps) {
-  const { min, max, default: reset } = definitionOf(param);
+function NodeSlider({ param, label, unit }: NodeSliderProps) {
+  const { min, max, step, default: reset } = definitionOf(param);
   return (
     <SliderRow
-      label={label} min={min} max={max} reset={reset} step={isFine ? 0.01 : 1} center={min < 0 && param !== 'wX' && param !== 'wY'}
-      field={{ precision: isFine ? 2 : 1, unit, width: 58 }} {...useNodeValue(param)}
+      label={label} min={min} max={max} reset={reset} step={step} center={min < 0 && param !== 'wX' && param !== 'wY'}
+      field={{ precision: step < 1 ? 2 : 1, unit, width: 58 }} {...useNodeValue(param)}
     />
   );
 }
@@ -77,7 +75,7 @@ const CHANNELS = [['R', t('Red')], ['G', t('Green')], ['B', t('Blue')]] as const
 const ToneSliders = () => TONES.map(([tone, name]) => (
   <div key={tone} role="group" aria-label={name}>
     <div className="grade-heading"><h4 className="mv-label">{name}</h4></div>
-    {CHANNELS.map(([channel, label]) => <NodeSlider key={channel} param={`${tone}${channel}`} label={label} isFine />)}
+    {CHANNELS.map(([channel, label]) => <NodeSlider key={channel} param={`${tone}${channel}`} label={label} />)}
   </div>
 ));
 
@@ -87,7 +85,7 @@ export function NodeControls({ clip, grade, node }: ShownNode) {
   return (
     <Shown.Provider value={{ clip, grade, node }}>
       <Section title={t('Grade')}>
-        <NodeSlider param="exposure" label={t('Exposure')} isFine />
+        <NodeSlider param="exposure" label={t('Exposure')} />
         <NodeSlider param="contrast" label={t('Contrast')} />
         <NodeSlider param="pivot" label={t('Pivot')} />
         <NodeSlider param="saturation" label={t('Saturation')} />
@@ -106,10 +104,10 @@ export function NodeControls({ clip, grade, node }: ShownNode) {
       </Section>
       <Section title={t('Window')} defaultOpen={isAtWork('wShape')}>
         <WindowShape />
-        <NodeSlider param="wX" label={t('Centre X')} isFine />
-        <NodeSlider param="wY" label={t('Centre Y')} isFine />
-        <NodeSlider param="wRx" label={t('Width')} isFine />
-        <NodeSlider param="wRy" label={t('Height')} isFine />
+        <NodeSlider param="wX" label={t('Centre X')} />
+        <NodeSlider param="wY" label={t('Centre Y')} />
+        <NodeSlider param="wRx" label={t('Width')} />
+        <NodeSlider param="wRy" label={t('Height')} />
         <NodeSlider param="wAngle" label={t('Angle')} unit="°" />
         <NodeSlider param="wSoft" label={t('Softness')} />
         <NodeSwitch param="wInvert" label={t('Invert')} />
