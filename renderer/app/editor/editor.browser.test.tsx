@@ -651,8 +651,10 @@ test('in full screen no key reaches what lies below, and leaving it leads back',
   expect(document.activeElement).toBe(document.body);
   const before = film();
   simpleStore.set({ selection: [clipId(0)], playhead: 50 });
-  await userEvent.keyboard('st{Delete}{Control>}dx{/Control}{End}');
-  expect([film() === before, simpleStore.get().playhead]).toEqual([true, 99]);
+  const saving = vi.spyOn(simpleStore, 'save').mockResolvedValue(true);
+  await userEvent.keyboard('st{Delete}{Control>}dxs{/Control}{End}');
+  expect([film() === before, simpleStore.get().playhead, saving.mock.calls.length]).toEqual([true, 99, 1]);
+  saving.mockRestore();
   await userEvent.keyboard('{Escape}');
   await expect.element(hide).toHaveFocus();
 });

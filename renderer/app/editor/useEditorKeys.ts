@@ -102,9 +102,10 @@ function alone(event: KeyboardEvent, actions: EditorActions): boolean {
   }
 }
 
-/** What a film hears that fills the screen: nobody would see what the other keys change. */
+/** What a film hears that fills the screen, besides saving: nobody would see what the other keys change. */
 const WATCHING = new Set([' ', 'j', 'k', 'l', 'f', 'ArrowLeft', 'ArrowRight', 'Home', 'End', 'Escape']);
-const isForWatching = (event: KeyboardEvent) => WATCHING.has(commandKey(event)) && !(event.ctrlKey || event.metaKey || event.altKey);
+const isForWatching = (event: KeyboardEvent) =>
+  (event.ctrlKey || event.metaKey ? commandKey(event) === 's' : WATCHING.has(commandKey(event)) && !event.altKey);
 
 /** The keyboard of the editor screen. It is asked when no menu, dialog or focused control wants the key. */
 export function useEditorKeys(actions: EditorActions): void {
