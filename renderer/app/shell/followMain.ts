@@ -1,7 +1,7 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import { faultIn } from '../../bridge/faults';
 import { invokeMain, listenMain } from '../../bridge/invoke';
-import { isWriting, soon, writesEnded } from '../../model/saving/writes';
+import { allWritten, isWriting, soon } from '../../model/saving/writes';
 import { enterTyped, setTheme } from '../../ui';
 import { followAdvancedExports } from '../export/advancedExports';
 import { stayAwakeForExports } from '../export/stayAwake';
@@ -43,7 +43,7 @@ export function followMain(): () => void {
     // The film was saved or left right before.
     const isLate = isWriting();
     if (!unfinishedWork() && !isLate && !updateWaits) return;
-    if (isLate) void soon(writesEnded(), WRITING_MS).then(tellWork);
+    if (isLate) void soon(allWritten(), WRITING_MS).then(tellWork);
     else tellWork();
     event.preventDefault();
   };

@@ -75,25 +75,32 @@ test('a damaged recovery copy stands in no other\'s way, and a film that got ano
   await expect.poll(() => simpleStore.get()).toMatchObject({ key: 'whole', dirty: true, project: { name: 'Rome' } });
 });
 
-test.each([['left', goHome], ['saved', simpleStore.save]])('a window that is closed right after a film was %s waits until that is written', async (_, write) => {
+test.each([
+  ['left', 'in its file', goHome, ['told']],
+  ['saved', 'in its file', simpleStore.save, ['told']],
+  ['left', 'in its recovery copy, as its disk is gone', goHome, ['kept', 'told']],
+] as const)('a window that is closed right after a film was %s waits until that is %s', async (_, place, write, expected) => {
   let written = () => {};
+  const heard: string[] = [];
   const main = pretendMain({
     'app:info': () => ({ name: 'Movri Video Editor', version: '1.0.0', copyright: '', theme: 'light', platform: 'linux' }),
-    'settings:get': () => SETTINGS, 'app:closing': () => true, 'project:save': () => new Promise((done) => { written = () => done({ path: '/Holiday.movrivid' }); }),
+    'settings:get': () => SETTINGS, 'app:closing': () => { heard.push('told'); },
+    'project:save': () => new Promise((done, fail) => { written = () => (place === 'in its file' ? done({ path: '/Holiday.movrivid' }) : fail(new Error('gone'))); }),
+    'project:autosave': () => new Promise<void>((done) => { setTimeout(() => { heard.push('kept'); done(); }, 100); }),
   });
   show(<AppShell />);
   await expect.element(page.getByRole('button', { name: 'Create project' })).toBeVisible();
   const closes = () => window.dispatchEvent(new Event('beforeunload', { cancelable: true }));
   await expect.poll(closes).toBe(true);
-  const said = main.payloads('app:closing');
+  heard.length = 0;
   simpleStore.open(newProject('Holiday', '16:9'), '/Holiday.movrivid', { dirty: true });
   const ended = write();
   await expect.poll(() => main.payloads('project:save')).toHaveLength(1);
-  expect([closes(), main.payloads('app:closing')]).toEqual([false, said]);
+  expect([closes(), heard]).toEqual([false, []]);
   written();
-  await expect.poll(() => main.payloads('app:closing')).toEqual([...said, null]);
+  await expect.poll(() => heard).toEqual(expected);
   await ended;
-  expect([closes(), main.payloads('project:autosave')]).toEqual([true, []]);
+  expect([closes(), main.payloads('app:closing').at(-1)]).toEqual([true, null]);
 });
 
 test('a recording that ends comes into the editor that is in front, and what that tells is seen elsewhere too', async () => {

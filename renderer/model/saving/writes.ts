@@ -21,6 +21,15 @@ export const writesEnded = (): Promise<unknown> => all;
 /** Whether anything is still being written, as of a film that was left a moment ago. */
 export const isWriting = (): boolean => running > 0;
 
+/** Ends once that has come to rest. */
+export async function allWritten(): Promise<void> {
+  while (isWriting()) {
+    await all;
+    // Where a film couldn't be saved, its recovery copy begins right after.
+    await new Promise((later) => { setTimeout(later); });
+  }
+}
+
 function count(write: Promise<unknown>): void {
   running++;
   const end = () => { running--; };
