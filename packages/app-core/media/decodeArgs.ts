@@ -49,11 +49,17 @@ export function openPictureAt(source: PictureSource, seconds: number, late = sou
 /** Counts a film out evenly from a time on: that shows the right frame also where some are missing or times are rounded. */
 export const evenFrames = ({ num, den }: Rational, start: string): string => `fps=${num}/${den}:start_time=${start}`;
 
+/** Seconds by which a copy's sound may be ahead. Moved on to the next frame, a picture that began later would count as a late one. */
+const COPIED_AHEAD = 0.083;
+
 /**
  * The same for a whole film that is encoded anew. A phone leaves frames out where it is dark: encoders would take the mean rate for
  * that of all frames, lose some and move the others.
  */
-export const allFrames = ({ video: { frameRate }, beginning }: PictureSource): string => evenFrames(frameRate, beginning.toFixed(6));
+export function allFrames({ video: { frameRate }, beginning }: PictureSource): string {
+  const start = Math.min(beginning, COPIED_AHEAD);
+  return `setpts=PTS-${(beginning - start).toFixed(6)}/TB,${evenFrames(frameRate, start.toFixed(6))}`;
+}
 
 /** Decoders that show what is transparent where the usual ones don't, by codec. */
 const ALPHA_DECODERS: Readonly<Record<string, string>> = { vp8: 'libvpx', vp9: 'libvpx-vp9' };

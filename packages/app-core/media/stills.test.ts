@@ -76,10 +76,10 @@ test.each([PROXY, { format: 'prores' }])("a copy of a phone's film shows each fr
   expect([late.length > 115, Math.min(...late), Math.max(...late) < 4]).toEqual([true, 0, true]);
 });
 
-test('a copy of a film whose sound begins a little earlier begins with the same frame', async () => {
+test.each([0.05, 0.09])('a copy of a film whose sound begins %s seconds earlier begins with the same frame', async (ahead) => {
   const film = ['-i', at(shot.file)];
-  await make(...film, '-itsoffset', '0.05', ...film, '-map', '1:v', '-map', '0:a', '-s', '320x180', '-fps_mode', 'passthrough', '-c:v', 'libx264', '-pix_fmt', 'yuv420p', '-c:a', 'aac', at('early sound.mp4'));
-  const source = await knownMedia.picture(at('early sound.mp4'));
+  await make(...film, '-itsoffset', String(ahead), ...film, '-map', '1:v', '-map', '0:a', '-c', 'copy', at('early sound.mov'));
+  const source = await knownMedia.picture(at('early sound.mov'));
   await transcode(source.path, at('early copy.mp4'), PROXY, { source, streams: (await probeMedia(source.path)).audio });
   expect((await numbersOn(at('early copy.mp4'))).slice(0, 4)).toEqual([0, 1, 2, 3]);
   expect((await knownMedia.picture(at('early copy.mp4'))).beginning).toBeCloseTo(source.beginning, 1);
