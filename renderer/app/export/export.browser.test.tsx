@@ -232,6 +232,8 @@ test.each([
 test('the computer stays awake as long as films are made', async () => {
   const release = vi.fn();
   const asking = vi.spyOn(navigator.wakeLock, 'request').mockResolvedValue({ release } as unknown as WakeLockSentinel);
+  const told: unknown[] = [];
+  pretendMain({ 'app:awake': (isAtWork) => told.push(isAtWork) });
   const end = stayAwakeForExports();
   const job = (id: string, state: SimpleExportJob['state']): SimpleExportJob => ({ id, name: id, target: id, preset: '', started: 0, frame: 0, total: 1, fps: 0, state });
   const counts = () => [asking.mock.calls.length, release.mock.calls.length];
@@ -241,6 +243,7 @@ test('the computer stays awake as long as films are made', async () => {
   expect(counts()).toEqual([1, 0]);
   simpleStore.set({ exports: [job('x1', 'done'), job('x2', 'failed')] });
   await expect.poll(counts).toEqual([1, 1]);
+  expect(told).toEqual([true, false]);
   end();
   asking.mockRestore();
 });

@@ -1,17 +1,19 @@
+import { faultIn } from '../../bridge/faults';
+import { invokeMain } from '../../bridge/invoke';
 import { keepScreenOn } from '../../media/frames/keepScreenOn';
 import { simpleStore } from '../store/simpleStore';
 
 /** Keeps the computer from going to sleep while films are made, which people leave it alone with. Answers the end of that. */
 export function stayAwakeForExports(): () => void {
   let rest: (() => void) | undefined;
+  // The screen alone would do, but not behind other windows.
+  const tell = (isAtWork: boolean) => void invokeMain('app:awake', isAtWork).catch(faultIn('app:awake'));
   const look = () => {
     const isAtWork = simpleStore.get().exports.some(({ state }) => state === 'running');
-    if (isAtWork) {
-      rest ??= keepScreenOn();
-    } else {
-      rest?.();
-      rest = undefined;
-    }
+    if (isAtWork === Boolean(rest)) return;
+    rest?.();
+    rest = isAtWork ? keepScreenOn() : undefined;
+    tell(isAtWork);
   };
   const end = simpleStore.subscribe(look);
   return () => {

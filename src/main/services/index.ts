@@ -3,6 +3,7 @@ import path from 'node:path';
 import { useMediaToolsIn } from '../../../packages/app-core/media/tools';
 import type { MainContext, Services } from '../context';
 import { createHost } from '../host';
+import { awakeService } from './awake';
 import { ExportFiles, removeIntermediates } from './exportFiles';
 import { exportListServices } from './exportList';
 import { fileDialogServices } from './fileDialogs';
@@ -40,6 +41,7 @@ export function createServices(context: MainContext): Services {
   if (process.env.MOVRI_DEVTOOLS !== '1') setTimeout(() => void library.prepare(), PREPARE_LIBRARY_MS).unref();
   return {
     handlers: {
+      ...awakeService(context),
       ...projectServices(context),
       ...mediaLookupServices(context),
       ...exportFiles.handlers,
