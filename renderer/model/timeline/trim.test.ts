@@ -648,6 +648,16 @@ test.each([
   expect([layout(context, 'V1')[0], layout(context, 'A1')]).toEqual([which === 'next' ? '0-900@0' : '0-900@100', left]);
 });
 
+test('the next one is still heard early, and alone, when a shot is trimmed to the playhead and their sounds lie on two tracks', () => {
+  const context = testTimeline({
+    V1: [clip('a', 0, 100, { linkId: 'l' }), clip('b', 100, 200, { linkId: 'm' })],
+    A1: [clip('a sound', 0, 90, { linkId: 'l', kind: 'audio' })], A2: [clip('b sound', 90, 200, { linkId: 'm', kind: 'audio' })],
+  });
+  context.sequence.playhead = 80;
+  trimEditToPlayhead(context, 'next');
+  expect(['V1', 'A1', 'A2'].map((name) => layout(context, name))).toEqual([['0-80@0', '80-180@0'], ['0-70@0'], ['70-180@0']]);
+});
+
 test('a second camera above keeps the pieces that lie before the playhead when all is trimmed there', () => {
   const context = testTimeline({
     V1: [clip('a', 0, 1000, { linkId: 'l' })],

@@ -4,7 +4,7 @@ import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { filmMovesFrom, moveAlong } from './captionsInStep';
 import { takeClip } from './cutting';
 import type { Edge } from './edges';
-import { findEdges, frameOf, moveEdge, touchingEdge, trimLimit } from './edges';
+import { findEdges, frameOf, moveEdge, otherSide, touchingEdge, trimLimit } from './edges';
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
 import type { FrameRange } from './gaps';
@@ -14,6 +14,7 @@ import { areOneCut, linkedEdges, partBelowNext } from './linkedEdges';
 import { isBeside, linkedClipsOf, linkPartners } from './links';
 import { clipAt, clipEnd, editedTracks, findClip, nearestEditPoint, openTracks, placedClip, syncLockedTracks } from './lookup';
 import { trackEdit } from './plainTracks';
+import { forReading } from './reading';
 import { tellOrphan } from './removal';
 import type { RippleFrom } from './ripple';
 import { rippleEdit, whyGapStays } from './ripple';
@@ -51,12 +52,16 @@ function isHeardApart(sequence: Sequence, tracks: readonly Track[], sound: Clip)
   return pictureTracks.length > 0 && !pictureTracks.some((track) => own.has(clipAt(track, sequence.playhead)?.id ?? ''));
 }
 
-/** Whether a clip linked to a shot leads over to the next one, or from the last: it runs on below that, or makes way for what does so early. */
-function leadsOver(shot: Edge, edge: Edge): boolean {
-  const cut = frameOf(shot);
-  const neighbour = touchingEdge(edge)?.clip;
-  if (shot.side === 'out' ? frameOf(edge) > cut : frameOf(edge) < cut) return Boolean(neighbour ?? touchingEdge(shot));
-  return Boolean(neighbour && neighbour.start <= cut && clipEnd(neighbour) >= cut);
+/**
+ * Whether a clip linked to a shot leads over to the next one, or from the last: it runs on below that, or makes way, on whatever track, for what
+ * does so early.
+ */
+function leadsOver(sequence: Sequence, shot: Edge, edge: Edge): boolean {
+  const [cut, end] = [frameOf(shot), frameOf(edge)];
+  if (shot.side === 'out' ? end > cut : end < cut) return Boolean(touchingEdge(edge) ?? touchingEdge(shot));
+  const tracks = forReading(edge.track.kind === 'audio' ? sequence.audioTracks : sequence.videoTracks);
+  return tracks.some(({ clips }) => clips.some((clip) =>
+    frameOf({ ...edge, clip, side: otherSide(edge.side) }) === end && clip.start <= cut && clipEnd(clip) >= cut));
 }
 
 /** How far an edge has to go for nothing to be left beyond the playhead. */
@@ -101,7 +106,7 @@ export const trimEditToPlayhead = rippleEdit((
   if (below) result.warnings = [alsoTrimmed(below.first.clip, below.first.track)];
   /** Trims a group in place. Answers what follows its clips, those that go excepted. */
   const trim = ({ group, first, delta, isWhole }: typeof trims[number]): RippleFrom[] => {
-    const losses = group.map((edge) => ({ ...edge, delta: isWhole || leadsOver(first, edge) ? delta : toPlayhead(sequence, edge) }));
+    const losses = group.map((edge) => ({ ...edge, delta: isWhole || leadsOver(sequence, first, edge) ? delta : toPlayhead(sequence, edge) }));
     const gone = losses.filter((edge) => isWhole || edge.clip.duration <= Math.abs(edge.delta));
     for (const { clip, track } of gone) takeClip(track, clip.id);
     result.removed.push(...gone.map(({ clip }) => clip));
