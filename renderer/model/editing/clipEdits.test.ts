@@ -19,7 +19,7 @@ import { addTestItem, layout, testClip, testTimeline } from '../timeline/testTim
 import { createGraphic } from '../titles/graphic';
 import type { AutomateOptions } from './automateToSequence';
 import { automateToSequence } from './automateToSequence';
-import { breakOutToMono } from './clipSound';
+import { breakOutToMono, setChannelFormat } from './clipSound';
 import { enableClips, groupClips, toggleLink, ungroupClips } from './clipSwitches';
 import { createMediaItem } from './createMediaItem';
 import { editPointTarget } from './editPoint';
@@ -363,6 +363,19 @@ test.each<[string, (context: EditContext, ids: string[]) => ProjectItem]>([
   const { audioTracks } = context.project.sequences[combine(context, microphones.map(({ id }) => id)).sequenceId!]!;
   expect(audioTracks.flatMap(({ clips }) => clips).map(({ name, channelMap }) => [name, channelMap]))
     .toEqual([['Take [1]', [0]], ['Take [2]', [1]], ['Take [3]', [2]]]);
+});
+
+test.each([
+  ['two people in one stereo sound', [2], [[0], [1]], [[0], [1]], [undefined, undefined]],
+  ['a game, a microphone and a chat', [2, 2, 1], [[0, 1], [2, 3], [4]], [[0], [2], [4]], [[0, 1], [2, 3], [4]]],
+])('%s are all still heard when their clips are made mono, and then stereo', (_, streams, given, mono, stereo) => {
+  const context = testTimeline({ V1: [], ...Object.fromEntries(given.map((channelMap, i) => [`A${i + 1}`, [clip(`${i}`, 0, 100, { itemId: 'take', kind: 'audio', channelMap })]])) });
+  addFilm(context, 'take', 100, 25, { media: { audio: streams.map((channels) => ({ channels })) } as ProjectItem['media'] });
+  const heard = () => context.sequence.audioTracks.map(({ clips }) => clips[0]!.channelMap);
+  setChannelFormat(context, given.map((_channels, i) => `${i}`), 'mono');
+  expect(heard()).toEqual(mono);
+  setChannelFormat(context, given.map((_channels, i) => `${i}`), 'stereo');
+  expect(heard()).toEqual(stereo);
 });
 
 test('a sound without a timecode begins with the picture that it is merged with', () => {

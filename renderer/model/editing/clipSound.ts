@@ -1,9 +1,10 @@
 import { t } from '../../../packages/app-core/i18n/translator';
+import type { Clip } from '../../../src/core/model/clip';
 import { deepCopy } from '../../../src/core/model/copy';
 import { newId } from '../../../src/core/model/ids';
 import type { ItemInterpretation, Project, ProjectItem } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
-import { itemChannels, sourceChannels } from '../media/channels';
+import { itemChannels, soundTracksOf, sourceChannels } from '../media/channels';
 import { itemOf } from '../time/shownClip';
 import type { EditContext } from '../timeline/edit';
 import { addItemToBin } from '../timeline/items';
@@ -18,6 +19,13 @@ export const setGain = (sequence: Sequence, gains: ReadonlyMap<string, number>, 
   return clips.length > 0;
 });
 
+/** What a clip plays in a format; absent: the channels of its file in order. One of several microphones goes on with its own. */
+function channelsFor(audioChannels: ItemInterpretation['audioChannels'], { channelMap: own }: Clip, item: ProjectItem): readonly number[] | undefined {
+  if (audioChannels === 'mono') return own?.slice(0, 1) ?? itemChannels(item);
+  const soundTrack = own && soundTracksOf(item)?.find((channels) => own.every((channel) => channels.includes(channel)));
+  return soundTrack ?? item.interpret?.channelMap;
+}
+
 /** Lets clips that sound, and their items, play another channel format, so that new clips of these items do too. */
 export const setChannelFormat = trackEdit((
   { project, sequence }: EditContext, clipIds: readonly string[], audioChannels: ItemInterpretation['audioChannels'],
@@ -27,7 +35,7 @@ export const setChannelFormat = trackEdit((
     .filter(({ track, item }) => track.kind === 'audio' || (item && itemHasAudio(item)));
   for (const { clip, item } of clips) {
     if (item && item.interpret?.audioChannels !== audioChannels) item.interpret = { ...item.interpret, audioChannels };
-    const channels = audioChannels === 'mono' ? item && itemChannels(item) : item?.interpret?.channelMap;
+    const channels = item && channelsFor(audioChannels, clip, item);
     if (channels) clip.channelMap = [...channels];
     else delete clip.channelMap;
   }
