@@ -365,6 +365,14 @@ test.each<[string, (context: EditContext, ids: string[]) => ProjectItem]>([
     .toEqual([['Take [1]', [0]], ['Take [2]', [1]], ['Take [3]', [2]]]);
 });
 
+test('another recording of a game, a microphone and a chat has each of them where it was', () => {
+  const sounds = [[0, 1], [2, 3], [4]];
+  const context = testTimeline(Object.fromEntries(sounds.map((channelMap, i) => [`A${i + 1}`, [clip(`${i}`, 0, 100, { itemId: 'take', linkId: 'l', kind: 'audio', channelMap })]])));
+  for (const id of ['take', 'retake']) addFilm(context, id, 100, 25, { media: { audio: sounds.map(({ length: channels }) => ({ channels })) } as ProjectItem['media'] });
+  replaceClips(context, ['0', '1', '2'], 'retake');
+  expect(context.sequence.audioTracks.map(({ clips }) => [clips[0]!.itemId, clips[0]!.channelMap])).toEqual(sounds.map((channels) => ['retake', channels]));
+});
+
 test.each([
   ['two people in one stereo sound', [2], [[0], [1]], [[0], [1]], [undefined, undefined]],
   ['a game, a microphone and a chat', [2, 2, 1], [[0, 1], [2, 3], [4]], [[0], [2], [4]], [[0, 1], [2, 3], [4]]],

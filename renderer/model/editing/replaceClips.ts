@@ -4,7 +4,7 @@ import type { ProjectItem } from '../../../src/core/model/project';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { framesToSeconds } from '../../../src/core/time/rational';
 import { picturesOf, unmeasured } from '../effects/measured';
-import { itemChannels, joinedChannels } from '../media/channels';
+import { channelsApart, joinedChannels } from '../media/channels';
 import { setSourceStart } from '../time/clipSpeed';
 import { fileSpeed } from '../time/itemTime';
 import { shiftSource } from '../time/shiftSource';
@@ -51,14 +51,14 @@ function sourceOffsets(sequence: Sequence, clips: readonly Clip[]): Map<Clip, { 
     [clip, { offset, needed: -Math.min(...offsets.filter((other) => other.first === first).map((other) => other.offset)) }]));
 }
 
-/** The channels of an item that a sound plays: those that lie beside each other, linked, have one each. Absent: all in order. */
+/** The channels of an item that a sound plays: those that lie beside each other, linked, share them. Absent: all in order. */
 function channelsFor(clip: Clip, placed: readonly PlacedClip[], item: ProjectItem): number[] | undefined {
   const beside = placed
     .filter((other) => other.track.kind === 'audio' && clip.linkId && other.clip.linkId === clip.linkId && overlap(other.clip, clip))
     .sort((a, b) => a.track.index - b.track.index);
-  const channels = itemChannels(item);
-  if (beside.length < 2 || channels.length === 0) return joinedChannels(item);
-  return [channels[Math.min(beside.findIndex((other) => other.clip === clip), channels.length - 1)]!];
+  const parts = channelsApart(item);
+  if (beside.length < 2 || parts.length === 0) return joinedChannels(item);
+  return parts[Math.min(beside.findIndex((other) => other.clip === clip), parts.length - 1)];
 }
 
 /** Lets clips show an item from one of its frames on, with the effects, the speed and the place that they have. */

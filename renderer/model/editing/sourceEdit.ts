@@ -5,7 +5,7 @@ import { newId } from '../../../src/core/model/ids';
 import type { ProjectItem } from '../../../src/core/model/project';
 import type { Track } from '../../../src/core/model/sequence';
 import { squareSize } from '../frameGraph/frameShape';
-import { channelFields, itemChannels, joinedChannels, soundTracksOf } from '../media/channels';
+import { channelFields, channelsApart, separateSounds } from '../media/channels';
 import { bringTitle, shownTitles } from '../simple/titles/shareTitle';
 import { setSourceStart } from '../time/clipSpeed';
 import { clearRange, sortClips } from '../timeline/cutting';
@@ -67,16 +67,12 @@ export function clipSourceRange(context: EditContext, source: Pick<SourceRequest
   return { in: from, out: to, length: Math.max(1, Math.round(to - from)) };
 }
 
-/** The sound tracks of an item's file that are heard apart: none where it has a single one, or plays channels of several at once. */
-const separateSounds = (item: ProjectItem): readonly number[][] => (joinedChannels(item) ? [] : soundTracksOf(item) ?? []);
-
 /**
  * The tracks that get sound, each with the source channels that it plays; absent: all in order. Several tracks get a channel each, or a
  * whole sound track of a file that has several.
  */
 function soundPlaces(tracks: readonly Track[], item: ProjectItem, given?: number[]): { track: Track; channelMap?: number[] }[] {
-  const sounds = separateSounds(item);
-  const parts = sounds.length > 0 ? sounds : itemChannels(item).map((channel) => [channel]);
+  const parts = channelsApart(item);
   if (tracks.length > 1 && parts.length > 0) {
     return tracks.slice(0, parts.length).map((track, i) => ({ track, channelMap: given ?? parts[i]! }));
   }

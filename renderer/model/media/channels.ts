@@ -38,3 +38,12 @@ export function channelFields(item: ProjectItem): Pick<Clip, 'channelMap'> {
   const channelMap = joinedChannels(item);
   return channelMap ? { channelMap } : {};
 }
+
+/** The sound tracks of an item's file that are heard apart: none where it has a single one, or plays channels of several at once. */
+export const separateSounds = (item: ProjectItem): readonly number[][] => (joinedChannels(item) ? [] : soundTracksOf(item) ?? []);
+
+/** The channels that several sounds beside each other play of an item: one each, or a whole sound track of a file that has several. */
+export function channelsApart(item: ProjectItem): readonly number[][] {
+  const sounds = separateSounds(item);
+  return sounds.length > 0 ? sounds : itemChannels(item).map((channel) => [channel]);
+}
