@@ -369,8 +369,11 @@ test('another recording of a game, a microphone and a chat has each of them wher
   const sounds = [[0, 1], [2, 3], [4]];
   const context = testTimeline(Object.fromEntries(sounds.map((channelMap, i) => [`A${i + 1}`, [clip(`${i}`, 0, 100, { itemId: 'take', linkId: 'l', kind: 'audio', channelMap })]])));
   for (const id of ['take', 'retake']) addFilm(context, id, 100, 25, { media: { audio: sounds.map(({ length: channels }) => ({ channels })) } as ProjectItem['media'] });
+  const heard = () => context.sequence.audioTracks.map(({ clips }) => [clips[0]!.itemId, clips[0]!.channelMap]);
+  replaceClips(context, ['1'], 'retake');
+  expect(heard()[1]).toEqual(['retake', [2, 3]]);
   replaceClips(context, ['0', '1', '2'], 'retake');
-  expect(context.sequence.audioTracks.map(({ clips }) => [clips[0]!.itemId, clips[0]!.channelMap])).toEqual(sounds.map((channels) => ['retake', channels]));
+  expect(heard()).toEqual(sounds.map((channels) => ['retake', channels]));
 });
 
 test.each([

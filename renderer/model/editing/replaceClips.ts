@@ -3,8 +3,9 @@ import type { Clip } from '../../../src/core/model/clip';
 import type { ProjectItem } from '../../../src/core/model/project';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { framesToSeconds } from '../../../src/core/time/rational';
+import { isSame } from '../effects/effects';
 import { picturesOf, unmeasured } from '../effects/measured';
-import { channelsApart, joinedChannels } from '../media/channels';
+import { channelsApart, joinedChannels, separateSounds } from '../media/channels';
 import { setSourceStart } from '../time/clipSpeed';
 import { fileSpeed } from '../time/itemTime';
 import { shiftSource } from '../time/shiftSource';
@@ -61,6 +62,10 @@ function channelsFor(clip: Clip, placed: readonly PlacedClip[], item: ProjectIte
   return parts[Math.min(beside.findIndex((other) => other.clip === clip), parts.length - 1)];
 }
 
+/** Whether two recordings have the same sounds apart, as a game, a microphone and a chat. */
+const hasSameSounds = (one: ProjectItem, other: ProjectItem): boolean =>
+  separateSounds(one).length > 0 && isSame(separateSounds(one), separateSounds(other));
+
 /** Lets clips show an item from one of its frames on, with the effects, the speed and the place that they have. */
 export const replaceClips = trackEdit((context: EditContext, clipIds: readonly string[], itemId: string, mark?: number | null): EditResult => {
   const { project, sequence } = context;
@@ -75,13 +80,15 @@ export const replaceClips = trackEdit((context: EditContext, clipIds: readonly s
   for (const { clip, track } of placed) {
     const [before, itemBefore, endBefore] = [picturesOf(clip), clip.itemId, clipEnd(clip)];
     const shown = itemOf(project, itemBefore);
+    // Somebody may have kept the microphone alone.
+    const ownSound = shown && hasSameSounds(shown, item) ? clip.channelMap : undefined;
     // What stands still got its speed by its length alone, such as a colour that keeps a scene's place.
     if (shown && itemSourceFrames(project, shown, sequenceTimebase(context)) === undefined) clip.speed = { ...clip.speed, rate: 1 };
     showItem(context, clip, item);
     clip.name = item.name;
     for (const key of ['multicam', 'frameHold', 'channelMap'] as const) delete clip[key];
     takeCameras(clip, project.sequences[item.sequenceId ?? '']);
-    const channels = track.kind === 'audio' && channelsFor(clip, placed, item);
+    const channels = track.kind === 'audio' && (ownSound ?? channelsFor(clip, placed, item));
     if (channels) clip.channelMap = channels;
     setSourceStart(clip, Math.max(start, offsets.get(clip)!.needed) + offsets.get(clip)!.offset);
     if (!hasSpeedRamp(clip)) trimToSource(clip);
