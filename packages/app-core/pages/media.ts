@@ -67,7 +67,13 @@ export class MediaFiles {
       reply.writeHead(404).end();
       return true;
     }
-    const { size } = await askMediaDisk(file, () => stat(file));
+    const { ino, size, mtimeMs } = await askMediaDisk(file, () => stat(file));
+    // Whoever knows where things lie in the file must not look for them in another that was put in its place.
+    const state = `"${ino}-${size}-${mtimeMs}"`;
+    if ((request.headers['if-match'] ?? state) !== state) {
+      reply.writeHead(412).end();
+      return true;
+    }
     const range = rangeOf(request.headers.range, size);
     const { first, last } = range ?? { first: 0, last: size - 1 };
     if (range && (first > last || first >= size)) {
@@ -78,6 +84,7 @@ export class MediaFiles {
       'Content-Type': MEDIA_TYPES.get(path.extname(file).slice(1).toLowerCase()) ?? 'application/octet-stream',
       'Content-Length': last - first + 1,
       'Accept-Ranges': 'bytes',
+      ETag: state,
       'Content-Security-Policy': CSP,
       // Else a file of any kind could run as a script of the page.
       'X-Content-Type-Options': 'nosniff',

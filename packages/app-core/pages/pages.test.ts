@@ -100,6 +100,17 @@ test.each(['bytes=-0', 'bytes=200-', 'bytes=9-5'])('range %s lies outside the fi
   expect([reply.status, reply.headers['content-range'], reply.body.length]).toEqual([416, 'bytes */100', 0]);
 });
 
+test('whoever means a film as it was gets nothing of one that was written anew', async () => {
+  const take = path.join(folder, 'take.mp4');
+  writeFileSync(take, 'the first take');
+  const { pathname } = new URL((await media.mediaUrl(take))!);
+  const { etag = '' } = (await ask(pathname)).headers;
+  const again = async () => (await ask(pathname, { 'if-match': etag, range: 'bytes=4-8' })).status;
+  const before = await again();
+  writeFileSync(take, 'the second take');
+  expect([before, await again()]).toEqual([206, 412]);
+});
+
 test('files get one lasting token each, anything else none', async () => {
   const empty = path.join(folder, 'empty.wav');
   writeFileSync(empty, '');

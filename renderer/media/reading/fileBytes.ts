@@ -1,10 +1,11 @@
 import { askWorker } from '../../audio/mix/portCalls';
 
-/** A part of the file at an address, from `start` up to `end`. */
+/** A part of the file at an address, from `start` up to `end`. `state`: the "ETag" of the file that is meant, if only that one will do. */
 export interface BytesQuestion {
   url: string;
   start: number;
   end: number;
+  state?: string;
 }
 
 export async function requestFile(url: string, init: RequestInit): Promise<Response> {
@@ -17,8 +18,8 @@ export async function requestFile(url: string, init: RequestInit): Promise<Respo
  * Exactly the bytes asked for: the browser opens six connections to the program, and an answer that isn't read to its
  * end keeps one of them busy.
  */
-export async function fetchBytes({ url, start, end }: BytesQuestion): Promise<Uint8Array> {
-  const response = await requestFile(url, { headers: { Range: `bytes=${start}-${end - 1}` } });
+export async function fetchBytes({ url, start, end, state }: BytesQuestion): Promise<Uint8Array> {
+  const response = await requestFile(url, { headers: { Range: `bytes=${start}-${end - 1}`, ...state && { 'If-Match': state } } });
   const bytes = new Uint8Array(await response.arrayBuffer());
   return response.status === 206 ? bytes : bytes.subarray(start, end);
 }

@@ -22,8 +22,13 @@ export class HelpedFrames implements FilmFrames {
 
   async at(seconds: number, way?: Way): Promise<VideoFrame | undefined> {
     const { file, frames } = this;
-    return frames.at(seconds, way).catch(async (error: unknown) => {
-      const picture = isDamage(error) || frames instanceof ForeignFrames ? undefined : (await foreignInfo(file.url).catch(() => undefined))?.video;
+    const isFinal = (error: unknown) => isDamage(error) || frames instanceof ForeignFrames;
+    return frames.at(seconds, way).catch((error: unknown) => {
+      if (isFinal(error)) throw error;
+      // Another decoder closed the file, or another file was put in its place: it is opened anew.
+      return frames.at(seconds, way);
+    }).catch(async (error: unknown) => {
+      const picture = isFinal(error) ? undefined : (await foreignInfo(file.url).catch(() => undefined))?.video;
       if (!picture) throw error;
       this.frames = new ForeignFrames(file.url, picture);
       return this.frames.at(seconds, way);

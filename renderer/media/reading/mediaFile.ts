@@ -13,22 +13,26 @@ Object.assign(globalThis, {
   [Symbol.for('mediabunny:workerUrl')]: new URL('../../../node_modules/mediabunny/dist/bundles/mediabunny.worker.js', import.meta.url),
 });
 
-async function sizeOf(url: string): Promise<number> {
-  const { headers } = await requestFile(url, { method: 'HEAD' });
-  return Number(headers.get('Content-Length'));
+function openInput(url: string): Input {
+  let state: string | undefined;
+  const getSize = async () => {
+    const { headers } = await requestFile(url, { method: 'HEAD' });
+    state = headers.get('ETag') ?? undefined;
+    return Number(headers.get('Content-Length'));
+  };
+  return new Input({
+    formats: ALL_FORMATS,
+    source: new CustomSource({
+      getSize,
+      // Fails once another file was put in its place: pictures would be put together from both.
+      read: (start, end) => readBytes({ url, start, end, state }),
+      maxCacheSize: CACHE_BYTES,
+      prefetchProfile: 'network',
+      // Reading ahead may fail unseen: whoever needs those bytes asks for them again.
+      handleUnhandledError: () => undefined,
+    }),
+  });
 }
-
-const openInput = (url: string): Input => new Input({
-  formats: ALL_FORMATS,
-  source: new CustomSource({
-    getSize: () => sizeOf(url),
-    read: (start, end) => readBytes({ url, start, end }),
-    maxCacheSize: CACHE_BYTES,
-    prefetchProfile: 'network',
-    // Reading ahead may fail unseen: whoever needs those bytes asks for them again.
-    handleUnhandledError: () => undefined,
-  }),
-});
 
 /** The picture that a file shows, of several that it may have: FFmpeg is told to show the same. */
 export async function pictureIn(input: Input): Promise<InputVideoTrack | null> {

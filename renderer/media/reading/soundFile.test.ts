@@ -63,3 +63,23 @@ test('one long reading tells the peaks of each channel', async () => {
   expect(found.map((peaks) => [...peaks])).toEqual([[0.25, 0.125], [0.5, 1]]);
   vi.unstubAllGlobals();
 });
+
+test('what was known of a file isn\'t looked for in another that was put in its place: FFmpeg reads that one', async () => {
+  const seconds = 120;
+  const file = new Uint8Array(44 + seconds * RATE * 4);
+  file.set(wavHeader(seconds * RATE, RATE, 2, 16));
+  let state = '"old"';
+  vi.stubGlobal('fetch', async (url: string, { method, headers = {} }: { method?: string; headers?: Record<string, string> } = {}) => {
+    if (url.includes('?sound=')) return new Response(new Float32Array(10).fill(9));
+    if (method === 'HEAD') return new Response(null, { headers: { 'Content-Length': String(file.length), ETag: state } });
+    const [, start, end] = /(\d+)-(\d+)/.exec(headers.Range!)!;
+    return (headers['If-Match'] ?? state) === state ? new Response(file.slice(Number(start), Number(end) + 1), { status: 206 }) : new Response(null, { status: 412 });
+  });
+  const levelAt = async (second: number) =>
+    (await answerSound({ url: 'http://here/take.wav', channels: [0], sampleRate: RATE, startSample: second * RATE, length: 10 }))[0]![0];
+  const heard = [await levelAt(1)];
+  state = '"new"';
+  heard.push(await levelAt(seconds - 10));
+  expect(heard).toEqual([0, 9]);
+  vi.unstubAllGlobals();
+});
