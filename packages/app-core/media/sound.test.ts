@@ -97,11 +97,12 @@ test.each(['mpg', 'ts', 'm2ts', 'mkv'])('a tone that begins later than the pictu
   const [played] = await read(`behind.${ending}`, { length: seconds * 48_000 });
   const [later] = await read(`behind.${ending}`, { startSample: 48_000 });
   const [decoded] = await decodeAudioRange(file, 0, seconds, 48_000, 1);
+  const [nearer] = await decodeAudioRange(file, 0.4, seconds, 48_000, 1);
   const { peaks } = await generateWaveform(file);
   const beginning = (samples: Float32Array) => samples.findIndex((sample) => Math.abs(sample) > 0.05);
   expect([
-    code, beginning(played!) / 48_000, 1 + beginning(later!) / 48_000, beginning(decoded!) / 48_000, beginning(peaks) / 400,
-  ]).toEqual([0, ...Array.from({ length: 4 }, () => expect.closeTo(1.2, 1) as number)]);
+    code, beginning(played!) / 48_000, 1 + beginning(later!) / 48_000, beginning(decoded!) / 48_000, 0.4 + beginning(nearer!) / 48_000, beginning(peaks) / 400,
+  ]).toEqual([0, ...Array.from({ length: 5 }, () => expect.closeTo(1.2, 1) as number)]);
 });
 
 test('a song that was written anew is heard as it is now, right after it was heard', async () => {
