@@ -7,6 +7,7 @@ import { knownMedia } from './knownMedia';
 import { probeMedia } from './probe';
 import { programPath } from './programs';
 import { run } from './run';
+import { decodeAudioRange } from './sound';
 import { decodeStill, exportStill, generateThumbnail } from './stills';
 import { buildTranscodeArgs, transcode } from './transcode';
 
@@ -94,6 +95,16 @@ test.each([['prores', 'mov'], ['mxf-op1a', 'mxf'], ['avi', 'avi']])('a part beco
   const { audio: [sound], startTimecode } = await probeMedia(made);
   expect(startTimecode).toBe('00:00:00:11');
   expect(Math.abs(sound!.durationSeconds - 30 / RATE)).toBeLessThan(0.04);
+});
+
+test.each([['prores', 'mov'], ['h264', 'mp4']])('a sound that begins after its picture does so in a part as %s, too', async (format, ending) => {
+  const tone = ['-itsoffset', '0.7', '-f', 'lavfi', '-i', 'sine=f=500:d=2'];
+  await make('-f', 'lavfi', '-i', 'testsrc=s=128x96:r=25:d=3', ...tone, '-c:v', 'mpeg4', '-c:a', 'pcm_s16le', at('late.mkv'));
+  const source = await knownMedia.picture(at('late.mkv'));
+  const made = at(`late part.${ending}`);
+  await transcode(source.path, made, { format }, { source, trim: { startSeconds: 0.2, durationSeconds: 2 }, streams: (await probeMedia(source.path)).audio });
+  const [sound] = await decodeAudioRange(made, 0, 1, 48_000, 1);
+  expect(sound!.findIndex((sample) => Math.abs(sample) > 0.02) / 48_000).toBeCloseTo(0.5, 1);
 });
 
 test('a part of a tape on MPEG-2 begins with its own frame and sound', async () => {

@@ -75,7 +75,7 @@ function soundArgs(format: string, { streams = [], channels = [] }: SoundChoice,
   const filters = [
     ...isJoined ? [joinedSound(streams)] : [],
     ...isAlone && channels.length > 0 ? [chosen(channels)] : [],
-    ...start === undefined ? [] : [`atrim=start=${start},asetpts=PTS-STARTPTS`],
+    ...start === undefined ? [] : [`atrim=start=${start},asetpts=PTS-${isAlone ? 'STARTPTS' : `${start}/TB`}`],
   ];
   return [
     ...isJoined ? [] : streams.flatMap(({ index }) => ['-map', `0:${index}`]),
