@@ -5,7 +5,7 @@ import { hostErrorMessage } from '../../bridge/host';
 import { invokeMain } from '../../bridge/invoke';
 import { arriving } from '../../media/reading/arrivals';
 import { mediaSource } from '../../media/reading/mediaSource';
-import { thumbnailAt } from '../../media/strips/thumbnails';
+import { damagedPhotos } from '../../media/strips/thumbnails';
 import { soundTracksOf } from '../../model/media/channels';
 import { addMedia, itemsByPath, readMedia } from '../../model/media/media';
 import { placedItemIds } from '../library/mediaItems';
@@ -30,10 +30,8 @@ function tellUnreadable(paths: readonly string[]): void {
  * takes the place of an earlier one, and so names those files as well.
  */
 async function lookAtPhotos(items: readonly ProjectItem[], unreadable: readonly string[]): Promise<void> {
-  const photos = items.flatMap(({ media }) => (media?.still && media.decodable !== false ? media.path : []));
-  const pictures = await Promise.all(photos.map((path) => thumbnailAt(path).catch(() => null)));
-  const damaged = photos.filter((_, n) => pictures[n] === null);
-  if (damaged.length) tellUnreadable([...unreadable, ...damaged]);
+  const damaged = await damagedPhotos(items);
+  if (damaged.length) tellUnreadable([...unreadable, ...damaged.map(({ media }) => media!.path)]);
 }
 
 /** Streamers record their game, their own voice and the chat side by side. Films have the same sound twice, in stereo and around. */

@@ -5,7 +5,9 @@ import { faultIn } from '../../bridge/faults';
 import { formatTime } from '../../bridge/formatTime';
 import { invokeMain } from '../../bridge/invoke';
 import { LONGEST_MEASURED } from '../../media/export/exportVideo';
+import { damagedPhotos } from '../../media/strips/thumbnails';
 import { Button, CardText, ChoiceGroup, Dialog, SelectField, TextField, ToggleRow, WarningLine } from '../../ui';
+import { placedItemIds } from '../library/mediaItems';
 import { keepNumber, keptNumber } from '../store/kept';
 import { simpleStore } from '../store/simpleStore';
 import { useStore } from '../store/useStore';
@@ -20,7 +22,7 @@ import './export.css';
 import { exportSize, maxExportHeight, sizeLabel, SIZES } from './sizes';
 
 const LOUDNESS = 'vyk.evenLoudness';
-/** Stretches without a picture that are told by their times. */
+/** Stretches without a picture that are told by their times, and damaged photos by their names. */
 const MOST_TOLD = 3;
 const DESTINATIONS = EXPORT_DESTINATIONS.map((destination) => ({ ...destination, value: destination.id }));
 
@@ -69,6 +71,19 @@ function blackWarnings({ gaps, titles, sound }: BlackParts): string[] {
   ].filter((warning) => warning !== false);
 }
 
+/** The files of photos in the film over which its export would fail, perhaps after a long time. */
+function useDamagedPhotos(project: Project): readonly string[] {
+  const [names, setNames] = useState<readonly string[]>([]);
+  useEffect(() => {
+    let isOpen = true;
+    const { missing } = simpleStore.get();
+    const shown = [...placedItemIds(project)].flatMap((id) => project.items[id] ?? []).filter(({ media }) => media && !missing.includes(media.path));
+    void damagedPhotos(shown).then((damaged) => { if (isOpen) setNames(damaged.map(({ media }) => media!.fileName)); });
+    return () => { isOpen = false; };
+  }, [project]);
+  return names;
+}
+
 function OpenDialog({ project, onClose }: { project: Project; onClose(): void }) {
   const [choices, setChoices] = useState<ExportChoices>(() => ({
     ...settingsFor(project, usualDestination(project)), name: project.name, folder: '', loudness: keptNumber(LOUDNESS) === 1,
@@ -83,11 +98,13 @@ function OpenDialog({ project, onClose }: { project: Project; onClose(): void })
   const frame = exportSize(project, size);
   const seconds = filmSeconds(project);
   const black = useMemo(() => blackParts(project), [project]);
+  const damaged = useDamagedPhotos(project);
   const isUnfinished = useIsToolAtWork();
   const codec = EXPORT_FORMATS.find(({ value }) => value === format)!.codec;
   const isSound = destination.id === 'sound';
   const warnings = [
     ...isSound ? [] : blackWarnings(black),
+    ...isSound ? [] : damaged.slice(0, MOST_TOLD).map((file) => t('{file} gives no picture. Replace it, or take it out of the film.', { file })),
     ...destination.id === 'social' && frame.width > frame.height ? [t('This film is wide. For phones, choose “9:16 Vertical” at the top.')] : [],
     ...choices.loudness && !isSound && format !== 'gif' && seconds > LONGEST_MEASURED
       ? [t('The loudness stays as it is: it can be evened out in videos of up to {minutes} minutes.', { minutes: String(LONGEST_MEASURED / 60) })] : [],

@@ -29,11 +29,11 @@ function film(shape: ShapeId, lines = 1080): Project {
   return project;
 }
 
-function open(project: Project, folder = '/home/anna/Videos'): void {
+function open(project: Project, folder = '/home/anna/Videos', address: (path: string) => string | null = () => null): void {
   pretendMain({
     'export:defaultDir': () => folder,
     'project:proxyDir': () => '/proxies',
-    'media:url': () => null,
+    'media:url': address,
     'export:open': () => { throw new Error('no room left'); },
   });
   simpleStore.open(project, null);
@@ -91,6 +91,20 @@ test('a film with a gap between its clips tells where nothing is seen', async ()
   for (const track of sequence.videoTracks) track.clips = track.clips.filter(({ duration }) => duration === 1800).map((clip) => ({ ...clip, start: 60 }));
   open(project);
   await expect.element(page.getByText('Black, without a picture: 0:00.00 → 0:02.00.')).toBeVisible();
+});
+
+test('photos over which the export would fail are told before it starts', async () => {
+  const project = film('16:9');
+  for (const name of ['fine', 'broken', 'unused']) {
+    const photo = testItem(project, name, { length: 0 });
+    if (name !== 'unused') addItem(project, photo);
+  }
+  const canvas = new OffscreenCanvas(16, 9);
+  canvas.getContext('2d')!.fillRect(0, 0, 16, 9);
+  const whole = URL.createObjectURL(await canvas.convertToBlob());
+  open(project, '/home/anna/Videos', (path) => (path.includes('fine') ? whole : 'data:,'));
+  const told = page.getByText(/gives no picture/);
+  await expect.element(told).toHaveTextContent(/^broken\S* gives no picture\./);
 });
 
 test('the dialog tells, as long as it is so, that a tool is still at work on the film', async () => {

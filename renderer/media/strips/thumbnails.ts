@@ -1,4 +1,5 @@
 import { useSyncExternalStore } from 'react';
+import type { ProjectItem } from '../../../src/core/model/project';
 import { openMediaUrl } from '../../bridge/files';
 import { kindOf } from '../../model/media/media';
 import { useLoaded } from '../../ui';
@@ -81,7 +82,14 @@ export function forgetThumbnails(): void {
 
 export const thumbnailAt = (path: string, seconds = 1): Promise<string | null> => requestThumbnail(path, seconds).value;
 
-/** The same for a component; null until it is there. Pictures that nobody looks at any more are not made. */
+/** The photos among items of which nothing can be seen, such as those whose download broke off. Those that wait for their copy aren't meant. */
+export async function damagedPhotos(items: readonly ProjectItem[]): Promise<ProjectItem[]> {
+  const photos = items.filter(({ media }) => media?.still && media.decodable !== false);
+  const pictures = await Promise.all(photos.map(({ media, proxyPath }) => thumbnailAt(proxyPath ?? media!.path).catch(() => null)));
+  return photos.filter((_, n) => pictures[n] === null);
+}
+
+/** A file's picture for a component; null until it is there. Pictures that nobody looks at any more are not made. */
 export const useThumbnail = (path: string | null | undefined, seconds = 1): string | null =>
   useLoaded(useStripKey(path ? `${path}@${seconds.toFixed(2)}` : null), () => requestThumbnail(path ?? '', seconds));
 
