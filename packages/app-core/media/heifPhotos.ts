@@ -36,7 +36,8 @@ let copies: Promise<string> | undefined;
 /** Has FFmpeg read a phone's photo that is called otherwise, such as "Photo.jpg", from a copy that lasts as long as this process. */
 export async function seeHeif(file: string): Promise<void> {
   readAsItself(file);
-  if (!isPicture(file) || !await isHeif(file)) return;
+  // Why a file can't be read, FFmpeg knows best to tell.
+  if (!isPicture(file) || !await isHeif(file).catch(() => false)) return;
   copies ??= ownTemporaryFolder('movri-photos');
   readFrom(file, await unpackHeif(file, await mkdtemp(path.join(await copies, 'photo-'))));
 }

@@ -1,4 +1,4 @@
-import { existsSync, mkdtempSync, renameSync, rmSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, renameSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -165,4 +165,9 @@ test.skipIf(!programPath('heif-convert'))('a phone\'s photo is seen, also when i
   // A true JPEG in its place is read itself.
   await make('-i', at('photo.png'), '-vf', 'scale=32:48', at('sent.jpg'));
   expect(await probeMedia(at('sent.jpg'))).toMatchObject({ video: { width: 32, height: 48 } });
+});
+
+test('a folder that is called like a photo fails as FFmpeg puts it', async () => {
+  mkdirSync(at('album.jpg'));
+  await expect(probeMedia(at('album.jpg'))).rejects.not.toThrow('EISDIR');
 });
