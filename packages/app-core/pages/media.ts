@@ -67,9 +67,10 @@ export class MediaFiles {
       reply.writeHead(404).end();
       return true;
     }
-    const { ino, size, mtimeMs } = await askMediaDisk(file, () => stat(file));
-    // Whoever knows where things lie in the file must not look for them in another that was put in its place.
-    const state = `"${ino}-${size}-${mtimeMs}"`;
+    const { ino, birthtimeMs, size } = await askMediaDisk(file, () => stat(file));
+    // Whoever knows where things lie in the file must not look for them in another that was put in its place. A recording
+    // that still grows stays the same.
+    const state = `"${ino}-${birthtimeMs}"`;
     if ((request.headers['if-match'] ?? state) !== state) {
       reply.writeHead(412).end();
       return true;

@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, readdirSync, readlinkSync, rmSync, writeFileSync } from 'node:fs';
+import { appendFileSync, mkdirSync, mkdtempSync, readdirSync, readlinkSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import http from 'node:http';
 import type { Readable } from 'node:stream';
 import { tmpdir } from 'node:os';
@@ -100,15 +100,17 @@ test.each(['bytes=-0', 'bytes=200-', 'bytes=9-5'])('range %s lies outside the fi
   expect([reply.status, reply.headers['content-range'], reply.body.length]).toEqual([416, 'bytes */100', 0]);
 });
 
-test('whoever means a film as it was gets nothing of one that was written anew', async () => {
-  const take = path.join(folder, 'take.mp4');
+test('whoever means a film gets nothing of another that was put in its place, and more of one that grows', async () => {
+  const [take, other] = [path.join(folder, 'take.mp4'), path.join(folder, 'other.mp4')];
   writeFileSync(take, 'the first take');
+  writeFileSync(other, 'the second take');
   const { pathname } = new URL((await media.mediaUrl(take))!);
   const { etag = '' } = (await ask(pathname)).headers;
   const again = async () => (await ask(pathname, { 'if-match': etag, range: 'bytes=4-8' })).status;
-  const before = await again();
-  writeFileSync(take, 'the second take');
-  expect([before, await again()]).toEqual([206, 412]);
+  appendFileSync(take, ' goes on');
+  const grown = await again();
+  renameSync(other, take);
+  expect([grown, await again()]).toEqual([206, 412]);
 });
 
 test('files get one lasting token each, anything else none', async () => {
