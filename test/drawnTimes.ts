@@ -11,22 +11,27 @@ export async function drawnTimes(page: Page, type: 'keydown' | 'wheel' | 'pointe
     Object.assign(globalThis, { [`times of ${name}`]: times });
     const tasks = new MessageChannel();
     let start = 0;
-    let [heard, frame] = [Infinity, 0];
-    // Messages arrive in turn: the first once the event is dealt with, the next, sent while a frame is drawn, after that.
+    /** From when on the page had nothing to do, and until when, before its next frame. */
+    let [idle, frame] = [0, 0];
+    let isDrawing = false;
     tasks.port2.onmessage = ({ data: isDrawn }) => {
-      if (!isDrawn) {
-        heard = performance.now();
-        return;
+      const now = performance.now();
+      if (isDrawn) {
+        times.push(now - start - (wasSent ? 0 : frame - idle));
+        [start, idle, frame, isDrawing] = [0, 0, 0, false];
+      } else if (start && !isDrawing) {
+        [idle, frame] = [idle || now, now];
+        tasks.port1.postMessage(false);
       }
-      times.push(performance.now() - start - (wasSent ? 0 : Math.max(0, frame - heard)));
-      [start, heard] = [0, Infinity];
     };
     addEventListener(name, (event) => {
       if (start || (event instanceof KeyboardEvent && ['Alt', 'Control', 'Shift'].includes(event.key))) return;
       start = wasSent ? event.timeStamp : performance.now();
-      tasks.port1.postMessage(false);
-      requestAnimationFrame((begun) => {
-        frame = begun;
+      // Comes once the event is dealt with, and again until the page begins to draw.
+      if (!wasSent) tasks.port1.postMessage(false);
+      // A message that is sent while a frame is drawn arrives after it.
+      requestAnimationFrame(() => {
+        isDrawing = true;
         tasks.port1.postMessage(true);
       });
     }, { capture: true });
