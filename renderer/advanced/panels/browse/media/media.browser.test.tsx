@@ -56,6 +56,8 @@ test('the home folder is shown with what can be brought in, and everybody can us
 });
 
 test('Delete means no clip on the timeline while a file is selected', async () => {
+  // Ends what was typed a moment ago.
+  await userEvent.keyboard('{Escape}');
   const isTaken = () => !document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'Delete', bubbles: true, cancelable: true }));
   expect(isTaken()).toBe(false);
   await userEvent.click(nameOf('Ridge.MOV'));
