@@ -1,4 +1,3 @@
-import { faultIn } from '../../bridge/faults';
 import { invokeMain } from '../../bridge/invoke';
 import { keepScreenOn } from '../../media/frames/keepScreenOn';
 import { simpleStore } from '../store/simpleStore';
@@ -6,8 +5,8 @@ import { simpleStore } from '../store/simpleStore';
 /** Keeps the computer from going to sleep while films are made, which people leave it alone with. Answers the end of that. */
 export function stayAwakeForExports(): () => void {
   let rest: (() => void) | undefined;
-  // The screen alone would do, but not behind other windows.
-  const tell = (isAtWork: boolean) => void invokeMain('app:awake', isAtWork).catch(faultIn('app:awake'));
+  // The screen alone would do, but not behind other windows. Films are made without either, too.
+  const tell = (isAtWork: boolean) => void invokeMain('app:awake', isAtWork).catch(() => undefined);
   const look = () => {
     const isAtWork = simpleStore.get().exports.some(({ state }) => state === 'running');
     if (isAtWork === Boolean(rest)) return;
