@@ -117,6 +117,10 @@ test.each<[string, string, CaptionCue[]]>([
   ['no blank line at the end', '1\r\n00:00:01,000 --> 00:00:03,000\r\nHello\r\n  World', [cue(25, 75, 'Hello\n  World')]],
   ['nothing between two cues', '1\n00:00:01,000 --> 00:00:03,000\nHello\n2\n00:00:04,000 --> 00:00:05,000\n3 --> 4',
     [cue(25, 75, 'Hello'), cue(100, 125, '3 --> 4')]],
+  ['a blank line before its words', '1\n00:00:01,000 --> 00:00:03,000\n\r\nHello\n\n2\n00:00:04,000 --> 00:00:05,000\n \nBye',
+    [cue(25, 75, 'Hello'), cue(100, 125, 'Bye')]],
+  ['cues that say nothing', '1\n00:00:01,000 --> 00:00:03,000\n2\n00:00:04,000 --> 00:00:05,000\n\n3\n00:00:06,000 --> 00:00:07,000\nHello',
+    [cue(25, 75, ''), cue(100, 125, ''), cue(150, 175, 'Hello')]],
   ['an end before its start', '00:00:03,000 --> 00:00:01,000\nHello\n \nnot timed', [cue(75, 76, 'Hello')]],
 ])('SubRip with %s is read', (_, text, cues) => expect(read(text, 'srt')).toEqual(cues));
 

@@ -30,10 +30,12 @@ export function writeSrt(cues: readonly CaptionCue[], timebase: Rational): strin
 
 /** Where a cue begins, with its number, though nothing may lie between it and the one before. */
 const CUE_START = /\n(?:\d+\n)?(?=\d+:[\d:.,]+\s*-->)/g;
+/** A blank line ends a cue, but not before its first words: automatic captions begin with one where the screen was empty. */
+const CUE_END = /(?<!-->.*)\n\s*\n/;
 
 /** Cues in the order of the file, each with its timing line. What has no timing line is no cue. */
 export function readTimedBlocks(text: string, timebase: Rational): { cue: CaptionCue; timing: string }[] {
-  return text.replaceAll('\r', '').replace(CUE_START, '\n\n').split(/\n\s*\n/).flatMap((block) => {
+  return text.replaceAll('\r', '').replace(CUE_START, '\n\n\n').split(CUE_END).flatMap((block) => {
     const lines = block.split('\n').filter((line) => line.trim());
     const at = lines.findIndex((line) => line.includes('-->'));
     if (at < 0) return [];
