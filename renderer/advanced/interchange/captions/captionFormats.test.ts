@@ -227,6 +227,15 @@ test.each([
   expect([startIn(1e6), startIn()]).toEqual([[[50, false, 90_025]], [[50, false, 90_025]]]);
 });
 
+test.each<[string, string[], number, number[]]>([
+  ['a film of an hour and a half, whose programme begins at 1 o’clock', ['01:00:10', '02:29:00'], 90, [10, 5340]],
+  ['one in which nobody speaks for an hour', ['01:00:10', '01:29:00'], 90, [3610, 5340]],
+  ['the first half of a film', ['00:00:10', '01:29:00'], 45, [10, 5340]],
+])('captions come in on time in %s', (_, times, minutes, seconds) => {
+  const text = times.map((time) => `${time},000 --> ${time},500\nHi\n\n`).join('');
+  expect(readCaptionFile('a.srt', bytesOf(text), PAL, minutes * 60 * 25).cues.map(({ start }) => start / 25)).toEqual(seconds);
+});
+
 test.each([
   ['talk.srt', 'no times', 'There are no captions in this file that can be read. It may be damaged, or of another kind.'],
   ['talk.stl', '850STL25.01100437', 'Binary EBU subtitles can\'t be read. Save them as SubRip or WebVTT where the file was made.'],

@@ -85,15 +85,15 @@ function fromFirstHour(text: string): string {
 }
 
 /**
- * The cues of a caption file in order, for a track. Fails with the reason when there are none. Where all of them would come behind
- * the end of the film, at its length in frames, their hours are not the film's.
+ * The cues of a caption file in order, for a track. Fails with the reason when there are none. Where they go on behind the end of the
+ * film, at its length in frames, the hour in which they begin is not the film's.
  */
 export function readCaptionFile(path: string, bytes: Uint8Array, timebase: Rational, filmLength = Infinity): { format: string; cues: CaptionCue[] } {
   const text = decodeCaptionText(bytes);
   const format = detectCaptionFormat(path, text);
   const read = (contents: string) => (readCaptions(contents, format, timebase) ?? []).sort(byStart);
   const cues = read(text);
-  if (cues.length > 0) return { format, cues: cues[0]!.start < filmLength ? cues : read(fromFirstHour(text)) };
+  if (cues.length > 0) return { format, cues: cues.at(-1)!.start < filmLength ? cues : read(fromFirstHour(text)) };
   throw new Error(/^\d{3}STL\d\d\.\d\d/.test(text)
     ? t("Binary EBU subtitles can't be read. Save them as SubRip or WebVTT where the file was made.")
     : t('There are no captions in this file that can be read. It may be damaged, or of another kind.'));
