@@ -51,6 +51,7 @@ function otherWay(path: string): string | undefined {
   if (isProjectFile(path)) return t('This is a project. Open it, export its sequences as OpenTimelineIO, and import those here.');
   if (/\.(edl|fcpxml)$/i.test(path)) return t('This is a timeline, but of a kind that can only be exported here. Import it as OpenTimelineIO or AAF.');
   if (/\.svg$/i.test(path)) return t('This is a drawing. It goes into a title, by “{command}” in Essential Graphics.', { command: t('+ From File…') });
+  if (/\.(ass|ssa|sbv|smi|sub|sup)$/i.test(path)) return t("Captions of this kind can't be read. Save them as SubRip or WebVTT where the file was made.");
   if (/\.(pdf|pptx?|odp|key|docx?|odt)$/i.test(path)) return t('These are pages. Save them as PNG pictures in the program that made them, and import those.');
   const command = /\.otio$/i.test(path) ? t('Import OpenTimelineIO…') : /\.aaf$/i.test(path) ? t('Import AAF…') : undefined;
   return command && t('This is a timeline. It comes in by “{command}” in the File menu.', { command });

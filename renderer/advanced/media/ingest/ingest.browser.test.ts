@@ -85,6 +85,7 @@ test('files come in as what they are, one step each; those that can\'t be read a
 
 test.each([
   ['Logo.SVG', 'This is a drawing. It goes into a title'], ['Lesson.pdf', 'These are pages. Save them as PNG pictures'], ['Lesson.PPTX', 'These are pages.'],
+  ['Talk.ass', "Captions of this kind can't be read. Save them as SubRip or WebVTT"],
 ])('%s, which holds no media, is told how it comes in', async (name, hint) => {
   expect(await importMedia([`/a/${name}`])).toEqual([]);
   expect(told().join()).toContain(`${name}: ${hint}`);
