@@ -3,11 +3,11 @@ import type { ProjectItem } from '../../../src/core/model/project';
 import { baseName } from '../../bridge/files';
 import { hostErrorMessage } from '../../bridge/host';
 import { invokeMain } from '../../bridge/invoke';
-import { arriving } from '../../media/reading/arrivals';
 import { mediaSource } from '../../media/reading/mediaSource';
 import { damagedPhotos } from '../../media/strips/thumbnails';
 import { soundTracksOf } from '../../model/media/channels';
 import { addMedia, itemsByPath, readMedia } from '../../model/media/media';
+import { underWay } from '../../model/saving/underWay';
 import { placedItemIds } from '../library/mediaItems';
 import { simpleStore } from '../store/simpleStore';
 
@@ -70,7 +70,7 @@ const NOTHING: Imported = { files: [], added: [] };
 
 function importFiles(paths: readonly string[]): Promise<Imported> {
   const { opening } = simpleStore;
-  return arriving(() => simpleStore.opening === opening, () => readFiles(paths));
+  return underWay('import', () => readFiles(paths), () => simpleStore.opening === opening);
 }
 
 async function readFiles(paths: readonly string[]): Promise<Imported> {

@@ -7,7 +7,7 @@ import { invokeMain, listenMain } from '../../bridge/invoke';
 import { canPlay } from '../../media/reading/lostCopies';
 import { withOtherFiles } from '../../model/housekeeping/namedFiles';
 import { isForeignPhoto } from '../../model/media/media';
-import { whileCopying } from '../../model/saving/copying';
+import { underWay } from '../../model/saving/underWay';
 import { otherFilesOf } from '../../render/files/projectFiles';
 import { simpleStore } from '../store/simpleStore';
 
@@ -51,7 +51,7 @@ export async function collectProject(report: (progress: CollectProgress | null) 
     const files = [...new Set([...Object.values(project.items).flatMap((item) => item.media?.path ?? []), ...otherFilesOf(project)])];
     stop = listenMain<CollectProgress>('progress:collect', report);
     report({ done: 0, total: files.length });
-    const { copies, path } = await whileCopying(async () => {
+    const { copies, path } = await underWay('copy', async () => {
       const collected = new Map(Object.entries(await invokeMain<Record<string, string>>('project:collect', { folder, files })));
       return { copies: collected, path: await simpleStore.saveBeside(await besideCopies(project, collected), folder) };
     });

@@ -1,9 +1,8 @@
 import type { ComponentType, ReactNode } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import { hostErrorMessage } from '../../bridge/host';
-import { allArrived } from '../../media/reading/arrivals';
-import { isCopying } from '../../model/saving/copying';
 import type { EditingMode, Editor, HandedProject, UnfinishedWork } from '../../model/saving/editor';
+import { allEnded, isUnderWay } from '../../model/saving/underWay';
 import { soon } from '../../model/saving/writes';
 import { seqOf } from '../../model/simple/lanes';
 import { newProject } from '../../model/simple/project';
@@ -95,7 +94,7 @@ export const editorInFront = (): Editor => (isAdvancedInFront() && advanced) || 
 export function unfinishedWork(): UnfinishedWork & { copies?: boolean } | null {
   const { unsaved } = editorInFront().unfinishedWork();
   const all = (advanced?.unfinishedWork().exports ?? 0) + simpleStore.get().exports.filter(({ state, isAdvanced }) => state === 'running' && !isAdvanced).length;
-  if (isCopying()) return { unsaved, exports: all, copies: true };
+  if (isUnderWay('copy')) return { unsaved, exports: all, copies: true };
   return unsaved || all > 0 ? { unsaved, exports: all } : null;
 }
 
@@ -127,7 +126,7 @@ export async function setMode(mode: EditingMode): Promise<void> {
   try {
     await keepVoice();
     const { opening } = simpleStore;
-    await soon(allArrived(), ARRIVALS_MS);
+    await soon(allEnded('import'), ARRIVALS_MS);
     if (simpleStore.opening !== opening || isAdvancedInFront() === (mode === 'advanced')) return;
     const endsTool = isToolAtWork();
     await show(mode, () => {

@@ -1,7 +1,8 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import { faultIn } from '../../bridge/faults';
 import { invokeMain, listenMain } from '../../bridge/invoke';
-import { allWritten, isWriting, soon } from '../../model/saving/writes';
+import { allEnded, isUnderWay } from '../../model/saving/underWay';
+import { soon } from '../../model/saving/writes';
 import { enterTyped, setTheme } from '../../ui';
 import { followAdvancedExports } from '../export/advancedExports';
 import { stayAwakeForExports } from '../export/stayAwake';
@@ -41,9 +42,9 @@ export function followMain(): () => void {
   const guard = (event: BeforeUnloadEvent) => {
     enterTyped();
     // The film was saved or left right before.
-    const isLate = isWriting();
+    const isLate = isUnderWay('write');
     if (!unfinishedWork() && !isLate && !updateWaits) return;
-    if (isLate) void soon(allWritten(), WRITING_MS).then(tellWork);
+    if (isLate) void soon(allEnded('write'), WRITING_MS).then(tellWork);
     else tellWork();
     event.preventDefault();
   };

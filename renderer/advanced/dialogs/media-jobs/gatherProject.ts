@@ -7,7 +7,7 @@ import { collectedProject } from '../../../model/housekeeping/collectedProject';
 import { withOtherFiles } from '../../../model/housekeeping/namedFiles';
 import type { ProjectManagerJob, ProjectManagerOptions } from '../../../model/housekeeping/projectManager';
 import { planProjectManager, writtenPath } from '../../../model/housekeeping/projectManager';
-import { whileCopying } from '../../../model/saving/copying';
+import { underWay } from '../../../model/saving/underWay';
 import { projectFileText } from '../../../model/saving/projectFileText';
 import { otherFilesOf } from '../../../render/files/projectFiles';
 import { counted } from '../../core/commands/counted';
@@ -67,7 +67,7 @@ async function withPreviews(project: Project, copy: Project, folder: string): Pr
 }
 
 /** Copies what the open project is made of into a folder, with a project file that shows the same by these files alone. */
-export const gatherProject = (options: ProjectManagerOptions): Promise<void> => workOn('project-manager', () => whileCopying(async () => {
+export const gatherProject = (options: ProjectManagerOptions): Promise<void> => workOn('project-manager', () => underWay('copy', async () => {
   const { destination: folder } = options;
   const project = currentProject();
   const { jobs, excludedItemIds, projectFileName } = planProjectManager(project, options);

@@ -4,6 +4,7 @@ import type { Project, ProjectItem } from '../../../../src/core/model/project';
 import { isProjectFile } from '../../../../src/core/project/endings';
 import { baseName } from '../../../bridge/files';
 import { hostErrorMessage } from '../../../bridge/host';
+import { underWay } from '../../../model/saving/underWay';
 import { addItemToBin } from '../../../model/timeline/items';
 import type { WorkPlace } from '../../core/commands/laterWork';
 import { workOn } from '../../core/commands/laterWork';
@@ -18,7 +19,6 @@ import { openCaptionFile } from '../../interchange/captions/openCaptionFile';
 import { binForFolders, foldersOf } from './folderBins';
 import { ingest } from './ingest';
 import { createPreferredItem } from './preferredItem';
-import { arriving } from '../../../media/reading/arrivals';
 import { FILES_AT_ONCE, readMediaFile } from '../../../media/reading/readMediaFile';
 
 /** Timed Text also ends in .xml, which no medium does. */
@@ -91,7 +91,7 @@ export async function importMedia(
   paths: readonly string[], chosen: readonly string[] = [], binId = targetBin(),
 ): Promise<ProjectItem[]> {
   const created: ProjectItem[] = [];
-  await workOn('importMedia', (place) => arriving(place.isOpen, async () => {
+  await workOn('importMedia', (place) => underWay('import', async () => {
     setStatus(t('Importing {paths} file(s)…', { paths: paths.length }), true);
     const failures: string[] = [];
     for (let i = 0; i < paths.length && place.isOpen(); i += FILES_AT_ONCE) {
@@ -110,6 +110,6 @@ export async function importMedia(
       toast('error', t('{failures} file(s) could not be imported.', { failures: failures.length }), failures.slice(0, MOST_NAMED).join('\n'));
     } else if (created.length > 0) toast('success', t('Imported {created} item(s).', { created: created.length }));
     void ingest(created.map(({ id }) => id));
-  }));
+  }, place.isOpen));
   return created;
 }

@@ -9,7 +9,7 @@ import type { Answers, PretendedMain } from '../../../bridge/testing';
 import { addressOf, serveFile } from '../../../media/testing/files';
 import { keepReadyCopy } from '../../../media/reading/readyCopies';
 import { createSubclip } from '../../../model/editing/subclips';
-import { isCopying } from '../../../model/saving/copying';
+import { isUnderWay } from '../../../model/saving/underWay';
 import { testClip } from '../../../model/timeline/testTimeline';
 import refreshCommands from '../../commands/refresh.commands';
 import { mutate, replaceProject, undo } from '../../core/store/edits';
@@ -193,10 +193,10 @@ test('whoever closes the project, or the window, while files are copied into its
   await importMedia(['/a/one.mp4', '/a/two.mp4', '/a/three.mp4']);
   copied('/own/one.mp4');
   await vi.waitFor(() => expect(main.payloads('sx:media.copyFile')).toHaveLength(2));
-  expect(isCopying()).toBe(true);
+  expect(isUnderWay('copy')).toBe(true);
   replaceProject(createProject('Other'));
   copied('/own/two.mp4');
-  await vi.waitFor(() => expect(isCopying()).toBe(false));
+  await vi.waitFor(() => expect(isUnderWay('copy')).toBe(false));
   expect(told()).toContainEqual(expect.stringMatching(/^warning: 2 files stay where they are/));
 });
 

@@ -5,7 +5,7 @@ import type { MediaInfo } from '../../../../src/core/model/media';
 import { baseName } from '../../../bridge/files';
 import { hostErrorMessage } from '../../../bridge/host';
 import { relinkMediaPath } from '../../../model/housekeeping/offlineItems';
-import { whileCopying } from '../../../model/saving/copying';
+import { underWay } from '../../../model/saving/underWay';
 import type { WorkPlace } from '../../core/commands/laterWork';
 import { workOn } from '../../core/commands/laterWork';
 import { host } from '../../core/host/hostAdapter';
@@ -45,7 +45,7 @@ async function takeFile(place: WorkPlace, itemId: string, folder: string, preset
 }
 
 /** The same for several, one after the other. */
-const takeIn = (itemIds: readonly string[], destination: string, presetId: string | null): Promise<void> => workOn('ingest', (place) => whileCopying(async () => {
+const takeIn = (itemIds: readonly string[], destination: string, presetId: string | null): Promise<void> => workOn('ingest', (place) => underWay('copy', async () => {
   const folder = knownFolder(destination);
   for (const [before, itemId] of itemIds.entries()) {
     await takeFile(place, itemId, folder, presetId);

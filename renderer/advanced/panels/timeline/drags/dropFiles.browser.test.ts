@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { allArrived } from '../../../../media/reading/arrivals';
+import { allEnded } from '../../../../model/saving/underWay';
 import { addressOf } from '../../../../media/testing/files';
 import { allTracks } from '../../../../model/timeline/lookup';
 import { activeSequence } from '../../../core/store/edits';
@@ -67,6 +67,6 @@ test('whoever changes the editor finds files in the film that were dropped on it
   const { read, drop } = openFilm();
   void drop('Rain.wav', 0);
   read();
-  await allArrived();
+  await allEnded('import');
   expect(activeSequence()!.audioTracks[2]!.clips.map(({ name }) => name)).toEqual(['Rain.wav']);
 });

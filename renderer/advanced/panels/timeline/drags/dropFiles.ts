@@ -1,6 +1,6 @@
 import { t } from '../../../../../packages/app-core/i18n/translator';
-import { arriving } from '../../../../media/reading/arrivals';
 import { itemsByPath } from '../../../../model/media/media';
+import { underWay } from '../../../../model/saving/underWay';
 import type { WorkPlace } from '../../../core/commands/laterWork';
 import { workOn } from '../../../core/commands/laterWork';
 import { toast } from '../../../core/store/notices';
@@ -40,13 +40,13 @@ const dropped = new Map<string, Promise<void>>();
 export function dropFiles(paths: readonly string[], landing: Landing): Promise<void> {
   const before = paths.map((path) => dropped.get(path));
   const { clipIds } = getState().selection;
-  const own = latest = workOn('dropFiles', (place) => arriving(place.isOpen, async () => {
+  const own = latest = workOn('dropFiles', (place) => underWay('import', async () => {
     await Promise.all(before);
     const created = place.isOpen() ? await putFilesDown(place, paths, landing) : [];
     // Whoever went on to something else meanwhile would delete or grade the wrong clip.
     const { selection, focusedPanel } = getState();
     if (created.length > 0 && own === latest && selection.clipIds === clipIds && focusedPanel === 'timeline') selectInOrder(created);
-  }));
+  }, place.isOpen));
   for (const path of paths) dropped.set(path, own);
   return own;
 }

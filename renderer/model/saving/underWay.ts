@@ -1,0 +1,41 @@
+/** What somebody relies on while it goes on behind the screens. */
+type Work =
+  /** Files come into the open film. */
+  | 'import'
+  /** Projects, recovery copies and preferences are written. */
+  | 'write'
+  /** Files are copied onto a stick that somebody takes along, or from a card that they empty. */
+  | 'copy';
+
+interface Entry {
+  what: Work;
+  ended: Promise<unknown>;
+  isWanted: () => boolean;
+}
+
+const entries = new Set<Entry>();
+
+const wanted = (works: readonly Work[]): Promise<unknown>[] =>
+  [...entries].flatMap(({ what, ended, isWanted }) => (works.includes(what) && isWanted() ? ended : []));
+
+/** Does such work, for which every way out of a film or of the window waits, or asks. `isWanted`: not once its film was closed. */
+export async function underWay<Result>(what: Work, work: () => Promise<Result>, isWanted = () => true): Promise<Result> {
+  const entry = { what, ended: work(), isWanted };
+  entries.add(entry);
+  try {
+    return await entry.ended;
+  } finally {
+    entries.delete(entry);
+  }
+}
+
+export const isUnderWay = (...works: readonly Work[]): boolean => wanted(works).length > 0;
+
+/** Ends once none of it is under way any more. */
+export async function allEnded(...works: readonly Work[]): Promise<void> {
+  while (isUnderWay(...works)) {
+    await Promise.allSettled(wanted(works));
+    // What follows from it begins right after: files are put into the film, and a recovery copy is made where a disk didn't take it.
+    await new Promise((later) => { setTimeout(later); });
+  }
+}
