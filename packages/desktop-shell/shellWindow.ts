@@ -57,9 +57,10 @@ export class ShellWindow {
 
   /**
    * Asked when the page objects to being closed; true closes it all the same. Without it no page can object. `must`: it closes whatever
-   * is answered, but not before: what a page says at last is lost on its way when the page goes.
+   * is answered, but not before: what a page says at last is lost on its way when the page goes. It goes on, and may speak, while it is
+   * `refused`; nothing closes it before that has ended.
    */
-  confirmClose?: (must: boolean) => Promise<boolean>;
+  confirmClose?: (must: boolean, refused: Promise<unknown>) => Promise<boolean>;
   /** Called when the page's process is gone, before it starts again. */
   onCrashed?: () => void;
 
@@ -187,14 +188,15 @@ export class ShellWindow {
 
   /** @internal The page objects to being closed. It stays as it is while the person is asked. */
   async objects(): Promise<void> {
-    const accept = this.confirmed || !this.confirmClose || (this.forced && this.asking);
-    await this.command('Page.handleJavaScriptDialog', { accept });
-    if (accept || this.asking) return;
+    const settle = (accept: boolean) => this.command('Page.handleJavaScriptDialog', { accept });
+    if (this.confirmed || !this.confirmClose) return void await settle(true);
+    // Only whoever ends the program goes on without the person's answer.
+    if (this.asking) return void await settle(this.forced);
     this.asking = true;
     try {
       // Until the page has taken the refusal, the browser would forget another wish to close it.
-      await this.evaluate('');
-      this.confirmed = await this.confirmClose!(this.forced) || this.forced;
+      const refused = settle(false).then(() => this.evaluate(''));
+      this.confirmed = await this.confirmClose(this.forced, refused) || this.forced;
       if (this.confirmed) await this.close();
     } finally {
       this.asking = false;

@@ -23,28 +23,15 @@ const UNSAVED: UnfinishedWork = { unsaved: true, exports: 0 };
 /** A long film takes its time to be written. */
 const PATIENCE_MS = 5000;
 
-/** What the page says right before it objects to being closed, behind a copy of its work. It comes by another way than the objection, and maybe later. */
+/** What the page says of its work once it was refused to close, behind a copy of that work. */
 export class LastWords {
-  private said?: { work: UnfinishedWork | null };
-  private heard?: () => void;
+  say: (work: UnfinishedWork | null) => void = () => undefined;
 
-  say(work: UnfinishedWork | null): void {
-    const said = this.said = { work };
-    this.heard?.();
-    // Whoever closes the window once more while they are asked gets no old words with the next question.
-    setTimeout(() => { if (this.said === said) this.said = undefined; }, PATIENCE_MS);
-  }
-
-  async hear(): Promise<UnfinishedWork | null> {
-    if (!this.said) {
-      await new Promise<void>((resolve) => {
-        this.heard = resolve;
-        setTimeout(resolve, PATIENCE_MS);
-      });
-    }
-    const { work } = this.said ?? { work: UNSAVED };
-    this.said = undefined;
-    return work;
+  hear(): Promise<UnfinishedWork | null> {
+    return new Promise((resolve) => {
+      this.say = resolve;
+      setTimeout(resolve, PATIENCE_MS, UNSAVED);
+    });
   }
 }
 

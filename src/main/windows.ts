@@ -43,8 +43,8 @@ export class Windows {
       // Nothing is left to return to.
       void this.recordingControl.close();
     });
-    window.confirmClose = async (must) => {
-      const unfinished = await this.lastWords.hear();
+    window.confirmClose = async (must, refused) => {
+      const [unfinished] = await Promise.all([this.lastWords.hear(), refused]);
       if (must) return true;
       if (!closeFlow.mayClose(unfinished !== null)) return false;
       if (!unfinished) return true;

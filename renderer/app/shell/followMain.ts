@@ -33,20 +33,19 @@ export function followMain(): () => void {
       void invokeMain('update:safety', { id, safe: unfinishedWork() === null }).catch(faultIn('update:safety'));
     }),
   ];
-  // Once this is heard, the copy has arrived as well.
-  const tellWork = () => {
+  const tellWork = async () => {
+    await soon(allEnded('write'), WRITING_MS);
     const work = unfinishedWork();
     if (work) editorInFront().journalNow();
-    void invokeMain('app:closing', work).catch(faultIn('app:closing'));
+    // Once this is heard, the copy has arrived as well.
+    await invokeMain('app:closing', work);
   };
   const guard = (event: BeforeUnloadEvent) => {
     enterTyped();
-    // The film was saved or left right before.
-    const isLate = isUnderWay('write');
-    if (!unfinishedWork() && !isLate && !updateWaits) return;
-    if (isLate) void soon(allEnded('write'), WRITING_MS).then(tellWork);
-    else tellWork();
+    if (!unfinishedWork() && !isUnderWay('write') && !updateWaits) return;
     event.preventDefault();
+    // Nobody listens before the close was refused.
+    setTimeout(() => void tellWork().catch(faultIn('app:closing')));
   };
   window.addEventListener('beforeunload', guard);
   return () => {
