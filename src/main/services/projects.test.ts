@@ -78,6 +78,28 @@ test('work that somebody else put into the file is kept as a version, and the pe
   expect(await versionTexts(other)).toEqual(['a new film', 'an old film']);
 });
 
+test('work that a crash left doesn\'t go unasked over a film that was saved elsewhere since', async () => {
+  mkdirSync(context.at('data/autosave'));
+  const seconds = Date.now() / 1000;
+  for (const [name, time] of [['Before', seconds - 60], ['Since', seconds + 60]] as const) {
+    const file = context.at(`${name}.movrivid`);
+    writeFileSync(file, 'theirs');
+    utimesSync(file, time, time);
+    writeFileSync(context.at(`data/autosave/${journalKey(file)}.movrivid`), JSON.stringify({ path: file }));
+  }
+  await ask('project:recoverable');
+  const save = async (name: string) => {
+    const file = context.at(`${name}.movrivid`);
+    const key = journalKey(file);
+    // Whoever works on has a newer copy by then.
+    await ask('project:autosave', { key, text: JSON.stringify({ path: file }) });
+    await ask('project:recoverable');
+    return ask('project:save', { path: file, key, text: 'recovered', version: false, replace: false });
+  };
+  expect([await save('Before'), await save('Since')]).toMatchObject([{ isNew: false }, { changedElsewhere: true }]);
+  expect([readFileSync(context.at('Since.movrivid'), 'utf8'), await versionTexts(context.at('Since.movrivid'))]).toEqual(['theirs', ['theirs']]);
+});
+
 test('a project stays among the versions as it was opened, though it is only saved automatically', async () => {
   const file = context.at('Sent.movrivid');
   const save = (text: string, more = {}) => ask('project:save', { path: file, text, version: false, ...more });

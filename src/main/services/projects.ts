@@ -58,11 +58,15 @@ export function projectServices(context: MainContext): RequestHandlers {
   /** What touches projects' files happens in the order of the requests. */
   const inOrder = (handler: (payload: unknown) => Promise<unknown>) => (payload: unknown) => inTurn('projects', () => handler(payload));
 
-  /** Keeps what somebody else put into a project's file. Answers whether that was done since the window knew the file. */
-  async function keepForeignWork(file: string): Promise<boolean> {
+  /**
+   * Keeps what somebody else put into a project's file. Answers whether that was done since the window knew the file, or since
+   * the work was left that it has recovered.
+   */
+  async function keepForeignWork(file: string, key: string): Promise<boolean> {
     const foreign = await foreignText(file);
-    if (foreign) await backups.keepStanding(file, foreign, settings.get().versions);
-    return foreign?.expected === true;
+    if (!foreign) return false;
+    await backups.keepStanding(file, foreign, settings.get().versions);
+    return foreign.expected || journal.isAfterWork(key, foreign.time);
   }
 
   /**
@@ -73,7 +77,7 @@ export function projectServices(context: MainContext): RequestHandlers {
   async function save(payload: unknown, settleCopy: (file: string) => Promise<void>): Promise<SaveAnswer> {
     const { path: wanted, text, key, version, meta, beside, replace } = fieldsOf(payload);
     if (!isAbsolutePath(wanted) || !endsExactly(wanted) || typeof text !== 'string') throw new Error(t('not a project file'));
-    if (beside !== true && await keepForeignWork(wanted) && replace === false) return { changedElsewhere: true };
+    if (beside !== true && await keepForeignWork(wanted, textOf(key)) && replace === false) return { changedElsewhere: true };
     const folder = path.dirname(wanted);
     if (!await exists(folder)) {
       throw new Error(t('{folder} is not there any more. Is its disk still connected? Otherwise choose another place with “Save as…”.', { folder }));
