@@ -124,7 +124,7 @@ export const CUT_OFF = /^Error (?:writing trailer of|closing file) .*: (.+)$/m;
 
 /** Runs FFmpeg and reports the seconds of output that are written. */
 export async function runFfmpeg(
-  args: readonly string[], signal?: AbortSignal, reportSeconds: (seconds: number) => void = () => {}, folder?: string,
+  args: readonly string[], signal?: AbortSignal, reportSeconds: (seconds: number) => void = () => {}, folder?: string, writer?: RunOptions['writer'],
 ): Promise<void> {
   const take = (chunk: Buffer) => {
     const time = [...chunk.toString().matchAll(/^out_time_us=(\d+)$/gm)].at(-1);
@@ -132,7 +132,7 @@ export async function runFfmpeg(
   };
   let said = '';
   const hear = (text: string) => { said = appendErrorText(said, text); };
-  await runProgram(DEFAULT_TOOLS.ffmpeg, ['-v', 'error', '-nostdin', '-y', '-progress', 'pipe:1', ...args], { signal, take, hear, folder });
+  await runProgram(DEFAULT_TOOLS.ffmpeg, ['-v', 'error', '-nostdin', '-y', '-progress', 'pipe:1', ...args], { signal, take, hear, folder, writer });
   const [, reason] = CUT_OFF.exec(said) ?? [];
   if (reason) throw failure(reason, said);
 }

@@ -20,7 +20,7 @@ export interface WaveformPeaks {
  * The filters that begin a sound at the wanted time, with silence up to its own beginning. `seconds`: the wanted time in the
  * file, from which FFmpeg's clock counts where it isn't the beginning; `late`: see {@link SoundStream}.
  */
-const soundFrom = (seconds: number, late: number, sampleRate: number): string =>
+export const soundFrom = (seconds: number, late: number, sampleRate: number): string =>
   `asetpts=PTS+${seconds > 0 ? 0 : late}/TB,aresample=${sampleRate}:async=1:first_pts=0`;
 
 /** What a clip plays that says nothing else: a stream in stereo, or two microphones that have one each. */

@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, mkdtempSync, renameSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { beepsIn, makeShot, numbersOn, SHOTS } from '../../../test/footage';
+import { beepsIn, FORMATS, makeShot, numbersOn, SHOTS } from '../../../test/footage';
 import { knownMedia } from './knownMedia';
 import { probeMedia } from './probe';
 import { programPath } from './programs';
@@ -148,8 +148,15 @@ test('a file of sound has the channels of all streams, for as long as the longes
   expect([(await probeMedia(at('second.wav'))).audio[0]!.channels, stdout.some((byte) => byte !== 0)]).toEqual([1, true]);
 });
 
+test.each(FORMATS.filter(({ silence, file }) => silence || /webm|MTS/.test(file)))('the sound of $file alone begins with its picture', async (film) => {
+  await makeShot(folder, film);
+  const source = await knownMedia.picture(at(film.file));
+  await transcode(source.path, at('alone.wav'), { format: 'wav' }, { source, streams: (await knownMedia.sound(source.path)).audio });
+  expect((await beepsIn(at('alone.wav'))).map((time) => Math.round(time * 10))).toEqual(film.silence ? [15] : [5, 15]);
+});
+
 test('sound alone, and what can\'t be made', async () => {
-  await transcode(at(shot.file), at('sound.wav'), { format: 'wav' });
+  await transcode(at(shot.file), at('sound.wav'), { format: 'wav' }, { streams: (await probeMedia(at(shot.file))).audio });
   expect(await probeMedia(at('sound.wav'))).toMatchObject({ audio: [{ codec: 'pcm_s24le' }] });
   expect(buildTranscodeArgs('/a.mov', '/a.mp4', {}, undefined, await knownMedia.picture(at('red.mov')))).toContain('h264_mf');
   await expect(transcode(at('gone.mov'), at('gone.wav'), { format: 'wav' })).rejects.toThrow(/^transcode failed: .*No such file/);

@@ -83,7 +83,7 @@ export function decodingServices(context: MainContext): Record<string, HostServi
         throw new Error(t('A file can\'t take the place of the one that it is made of. Choose another name.'));
       }
       const channels = optional(fieldsOf(options).channels, (list) => (Array.isArray(list) ? list : []).map((channel) => wholeIn(channel, 'channel', 0, 1023)));
-      const { video, audio, startTimecode } = await knownMedia.info(from);
+      const [{ video, startTimecode }, { audio }] = await Promise.all([knownMedia.info(from), knownMedia.sound(from)]);
       const source = video && await pictureOf(from);
       return placeFile(to, options, (partial) => transcode(from, partial, wanted, { trim: part && { ...part, startTimecode }, source, streams: audio, channels }));
     },
