@@ -1,3 +1,4 @@
+import { t } from '../../../packages/app-core/i18n/translator';
 import { newId } from '../../../src/core/model/ids';
 import type { AudioStreamInfo, MediaInfo, VideoStreamInfo } from '../../../src/core/model/media';
 import type { Project, ProjectItem } from '../../../src/core/model/project';
@@ -167,6 +168,11 @@ export async function readMedia(project: Project, paths: readonly string[], sour
     const fingerprint = fingerprints[i];
     if (fingerprint) Object.assign(media!, { fingerprint, sizeBytes: Number.parseInt(fingerprint, 10) });
   }
+  // Photos come in without being opened. A copy that broke off often leaves them empty.
+  const isEmpty = ({ media }: ProjectItem) => media?.fingerprint !== undefined && media.sizeBytes === 0;
+  const reason = t('There is neither picture nor sound in it.');
+  result.failed.push(...result.added.filter(isEmpty).map(({ media }) => ({ path: media!.path, reason })));
+  result.added = result.added.filter((item) => !isEmpty(item));
   return result;
 }
 

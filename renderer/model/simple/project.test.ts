@@ -19,7 +19,7 @@ const source = (facts: Record<string, Partial<MediaFacts>>): MediaSource => ({
     if (!facts[path]) throw new Error(`cannot open ${path}`);
     return { ...video, ...facts[path] };
   },
-  fingerprints: async (paths) => paths.map((path) => (path.endsWith('.png') ? null : '1234:abcd')),
+  fingerprints: async (paths) => paths.map((path) => (path.endsWith('.png') ? null : path.includes('empty') ? '0:abcd' : '1234:abcd')),
 });
 
 test('a new project has the shape\'s frame, 30 frames a second and named lanes, and survives its file', () => {
@@ -62,9 +62,9 @@ test.each([
 
 test('files become items with their facts; what can\'t be read is named', async () => {
   const project = newProject('Trip', '16:9');
-  const paths = ['/a/clip.mp4', 'C:\\b\\photo.png', '/a/song.mp3', '/a/gone.mov', '/a/short', '/a/clip.mp4', '/a/IMG_1.HEIC'];
+  const paths = ['/a/clip.mp4', 'C:\\b\\photo.png', '/a/song.mp3', '/a/gone.mov', '/a/short', '/a/clip.mp4', '/a/empty.jpg', '/a/IMG_1.HEIC'];
   const { added, failed } = await importMedia(project, paths, source({ '/a/clip.mp4': {}, '/a/song.mp3': {}, '/a/short': { duration: 0.01, hasAudio: false, sounds: [] } }));
-  expect(failed).toEqual([{ path: '/a/gone.mov', reason: 'cannot open /a/gone.mov' }]);
+  expect(failed).toEqual([{ path: '/a/gone.mov', reason: 'cannot open /a/gone.mov' }, { path: '/a/empty.jpg', reason: 'There is neither picture nor sound in it.' }]);
   expect(added.map(({ name, durationFrames, media }) => [name, durationFrames, media?.container, media?.sizeBytes])).toEqual([
     ['clip.mp4', 300, 'mp4', 1234], ['photo.png', 150, 'image', 0], ['song.mp3', 300, 'mp3', 1234], ['short', 1, 'short', 1234],
     ['IMG_1.HEIC', 150, 'image', 1234],
