@@ -1,10 +1,12 @@
 import { stat } from 'node:fs/promises';
+import { MessageError } from '../i18n/messageError';
 import { markMessage, t, translateValue } from '../i18n/translator';
 import { framesToSeconds } from '../../../src/core/time/rational';
 import { sdrTableFolder } from './colorTables';
 import { buildDecodeArgs, decoderArgs, evenFrames, openPictureAt, pictureBytes } from './decodeArgs';
 import { colorFilters, lineFilters } from './pictureFilters';
 import type { PictureSource } from './pictureSource';
+import { StreamEnd } from './pieceStream';
 import { runProgram } from './programs';
 import { DEFAULT_TOOLS } from './tools';
 
@@ -36,15 +38,29 @@ export async function decodeStill(source: PictureSource, seconds: number, width:
   return Buffer.concat(pieces);
 }
 
-/** Writes one frame as an image whose format its ending tells, `width` pixels wide; without one, as large as it is. */
-export function buildExportFrameArgs(source: PictureSource, frame: number, outputPath: string, width?: number): string[] {
+/** The arguments for one frame that is to be an image, `width` pixels wide; without one, as large as it is. */
+function imageArgs(source: PictureSource, frame: number, width?: number): string[] {
   const { frameRate, index } = source.video;
   const { input, start } = openPictureAt(source, framesToSeconds(frame, frameRate));
   // Images know no oblong pixels.
   const size = width ? `${width}:${width}/dar` : 'iw*sar:ih';
   const filters = [...lineFilters(source.video), evenFrames(frameRate, start), ...colorFilters(source, size, 'rgb'), 'format=rgb24|rgba|rgb48be'];
-  // A name with a per cent sign names one file, not one of many.
-  return ['-hide_banner', '-y', ...decoderArgs(source.video), ...input, '-map', `0:${index}`, '-frames:v', '1', '-vf', filters.join(), '-update', '1', outputPath];
+  return ['-hide_banner', '-y', ...decoderArgs(source.video), ...input, '-map', `0:${index}`, '-frames:v', '1', '-vf', filters.join()];
+}
+
+/** Writes one frame as an image whose format its ending tells. A name with a per cent sign names one file, not one of many. */
+export const buildExportFrameArgs = (source: PictureSource, frame: number, outputPath: string, width?: number): string[] =>
+  [...imageArgs(source, frame, width), '-update', '1', outputPath];
+
+/** A photo as a PNG, which also holds the profile by which its colours go. */
+export async function photoAsPng(source: PictureSource, width: number, tools = DEFAULT_TOOLS): Promise<Buffer> {
+  const pieces: Buffer[] = [];
+  const args = [...imageArgs(source, 0, width), '-c:v', 'png', '-compression_level', '0', '-f', 'image2pipe', 'pipe:1'];
+  await runProgram(tools.ffmpeg, ['-loglevel', 'error', ...args], { take: (piece) => void pieces.push(piece), folder: await sdrTableFolder() })
+    // What FFmpeg says is about the photo, unless somebody can do something about it.
+    .catch((error: Error) => { throw error instanceof MessageError || 'code' in error ? error : new StreamEnd(); });
+  if (pieces.length === 0) throw new StreamEnd();
+  return Buffer.concat(pieces);
 }
 
 async function writeFrame(source: PictureSource, seconds: number, outputPath: string, width: number | undefined, ffmpeg: string): Promise<void> {

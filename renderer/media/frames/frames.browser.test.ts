@@ -316,19 +316,21 @@ test('a scanned photo that FFmpeg decodes has the pixels that are wanted, and is
   };
   const url = serveFile(new Blob(['II*']), 'scan.tif', { video, audio: [] });
   const { fetch } = globalThis;
-  const asked: string[] = [];
+  const asked: number[] = [];
   vi.stubGlobal('fetch', async (input: string, init?: RequestInit) => {
     const question = new URLSearchParams(input.split('?')[1]);
-    if (!question.has('frame')) return question.has('end') ? new Response('') : fetch(input, init);
-    const [width, height] = [Number(question.get('width')), Number(question.get('height'))];
-    asked.push(`${width} × ${height}`);
-    return new Response(new Uint8Array(width * height * 4));
+    if (!question.has('photo')) return fetch(input, init);
+    const width = Number(question.get('width'));
+    asked.push(width);
+    const photo = new OffscreenCanvas(width, width * 3 / 4);
+    photo.getContext('2d');
+    return new Response(await photo.convertToBlob());
   });
   const cache = new SourceFrameCache(() => Promise.resolve(url));
   for (const wanted of [{ width: 96, height: 54 }, { width: 90, height: 60 }, { width: 390, height: 200 }, { width: Infinity, height: Infinity }, { width: 5000, height: 9 }]) {
     await cache.still('scan.tif', wanted);
   }
-  expect(asked).toEqual(['100 × 76', '400 × 300', '800 × 600']);
+  expect(asked).toEqual([100, 400, 800]);
   cache.dispose();
   vi.unstubAllGlobals();
 });

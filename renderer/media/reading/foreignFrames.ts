@@ -11,7 +11,7 @@ const SLACK = 1e-6;
 const FILM_COLORS: VideoColorSpaceInit = { matrix: 'bt709', primaries: 'bt709', transfer: 'bt709', fullRange: false };
 
 /** The size of a film's picture that covers what it is for. */
-function sizeFor(video: VideoStreamInfo, detail: Detail | undefined): Detail {
+export function sizeFor(video: VideoStreamInfo, detail: Detail | undefined): Detail {
   const { width, height } = shownSize(video);
   const share = detail ? Math.max(detail.width / width, detail.height / height) : 1;
   const steps = Math.max(1, Math.ceil(share * STEPS - SLACK));

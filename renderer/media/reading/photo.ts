@@ -1,5 +1,5 @@
-import { foreignInfo, shownSize } from './foreignFacts';
-import { ForeignFrames } from './foreignFrames';
+import { askForeign, foreignInfo, shownSize } from './foreignFacts';
+import { sizeFor } from './foreignFrames';
 import type { Detail } from './forwardFrames';
 
 /** Pixels that a photo has at most: others would fill the memory. */
@@ -18,18 +18,9 @@ export interface DecodedPhoto {
 async function foreignPhoto(url: string, options: ImageBitmapOptions, wanted: Detail): Promise<DecodedPhoto> {
   const { video } = await foreignInfo(url);
   if (!video) throw new Error('no picture');
-  // Photos keep their colours for every pixel, which the planes of films don't.
-  const frames = new ForeignFrames(url, { ...video, hasAlpha: true });
-  const detail = isSmall(wanted) ? { width: Math.ceil(wanted.width), height: Math.ceil(wanted.height) } : LARGEST;
-  try {
-    const frame = await frames.at(0, { detail });
-    const isWhole = !isSmall(wanted) || frame!.codedWidth === shownSize(video).width;
-    const image = await createImageBitmap(frame!, options);
-    frame!.close();
-    return { image, isWhole };
-  } finally {
-    frames.close();
-  }
+  const { width } = sizeFor(video, isSmall(wanted) ? wanted : LARGEST);
+  const photo = await askForeign(url, { photo: '', width });
+  return { image: await createImageBitmap(await photo.blob(), options), isWhole: !isSmall(wanted) || width === shownSize(video).width };
 }
 
 /** Pixels along the longer side of what is drawn of a picture that has none. */

@@ -1,4 +1,4 @@
-import { spawn } from 'node:child_process';
+import { execFileSync, spawn } from 'node:child_process';
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import http from 'node:http';
 import type { AddressInfo } from 'node:net';
@@ -69,6 +69,21 @@ test('a picture whose FFmpeg was killed is no broken one, and comes at the next 
   vi.spyOn(programs, 'startProgram').mockImplementationOnce(() => spawn('sh', ['-c', 'kill -9 $$'], { stdio: ['ignore', 'pipe', 'ignore'] }));
   const tries = async () => (await ask(film, `?frame=5&run=c&${SIZE}`)).status;
   expect([await tries(), await tries()]).toEqual([503, 200]);
+});
+
+test('a photo comes as a PNG with the profile of its colours; of a damaged one nothing is asked twice', async () => {
+  const [photo, damaged] = [path.join(folder, 'photo.jpg'), path.join(folder, 'damaged.jpg')];
+  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'color=red:s=64x48', '-frames:v', '1', photo]);
+  const bytes = readFileSync(photo);
+  const profile = Buffer.from('ICC_PROFILE\0\x01\x01wide colours');
+  const marker = Buffer.from([0xff, 0xe2, 0, profile.length + 2]);
+  writeFileSync(photo, Buffer.concat([bytes.subarray(0, 2), marker, profile, bytes.subarray(2)]));
+  const png = Buffer.from(await (await ask(photo, '?photo=&width=32')).arrayBuffer());
+  expect([png.readUInt32BE(16), png.readUInt32BE(20), png.includes('iCCP')]).toEqual([32, 24, true]);
+  writeFileSync(damaged, bytes.subarray(0, bytes.indexOf(Buffer.from([0xff, 0xda]))));
+  const started = vi.spyOn(programs, 'runProgram');
+  const tries = async () => (await ask(damaged, '?photo=&width=32')).status;
+  expect([await tries(), await tries(), started.mock.calls.length]).toEqual([422, 422, 1]);
 });
 
 test('FFmpeg isn\'t started again for what failed, until the file changes or is given another try', async () => {

@@ -4,6 +4,7 @@ import { FrameDecoder } from '../../../../packages/app-core/media/frameDecoder';
 import { isVerdict, knownMedia } from '../../../../packages/app-core/media/knownMedia';
 import { generateWaveform } from '../../../../packages/app-core/media/sound';
 import { PIECES_PER_SECOND, SoundDecoder } from '../../../../packages/app-core/media/soundDecoder';
+import { photoAsPng } from '../../../../packages/app-core/media/stills';
 import type { MediaFiles } from '../../../../packages/app-core/pages/media';
 import type { Route } from '../../../../packages/desktop-shell/privateOrigin';
 import { wholeIn } from '../hostRequests';
@@ -58,6 +59,11 @@ export class DecodedMedia {
         source: await knownMedia.picture(file, attempt),
       };
       return knownMedia.part(file, `frame ${request.frame}`, attempt, () => this.pictureOf(text('run'), request));
+    },
+    photo: async (file, { number }) => {
+      const [attempt, width] = [number('attempt'), sideIn(number('width'))];
+      const source = await knownMedia.picture(file, attempt);
+      return knownMedia.part(file, 'photo', attempt, () => photoAsPng(source, width));
     },
     end: async (_, { text }) => {
       this.end(text('end'));
