@@ -78,7 +78,8 @@ export async function linkingFound(items: readonly ProjectItem[], found: Readonl
  * they were. Nothing when there are none. What can't be read yet, as while it is written, stays as it was.
  */
 export async function followingFiles({ items }: Project, changed: readonly string[]): Promise<((draft: Project) => void) | undefined> {
-  const known = Object.values(items).flatMap(({ media, offline }) => (media?.fingerprint && !offline ? [[media.path, media.fingerprint] as const] : []));
+  const known = Object.values(items).flatMap(({ media, offline, proxyPath }) => (
+    media?.fingerprint && !offline ? [[media.path, media.fingerprint, proxyPath !== undefined] as const] : []));
   const replaced = known.length > 0 ? await invokeMain<string[]>('media:replaced', known) : [];
   const rewritten = known.flatMap(([path]) => (changed.includes(path) ? path : []));
   const files = await readMediaFiles([...new Set([...replaced, ...rewritten])]);

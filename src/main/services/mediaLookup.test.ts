@@ -94,4 +94,10 @@ test('a file that was written anew has changed once', async () => {
 test('a file in whose place another was put has another size than its fingerprint says', async () => {
   const [film, other] = [write('film.mp4', 'a'), write('other.mp4', 'bb')];
   expect(await ask('media:replaced', [[film, '5:ab'], [other, '2:cd'], ['/gone.mp4', '1:ef'], 7])).toEqual([film]);
+  // Many masters are as large as others of their length. A prepared copy would go on showing the old one.
+  const [fingerprint] = await ask('media:fingerprint', [other]) as string[];
+  const replaced = () => ask('media:replaced', [[other, fingerprint, true]]);
+  expect(await replaced()).toEqual([]);
+  write('other.mp4', 'cc');
+  expect([await replaced(), await replaced()]).toEqual([[other], [other]]);
 });

@@ -30,10 +30,14 @@ export async function missingOf(files: readonly unknown[]): Promise<string[]> {
   return missing;
 }
 
+const stateOf = ({ ino, size, mtimeMs }: Stats): string => `${ino} ${size} ${mtimeMs}`;
+
 /** Finding, recognising and missing media files. */
 export function mediaLookupServices({ desktop }: MainContext): RequestHandlers {
   /** The state in which each file was last seen. */
   const states = new Map<string, string>();
+  /** The state in which each file still was the one that its fingerprint tells of. */
+  const recognised = new Map<string, string>();
   let cleared = Promise.resolve();
   return {
     'media:expand': expandMedia,
@@ -49,18 +53,31 @@ export function mediaLookupServices({ desktop }: MainContext): RequestHandlers {
       const changed: string[] = [];
       for await (const [file, facts] of factsOfEach(listOf(paths))) {
         if (!facts) continue;
-        const state = `${facts.ino} ${facts.size} ${facts.mtimeMs}`;
+        const state = stateOf(facts);
         if ((states.get(file) ?? state) !== state) changed.push(file);
         states.set(file, state);
       }
       return changed;
     },
-    /** Which files, given with their fingerprints, have another size by now: somebody put others in their places. */
+    /**
+     * Which files, given with their fingerprints, are others by now: somebody put those in their places. Nearly all differ in size. Of
+     * those given with a true behind, which have a copy that would go on showing the old one, the content is looked at as well.
+     */
     'media:replaced': async (files) => {
       const entries = listOf(files).map(listOf);
-      const sizes = new Map<unknown, number>();
-      for await (const [file, facts] of factsOfEach(entries.map(([file]) => file))) if (facts) sizes.set(file, facts.size);
-      return entries.flatMap(([file, fingerprint]) => (sizes.has(file) && sizes.get(file) !== Number.parseInt(textOf(fingerprint), 10) ? [file] : []));
+      const found = new Map<unknown, Stats>();
+      for await (const [file, facts] of factsOfEach(entries.map(([file]) => file))) if (facts) found.set(file, facts);
+      const replaced: unknown[] = [];
+      for (const [file, known, hasCopy] of entries) {
+        const [facts, fingerprint] = [found.get(file), textOf(known)];
+        if (!facts) continue;
+        const state = `${stateOf(facts)} ${fingerprint}`;
+        const isOther = facts.size !== Number.parseInt(fingerprint, 10)
+          || (hasCopy === true && recognised.get(textOf(file)) !== state && await askMediaDisk(textOf(file), () => fingerprintOf(file)) !== fingerprint);
+        if (isOther) replaced.push(file);
+        else if (hasCopy === true) recognised.set(textOf(file), state);
+      }
+      return replaced;
     },
     // Files copied earlier must not shadow clips copied now, however soon these are pasted. Without a clipboard there are none.
     'clipboard:files': async () => {
