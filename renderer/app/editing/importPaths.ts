@@ -14,15 +14,19 @@ import { simpleStore } from '../store/simpleStore';
 /** What the program's own songs and sounds are called, by path, once they were seen in the library. */
 export const builtInNames = new Map<string, string>();
 
-/** What logos come as from who drew them. */
-const DRAWING = /\.(svg|ai|eps|pdf)$/i;
+/** How files come in all the same: what logos come as from who drew them, and what somebody else wrote down for the film. */
+const OTHER_WAYS: readonly (readonly [files: RegExp, hint: string])[] = [
+  [/\.(svg|ai|eps|pdf)$/i, t('Save drawings as PNG first.')],
+  [/\.(srt|vtt|scc|mcc|stl|ttml|dfxp)$/i, t('Captions can be imported in the advanced editor.')],
+];
 
 function tellUnreadable(paths: readonly string[]): void {
   const told = t(
     '{n, plural, one {# file could not be read} other {# files could not be read}}: {names}',
     { n: paths.length, names: paths.map(baseName).join(', ') },
   );
-  simpleStore.toast('error', paths.some((path) => DRAWING.test(path)) ? `${told}. ${t('Save drawings as PNG first.')}` : told);
+  const hints = OTHER_WAYS.flatMap(([files, hint]) => (paths.some((path) => files.test(path)) ? hint : []));
+  simpleStore.toast('error', hints.length > 0 ? `${told}. ${hints.join(' ')}` : told);
 }
 
 /**

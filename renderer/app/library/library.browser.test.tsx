@@ -209,6 +209,8 @@ test('of several files that can\'t be read, one notice names all', async () => {
   await expect.poll(notice).toBe('2 files could not be read: film.mp4, photo.jpg');
   await importPaths(['/trip/Logo.svg']);
   await expect.poll(notice).toBe('1 file could not be read: Logo.svg. Save drawings as PNG first.');
+  await importPaths(['/trip/Talk.srt']);
+  await expect.poll(notice).toBe('1 file could not be read: Talk.srt. Captions can be imported in the advanced editor.');
 });
 
 test('whoever brings a recording with several sound tracks reads that the first one is heard', async () => {
