@@ -30,8 +30,11 @@ function subscribe(listener: () => void): () => void {
   return () => { listeners.delete(listener); };
 }
 
-/** Puts a question to the person from wherever work goes on. Null when they close it without an answer. */
-export function ask<Answer>(question: Question<Answer>): Promise<Answer | null> {
+/**
+ * Puts a question to the person from wherever work goes on. Null when they close it without an answer. `settled` answers in their place
+ * once it ends.
+ */
+export function ask<Answer>(question: Question<Answer>, settled?: Promise<Answer>): Promise<Answer | null> {
   return new Promise((resolve) => {
     const one: Waiting = {
       id: ++lastId,
@@ -42,6 +45,7 @@ export function ask<Answer>(question: Question<Answer>): Promise<Answer | null> 
       },
     };
     setWaiting([...waiting, one]);
+    void settled?.then(one.settle);
   });
 }
 

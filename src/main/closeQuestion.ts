@@ -9,17 +9,22 @@ export interface UnfinishedWork {
   exports: number;
   /** Files are being copied for another place. */
   copies?: boolean;
-}
-
-/** What the window says of its work, null for none; only changes when it says nothing that makes sense. */
-export function readUnfinishedWork(payload: unknown): UnfinishedWork | null {
-  if (payload === null) return null;
-  const { unsaved, exports, copies } = (payload ?? {}) as { unsaved?: unknown; exports?: unknown; copies?: unknown };
-  return typeof exports === 'number' && (exports > 0 || copies === true) ? { unsaved: unsaved === true, exports, copies: copies === true } : UNSAVED;
+  /** Files are on their way into the film. */
+  imports?: boolean;
 }
 
 /** Taken for granted of a page that doesn't say what it has. */
 const UNSAVED: UnfinishedWork = { unsaved: true, exports: 0 };
+
+/** What the window says of its work, null for none; only changes when it says nothing that makes sense. */
+export function readUnfinishedWork(payload: unknown): UnfinishedWork | null {
+  if (payload === null) return null;
+  const said = (payload ?? {}) as Record<string, unknown>;
+  const exports = typeof said.exports === 'number' ? Math.max(0, said.exports) : 0;
+  const work = { unsaved: said.unsaved === true, exports, copies: said.copies === true, imports: said.imports === true };
+  return Object.values(work).some(Boolean) ? work : UNSAVED;
+}
+
 /** A long film takes its time to be written. */
 const PATIENCE_MS = 5000;
 
@@ -36,22 +41,24 @@ export class LastWords {
 }
 
 /** Asks before the window closes on unfinished work. The first button closes it. */
-export function closeQuestion({ unsaved, exports, copies }: UnfinishedWork): MessageOptions {
-  const losses = [
-    ...exports > 0 ? [t(
+export function closeQuestion({ unsaved, exports, copies, imports }: UnfinishedWork): MessageOptions {
+  const losses: [isLost: boolean | undefined, what: string, button: string][] = [
+    [exports > 0, t(
       '{n, plural, one {An export is still running. It stops when you close the editor.} other {# exports are still running. They stop when you close the editor.}}',
       { n: exports },
-    )] : [],
-    ...copies ? [t('Files are still being copied. Closing the editor stops that, and what hasn’t been copied is missing there.')] : [],
-    ...unsaved ? [t('Your latest changes are not saved. A recovery copy is kept, so you can get them back when you open the editor again.')] : [],
+    ), t('Close and stop exporting')],
+    [copies, t('Files are still being copied. Closing the editor stops that, and what hasn’t been copied is missing there.'), t('Close and stop copying')],
+    [imports, t('Files are still being imported. Closing the editor stops that, and they are missing in your film.'), t('Close and stop importing')],
+    [unsaved, t('Your latest changes are not saved. A recovery copy is kept, so you can get them back when you open the editor again.'), t('Close without saving')],
   ];
-  const stop = exports > 0 ? t('Close and stop exporting') : t('Close and stop copying');
+  const lost = losses.filter(([isLost]) => isLost);
+  const [, , button] = lost.at(unsaved ? -1 : 0)!;
   return {
     type: 'question',
     title: NAME,
     message: t('Close Movri Video Editor?'),
-    detail: losses.join('\n\n'),
-    buttons: [unsaved ? t('Close without saving') : stop, t('Cancel')],
+    detail: lost.map(([, what]) => what).join('\n\n'),
+    buttons: [button, t('Cancel')],
     defaultId: 1,
     cancelId: 1,
   };

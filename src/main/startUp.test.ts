@@ -54,6 +54,7 @@ test.each([
   [{ unsaved: false, exports: 1 }, /^An export is still running\. [^\n]+$/, 'Close and stop exporting'],
   [{ unsaved: true, exports: 2 }, /^2 exports are still running\..+\n\nYour latest changes are not saved\./, 'Close without saving'],
   [{ unsaved: false, exports: 0, copies: true }, /^Files are still being copied\. [^\n]+$/, 'Close and stop copying'],
+  [{ unsaved: false, exports: 0, imports: true }, /^Files are still being imported\. [^\n]+$/, 'Close and stop importing'],
   [undefined, /^Your latest changes are not saved\./, 'Close without saving'],
 ])('closing the window on %j says what is lost', (work, detail, button) => {
   const asked = closeQuestion(readUnfinishedWork(work)!);

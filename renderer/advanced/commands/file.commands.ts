@@ -6,7 +6,7 @@ import { discardRecoveryCopy } from '../../model/saving/recoveryCopies';
 import { host } from '../core/host/hostAdapter';
 import { actionGuard } from '../core/project/actionGuard';
 import { emptyProject } from '../core/project/emptyProject';
-import { confirmSaveChanges, openProjectFile, saveProject, saveProjectAs } from '../core/project/projectFiles';
+import { makeRoom, openProjectFile, saveProject, saveProjectAs } from '../core/project/projectFiles';
 import { projectFileFilters, saver } from '../core/project/saver';
 import { updateWindowTitle } from '../core/project/windowTitle';
 import type { Commands } from '../core/registry/commands';
@@ -21,16 +21,15 @@ import { revealPanel } from '../core/workspace/revealPanel';
 import { importFiles } from '../media/ingest/importFiles';
 
 async function openProject(): Promise<void> {
-  const guard = actionGuard();
-  if (!await confirmSaveChanges(guard.current) || !guard.unchanged()) return;
+  const guard = await makeRoom();
+  if (!guard) return;
   const [path] = await host.dialog.open({ title: t('Open Project'), filters: projectFileFilters() });
   if (path && guard.unchanged()) await openProjectFile(path, guard);
 }
 
 /** The editor stays open, on an empty project. */
 async function closeProject(): Promise<void> {
-  const guard = actionGuard();
-  if (!await confirmSaveChanges(guard.current) || !guard.unchanged()) return;
+  if (!await makeRoom()) return;
   replaceProject(emptyProject());
   updateWindowTitle();
 }

@@ -10,7 +10,7 @@ import { Inspector } from '../inspector/Inspector';
 import { LibraryPanel } from '../library/LibraryPanel';
 import { Player } from '../player/Player';
 import { stopPlayback } from '../player/transport';
-import { editorInFront } from '../shell/editors';
+import { mayLeaveFilm } from '../shell/editors';
 import { simpleStore } from '../store/simpleStore';
 import type { SimpleState } from '../store/state';
 import { useStore } from '../store/useStore';
@@ -44,7 +44,7 @@ import { usePanelSizes } from './usePanelSizes';
 async function leaveFor(page: SimpleState['page']): Promise<void> {
   stopPlayback();
   const { opening } = simpleStore;
-  if (!await editorInFront().mayLeave() || simpleStore.opening !== opening) return;
+  if (!await mayLeaveFilm() || simpleStore.opening !== opening) return;
   simpleStore.set({ page });
   simpleStore.close();
 }

@@ -535,6 +535,32 @@ test('going back asks about unsaved changes; given up, their recovery copy goes 
   expect([main.payloads('project:discardAutosave').length, main.payloads('project:save')]).toEqual([1, []]);
 });
 
+test('whoever goes back while files are imported has them in the film, unless they stop that', async () => {
+  let read = () => {};
+  main = pretendMain({ ...ANSWERS, 'media:expand': (paths: string[]) => new Promise((done) => { read = () => done(paths); }), 'media:fingerprint': () => [null], 'media:url': addressOf });
+  const back = page.getByRole('button', { name: 'Back to projects' });
+  open(testFilm(100));
+  show(<Questions />);
+  void importPaths(['/voice.webm']);
+  expect(unfinishedWork()).toMatchObject({ imports: true });
+  await back.click();
+  await page.getByRole('button', { name: 'Cancel' }).click();
+  expect(simpleStore.get().screen).toBe('editor');
+  await back.click();
+  await expect.poll(dialog).toContain('Files are still being imported');
+  read();
+  await expect.poll(dialog).toContain('Save changes before you go back?');
+  expect(Object.values(simpleStore.get().project!.items).map(({ name }) => name)).toContain('voice.webm');
+  await page.getByRole('button', { name: 'Cancel' }).click();
+
+  simpleStore.set({ dirty: false });
+  void importPaths(['/other.webm']);
+  await back.click();
+  await page.getByRole('button', { name: 'Go on without them' }).click();
+  await expect.poll(() => simpleStore.get().screen).toBe('home');
+  expect(unfinishedWork()).toBeNull();
+});
+
 test('whoever leaves while a large film is still being saved isn’t asked whether to save it', async () => {
   open(testFilm(100));
   main = pretendMain({ ...ANSWERS, 'project:save': () => new Promise((saved) => { setTimeout(saved, 500, {}); }) });

@@ -2,10 +2,11 @@ import type { ComponentType, ReactNode } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import { hostErrorMessage } from '../../bridge/host';
 import type { EditingMode, Editor, HandedProject, UnfinishedWork } from '../../model/saving/editor';
-import { allEnded, isUnderWay } from '../../model/saving/underWay';
-import { soon } from '../../model/saving/writes';
+import { haveFilesCome } from '../../model/saving/importQuestion';
+import { isUnderWay } from '../../model/saving/underWay';
 import { seqOf } from '../../model/simple/lanes';
 import { newProject } from '../../model/simple/project';
+import { ask } from '../../ui';
 import { addToTimeline, putDownLate } from '../editing/addToTimeline';
 import { sendEditorEvent } from '../editing/events';
 import { itemsForFilm } from '../editing/importPaths';
@@ -23,12 +24,12 @@ export interface AdvancedEditor extends Editor {
 }
 
 type Ask = () => Promise<boolean>;
-let ask: Ask | undefined;
+let askAboutChanges: Ask | undefined;
 
 /** The simple editor's screen says how a person is asked about unsaved changes. Answers the end of that. */
 export function setLeavingQuestion(question: Ask): () => void {
-  ask = question;
-  return () => { if (ask === question) ask = undefined; };
+  askAboutChanges = question;
+  return () => { if (askAboutChanges === question) askAboutChanges = undefined; };
 }
 
 /** The other editor goes on where the person is in the film. Here each begins at its start: then the other one's own place stays. */
@@ -49,7 +50,7 @@ const simpleEditor: Editor = {
     simpleStore.applyPendingEdits();
     return { unsaved: simpleStore.get().dirty || hasUnkeptVoice(), exports: 0 };
   },
-  mayLeave: async () => !simpleEditor.unfinishedWork().unsaved || !ask || ask(),
+  mayLeave: async () => !simpleEditor.unfinishedWork().unsaved || !askAboutChanges || askAboutChanges(),
   // It tells by itself what goes wrong.
   autosave: () => simpleStore.autosave().then(() => null),
   journalNow: () => {
@@ -91,11 +92,11 @@ export const advancedNotices = (): AdvancedEditor['Notices'] | undefined => (isA
 export const editorInFront = (): Editor => (isAdvancedInFront() && advanced) || simpleEditor;
 
 /** What closing the window would lose or end; null when nothing. Exports go on behind every screen. */
-export function unfinishedWork(): UnfinishedWork & { copies?: boolean } | null {
+export function unfinishedWork(): UnfinishedWork & { copies?: boolean; imports?: boolean } | null {
   const { unsaved } = editorInFront().unfinishedWork();
   const all = (advanced?.unfinishedWork().exports ?? 0) + simpleStore.get().exports.filter(({ state, isAdvanced }) => state === 'running' && !isAdvanced).length;
-  if (isUnderWay('copy')) return { unsaved, exports: all, copies: true };
-  return unsaved || all > 0 ? { unsaved, exports: all } : null;
+  const work = { unsaved, exports: all, ...isUnderWay('copy') && { copies: true }, ...isUnderWay('import') && { imports: true } };
+  return Object.values(work).some(Boolean) ? work : null;
 }
 
 /** Brings what is handed over by `take` into an editor. It is loaded before, so that nothing is on the way meanwhile. */
@@ -118,16 +119,12 @@ async function show(mode: EditingMode, take: () => HandedProject | null): Promis
 /** Opens a project in the editor that it remembers. */
 export const openInEditor = (handed: HandedProject): Promise<void> => show(handed.project.movri?.mode ?? 'simple', () => handed);
 
-/** Milliseconds after which files on their way stay behind: their disk may never answer. */
-const ARRIVALS_MS = 30_000;
-
 /** Hands the open project to the other editor, with the files that are on their way into it. Tools that work on it here end by that. */
 export async function setMode(mode: EditingMode): Promise<void> {
   try {
     await keepVoice();
     const { opening } = simpleStore;
-    await soon(allEnded('import'), ARRIVALS_MS);
-    if (simpleStore.opening !== opening || isAdvancedInFront() === (mode === 'advanced')) return;
+    if (!await haveFilesCome(ask) || simpleStore.opening !== opening || isAdvancedInFront() === (mode === 'advanced')) return;
     const endsTool = isToolAtWork();
     await show(mode, () => {
       const handed = editorInFront().takeProject();
@@ -139,8 +136,16 @@ export async function setMode(mode: EditingMode): Promise<void> {
   }
 }
 
-/** Back to the home screen. What is unsaved goes into the project's file, or into its recovery copy. */
+let leaving: Promise<boolean> | undefined;
+
+/** Whether the open film may make room: it has its files, and what is unsaved was saved or given up. Nobody is asked twice at once. */
+export const mayLeaveFilm = (): Promise<boolean> => leaving ??= haveFilesCome(ask)
+  .then((haveCome) => haveCome && editorInFront().mayLeave())
+  .finally(() => { leaving = undefined; });
+
+/** Back to the home screen, without a question about what is unsaved: that goes into the project's file, or into its recovery copy. */
 export async function goHome(): Promise<void> {
+  if (isUnderWay('import') && !await haveFilesCome(ask)) return;
   const saved = editorInFront().autosave();
   advanced?.close();
   simpleStore.close();

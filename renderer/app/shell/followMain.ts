@@ -1,6 +1,7 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import { faultIn } from '../../bridge/faults';
 import { invokeMain, listenMain } from '../../bridge/invoke';
+import { filesCome } from '../../model/saving/importQuestion';
 import { allEnded, isUnderWay } from '../../model/saving/underWay';
 import { soon } from '../../model/saving/writes';
 import { enterTyped, setTheme } from '../../ui';
@@ -34,7 +35,7 @@ export function followMain(): () => void {
     }),
   ];
   const tellWork = async () => {
-    await soon(allEnded('write'), WRITING_MS);
+    await Promise.all([soon(allEnded('write'), WRITING_MS), filesCome()]);
     const work = unfinishedWork();
     if (work) editorInFront().journalNow();
     // Once this is heard, the copy has arrived as well.

@@ -1,7 +1,7 @@
 import { isProjectFile } from '../../../src/core/project/endings';
 import { invokeMain } from '../../bridge/invoke';
 import { openProject } from '../home/openProject';
-import { editorInFront } from './editors';
+import { editorInFront, mayLeaveFilm } from './editors';
 
 /** Settles when all that was handed over so far is open. */
 let earlier: Promise<unknown> = Promise.resolve();
@@ -14,7 +14,7 @@ async function openProjectFile(file: string): Promise<void> {
   // The window has come forward with it, and with what can be undone there, unless somebody else has written the file since.
   if (editor.takeProject()?.path === file && !await invokeMain<boolean>('project:changed', file)) return;
   const hasChanges = () => editor.unfinishedWork().unsaved;
-  if (!await editor.mayLeave()) return;
+  if (!await mayLeaveFilm()) return;
   const wereGivenUp = hasChanges();
   // Whoever goes on while a large film is read has been asked already.
   await openProject(file, async () => { if (!wereGivenUp && hasChanges()) await editor.autosave(); });

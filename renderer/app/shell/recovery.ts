@@ -6,7 +6,7 @@ import { discardRecoveryCopy, recoveryCopies } from '../../model/saving/recovery
 import { askAboutCopies, projectInCopy, wasAskedAbout } from '../../model/saving/recoveryQuestion';
 import { ask } from '../../ui';
 import { simpleStore } from '../store/simpleStore';
-import { editorInFront, openInEditor } from './editors';
+import { mayLeaveFilm, openInEditor } from './editors';
 
 const THIRTY_DAYS_MS = 2_592_000_000;
 
@@ -33,7 +33,7 @@ export async function offerUnsavedWork(): Promise<boolean> {
   if (copies.length === 0) return false;
   const answer = await askAboutCopies(copies, ask);
   if (answer === 'discard') await Promise.all(copies.map(({ key }) => discardRecoveryCopy(key)));
-  if (answer === 'recover' && await editorInFront().mayLeave()) await openRecoveryCopy(...copies);
+  if (answer === 'recover' && await mayLeaveFilm()) await openRecoveryCopy(...copies);
   return true;
 }
 

@@ -3,4 +3,4 @@ export type AskPerson = <Answer>(question: {
   title: string;
   text: string;
   answers: { answer: Answer; label: string; variant?: 'ghost' | 'secondary' | 'primary'; safe?: boolean }[];
-}) => Promise<Answer | null>;
+}, settled?: Promise<Answer>) => Promise<Answer | null>;

@@ -11,6 +11,7 @@ import { defaultPreferences } from '../../../../src/core/project/preferences';
 import type { PretendedMain } from '../../../bridge/testing';
 import { newEffect } from '../../../model/effects/effects';
 import { toText } from '../../../model/saving/projectText';
+import { underWay } from '../../../model/saving/underWay';
 import { testClip } from '../../../model/timeline/testTimeline';
 import { createGraphic, createLayer } from '../../../model/titles/graphic';
 import { createCaptionTrack } from '../../interchange/captions/captionTrack';
@@ -171,6 +172,17 @@ test('an opened file is clean, shows its first sequence and heads the recent lis
   for (const path of ['/a.corvel', '/b.corvel', '/a.corvel']) expect(await openProjectChecked(path)).toBe(true);
   expect([state(), activeSequence()?.id]).toEqual([{ name: 'a', path: '/a.corvel', dirty: false, statusText: 'Opened a' }, sequence.id]);
   expect(getState().recents.map(({ path }) => path)).toEqual(['/a.corvel', '/b.corvel']);
+});
+
+test('files that are still being imported are in the project before another takes its place', async () => {
+  const { waiting, give } = later(null);
+  does.read = () => toText(film('Stored'), '1.0.0');
+  does.press = () => 0;
+  void underWay('import', () => waiting().then(() => rename('With files')));
+  const opened = openProjectChecked('/a.corvel');
+  give();
+  expect([await opened, state().name]).toEqual([true, 'a']);
+  expect(saves()[0]!.text).toContain('"With files"');
 });
 
 test.each([

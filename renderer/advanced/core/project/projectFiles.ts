@@ -3,6 +3,7 @@ import type { ProjectSettings } from '../../../../src/core/model/project';
 import { hostErrorMessage } from '../../../bridge/host';
 import type { HandedProject } from '../../../model/saving/editor';
 import { projectFileText } from '../../../model/saving/projectFileText';
+import { haveFilesCome } from '../../../model/saving/importQuestion';
 import { discardRecoveryCopy } from '../../../model/saving/recoveryCopies';
 import { projectInFile } from '../../../model/saving/recoveryQuestion';
 import { applyHeldEdits } from '../../../model/store/heldEdits';
@@ -89,6 +90,14 @@ export async function autoSaveProject(): Promise<string | null> {
   }
 }
 
+/** Makes sure that another project may take this one's place: it has its files, and its changes were saved or given up. Else null. */
+export async function makeRoom(isCurrent?: () => boolean): Promise<ActionGuard | null> {
+  // First of all: files that come in change the project.
+  if (!await haveFilesCome(ask)) return null;
+  const guard = actionGuard(isCurrent);
+  return await confirmSaveChanges(guard.current) && guard.unchanged() ? guard : null;
+}
+
 /** Opens a file in place of the project, for whoever has asked about unsaved changes and holds a guard. */
 export async function openProjectFile(path: string, guard: ActionGuard): Promise<boolean> {
   try {
@@ -109,8 +118,8 @@ export async function openProjectFile(path: string, guard: ActionGuard): Promise
 
 /** Asks about unsaved changes, then opens a file. */
 export async function openProjectChecked(path: string): Promise<boolean> {
-  const guard = actionGuard();
-  return await confirmSaveChanges(guard.current) && guard.unchanged() && openProjectFile(path, guard);
+  const guard = await makeRoom();
+  return guard !== null && openProjectFile(path, guard);
 }
 
 export interface NewProjectOptions {
@@ -125,8 +134,7 @@ export interface NewProjectOptions {
 export async function startNewProject(
   name?: string, sequencePresetId?: string, { directory, renderer, isCurrent }: NewProjectOptions = {},
 ): Promise<boolean> {
-  const guard = actionGuard(isCurrent);
-  if (!await confirmSaveChanges(guard.current) || !guard.unchanged()) return false;
+  if (!await makeRoom(isCurrent)) return false;
   const project = emptyProject(name);
   if (directory) project.saveDirectory = directory;
   if (renderer) project.settings.rendererOverride = renderer;

@@ -20,6 +20,8 @@ export function SaveBeforeBackDialog() {
     await soon(writesEnded(), SAVE_MS);
     return !simpleStore.get().dirty || new Promise<boolean>((answer) => setLeave(() => answer));
   }), []);
+  // Where the screen goes, whoever asked mustn't wait for ever.
+  useEffect(() => () => leave?.(false), [leave]);
   const open = leave !== null;
   const onAnswer = (mayLeave: boolean) => {
     setLeave(null);
