@@ -13,7 +13,7 @@ export const filesCome = async (): Promise<boolean> => await soon(allEnded('impo
 export async function haveFilesCome(ask: AskPerson): Promise<boolean> {
   return await filesCome() || await ask<boolean>({
     title: t('Files are still being imported'),
-    text: t('This goes on by itself once they are in your film.'),
+    text: t('You go on as soon as they are in your film.'),
     answers: [{ answer: false, label: t('Cancel'), variant: 'ghost', safe: true }, { answer: true, label: t('Go on without them') }],
   }, allEnded('import').then(() => true)) === true;
 }
