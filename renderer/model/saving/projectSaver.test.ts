@@ -72,6 +72,28 @@ test('steady work is copied one delay after its first change, and its file follo
   expect(requests.filter(([name]) => name !== 'project:autosave')).toHaveLength(1);
 });
 
+test('whoever saves without a change between keeps one version of it, and so all the older ones', async () => {
+  const versions = () => named('project:save').splice(0).map((payload) => (payload as { version?: boolean }).version);
+  const save = async () => {
+    await saver.save();
+    return versions().at(-1);
+  };
+  expect([await save(), await save()], 'of a film that was opened').toEqual([true, false]);
+  change();
+  // The key is held down.
+  await Promise.all([saver.save(), saver.save(), saver.save()]);
+  expect(versions().slice(-3)).toEqual([true, false, false]);
+  change();
+  await seconds(60);
+  expect([versions().at(-1), await save(), await save()], 'after an automatic save, which keeps none').toEqual([false, true, false]);
+  chosen = '/v/Copy.movrivid';
+  await saver.save(true);
+  expect(versions().at(-1), 'in another file').toBe(true);
+  answers = { 'project:save': () => ({ warning: 'No version could be kept' }) };
+  change();
+  expect([await save(), await save()]).toEqual([true, true]);
+});
+
 test('work without a file is copied again only after another change', async () => {
   open = { ...open!, path: null };
   change();

@@ -79,6 +79,8 @@ export class ProjectSaver<Taken extends OpenProject = OpenProject> {
   private copied: Taken | undefined;
   /** What the last save put into a file. */
   private saved: Taken['project'] | undefined;
+  /** The opening whose file holds what its last version does. */
+  private versioned: number | undefined;
   /** Why the file and the copy can't be written, as the person was told. Asking for a save begins anew. */
   private readonly told = new Map<'file' | 'copy', string>();
 
@@ -259,13 +261,16 @@ export class ProjectSaver<Taken extends OpenProject = OpenProject> {
   private async write(taken: Taken, path: string, options: WriteOptions): Promise<void> {
     const name = (path !== taken.path && projectNameOf(path)) || taken.project.name;
     const project = underName(taken.project, name);
-    const { key } = this.present(taken);
+    const { key, dirty } = this.present(taken);
+    // Whoever saves again and again would push the older versions out with copies of this one.
+    const version = options.version && (dirty || path !== taken.path || this.versioned !== taken.opening);
     const { changedElsewhere, isNew, warning } = await invokeMain<{ changedElsewhere?: boolean; isNew?: boolean; warning?: string }>('project:save', {
       path,
       text: await this.texts.projectFileText(project, ProjectSaver.version),
       meta: projectMeta(project, await this.thumbnail()),
       key,
       ...options,
+      version,
     });
     if (changedElsewhere) throw new ChangedElsewhere();
     if (warning) this.editor.warn(warning);
@@ -274,6 +279,7 @@ export class ProjectSaver<Taken extends OpenProject = OpenProject> {
     }
     this.editor.projectSaved(taken, { path, key: journalKey(path), name });
     this.saved = taken.project;
+    this.versioned = options.version && !warning ? taken.opening : undefined;
   }
 
   /**
