@@ -66,5 +66,7 @@ export function followKeyboard(): () => void {
 /** The name of the key that was pressed, whatever Shift or Alt make of it. */
 export function nameOfKey({ code, key }: Pick<KeyboardEvent, 'code' | 'key'>): string {
   if (/^[a-z]$/i.test(key)) return key.toUpperCase();
+  // The one beside the digits zooms in as well.
+  if (code === 'NumpadAdd') return '=';
   return KEYBOARD.get().names.get(code) ?? (key === ' ' ? 'Space' : key.length === 1 ? key.toUpperCase() : key);
 }

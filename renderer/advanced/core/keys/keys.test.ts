@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { normalizeKeys, shortcutLabel } from './chords';
-import { nameKeys, printedSigns } from './keyNames';
+import { nameKeys, nameOfKey, printedSigns } from './keyNames';
 import {
   commandForKeys, DEFAULT_KEYBOARD_LAYOUT, defaultBindings, findShortcutConflicts, parseKeyboardLayout, rebindCommand, serializeKeyboardLayout,
   unbindCommand,
@@ -37,6 +37,11 @@ test.each(Object.entries(KEYBOARDS))('on a keyboard %s, each key of a chord is o
   expect(printed).toEqual([]);
   if (typed.includes('+')) expect(names.get(CODES[typed.indexOf('+')]!)).toBe('=');
   if (name === 'us' || name === 'ru') expect(CODES.map((code) => names.get(code)).join('')).toBe(US);
+});
+
+test('the number pad zooms in with its "+", as it zooms out with its "-"', () => {
+  const command = (code: string, key: string) => commandForKeys(DEFAULT_KEYBOARD_LAYOUT, nameOfKey({ code, key }));
+  expect([command('NumpadAdd', '+'), command('NumpadSubtract', '-')]).toEqual(['sequence.zoomIn', 'sequence.zoomOut']);
 });
 
 test.each([['us', ';[]\\=-/`'], ['de', 'ÖÜß#+-´^'], ['fr', ';^$*=)!²'], ['ru', 'ЖХЪ\\=-.Ё']] as const)('on a keyboard %s, the keys of ;[]\\=-/` are shown as %s', (name, shown) => {
