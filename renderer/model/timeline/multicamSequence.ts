@@ -1,6 +1,7 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import { createClip } from '../../../src/core/model/clip';
 import { deepCopy } from '../../../src/core/model/copy';
+import { newId } from '../../../src/core/model/ids';
 import type { Project, ProjectItem } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
 import { createSequence } from '../../../src/core/model/sequence';
@@ -145,9 +146,12 @@ export function createMulticamSequence(
     const duration = itemDurationFrames(project, item, timebase);
     const inPoint = itemStartFrame(item, timebase);
     const fields = { itemId: item.id, name: item.name, start: positions[track]! - earliest, duration, inPoint, sourceDuration: inPoint + duration };
+    const isHeard = item.media?.audio.length !== 0;
+    // A camera that is moved or taken out afterwards takes its sound along.
+    const link = !isSoundAlone(item) && isHeard && { linkId: newId('link') };
     for (const camera of [sequence.videoTracks[track], sequence.audioTracks[track]!]) {
       if (!camera) continue;
-      if (camera.kind === 'video' || item.media?.audio.length !== 0) camera.clips.push(createClip({ ...fields, kind: camera.kind, ...camera.kind === 'audio' && channelFields(item) }));
+      if (camera.kind === 'video' || isHeard) camera.clips.push(createClip({ ...fields, ...link, kind: camera.kind, ...camera.kind === 'audio' && channelFields(item) }));
       if (options.cameraNames) camera.name = cameraName(item, track + 1, options.cameraNames);
     }
   }

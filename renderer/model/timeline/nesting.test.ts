@@ -12,7 +12,8 @@ import { seenSource } from '../frameGraph/frameSource';
 import { applyEdit } from '../store/edit';
 import type { EditContext } from './edit';
 import { flattenMulticam } from './flattenMulticam';
-import { heardClips } from './lookup';
+import { expandSelection } from './links';
+import { allTracks, findClip, heardClips } from './lookup';
 import { enableMulticam, multicamAngleAt, switchCameraAngle } from './multicamAngles';
 import { createMulticamSequence } from './multicamSequence';
 import { fitNestedClips } from './nestedLengths';
@@ -284,6 +285,15 @@ test('a multi-camera sequence knows itself and can be heard through its first ca
   expect(sequence.audioTracks.map((track) => track.muted)).toEqual([false, true, true]);
   expect(sequence.videoTracks.map((track) => track.name)).toEqual(['Camera 1', '01:00:00:00', 'Camera 3']);
   expect(Object.values(project.items).at(-1)).toMatchObject({ kind: 'sequence', sequenceId: sequence.id, durationFrames: 100 });
+});
+
+test('whoever moves a camera among the others takes its sound along; silent ones and recorders are alone', () => {
+  const [sound, video] = [{ channels: 2 }, { frameRate: rational(25) }];
+  const filmed = { media: { video, audio: [sound] } };
+  const { sequence } = cameras({ syncPoint: 'in-points' }, filmed, filmed, { media: { video, audio: [] } }, { media: { audio: [sound] } });
+  const selected = allTracks(sequence).flatMap(({ clips }) => clips.map(({ id }) => expandSelection(sequence, [id]).map((each) => findClip(sequence, each)!.itemId)));
+  const [first, second] = [['camera 0', 'camera 0'], ['camera 1', 'camera 1']];
+  expect(selected).toEqual([first, second, ['camera 2'], first, second, ['camera 3']]);
 });
 
 test('a recorder is heard below the cameras, in step by its clock, and is none to switch to', () => {
