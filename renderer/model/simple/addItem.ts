@@ -3,7 +3,7 @@ import type { Clip } from '../../../src/core/model/clip';
 import { createClip } from '../../../src/core/model/clip';
 import { newId } from '../../../src/core/model/ids';
 import type { Project, ProjectItem } from '../../../src/core/model/project';
-import type { Track } from '../../../src/core/model/sequence';
+import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { generatorOfItem } from '../frameGraph/frameSource';
 import { channelFields } from '../media/channels';
 import { isStill } from '../media/media';
@@ -14,9 +14,12 @@ import { forReading } from '../timeline/reading';
 import { arrange } from './arrange';
 import { frames, linked } from './clips';
 import { frameScalingOf } from './fit';
+import { hasKenBurns, setKenBurns } from './kenBurns';
 import { addInOrder, freeStart, mainTrack, musicTrack, overlayTrack, seqOf, soundTrack, voiceTrack } from './lanes';
+import { getLook, setLook } from './look';
 import { resizeClip } from './pieces';
 import { addSound, landing, speechLaneFor } from './soundRoom';
+import { getVolume, setMuted, setVolume } from './volume';
 
 /** The first frame after the track's last clip. */
 export const trackEnd = ({ clips }: Track): number => forReading(clips).reduce((end, clip) => Math.max(end, clipEnd(clip)), 0);
@@ -97,6 +100,17 @@ function givenLength(project: Project, { itemId = '', duration }: Clip): number 
   return item && clipFields(project, item).duration === duration ? undefined : duration;
 }
 
+/** Lets a clip look, move and sound as the one before it did for the film's sake, not for its picture's. */
+function takeManner(sequence: Sequence, clip: Clip, before: Clip, soundBefore?: Clip): void {
+  const { id, strength } = getLook(before);
+  if (id !== 'none') setLook(clip, id, strength);
+  if (hasKenBurns(before)) setKenBurns(sequence, clip, true);
+  if (!soundBefore) return;
+  if (!soundBefore.enabled) setMuted(sequence, clip, true);
+  const volume = getVolume(soundBefore);
+  if (volume !== 100) setVolume(sequence, clip, volume);
+}
+
 /**
  * Puts a picture with its sound in a main clip's place. They take over the ids, and with them what joins the clip to its neighbours, and
  * the length that somebody gave it: a film that was cut to its music stays so. Below a cutaway an interview goes on, whatever is seen.
@@ -114,12 +128,15 @@ export function replaceClip(project: Project, id: string, item: ProjectItem): bo
     const [picture, ...sounds] = pictureClips(project, item, replaced.start, isCutaway ? replaced.duration : givenLength(project, replaced));
     if (isCutaway) {
       lane.clips[at] = { ...picture, id, linkId: replaced.linkId! };
+      takeManner(sequence, lane.clips[at], replaced);
       for (const { clip } of open) resizeClip(sequence, clip, clip.start, Math.min(clipEnd(clip), clipEnd(picture)));
       return true;
     }
     const gone = open.flatMap(({ clip, track }) => takeClip(track, clip.id) ?? []);
     lane.clips[at] = { ...picture, id };
-    for (const sound of sounds) addSound(sequence, voiceTrack(sequence), { ...sound, id: gone.find(({ kind }) => kind === 'audio')?.id ?? sound.id });
+    const soundBefore = gone.find(({ kind }) => kind === 'audio');
+    for (const sound of sounds) addSound(sequence, voiceTrack(sequence), { ...sound, id: soundBefore?.id ?? sound.id });
+    takeManner(sequence, lane.clips[at], replaced, soundBefore);
     return true;
   });
 }
