@@ -4,6 +4,7 @@ import type { ProjectItem } from '../../../src/core/model/project';
 import { isSameRatio, isSameRounded } from '../../../src/core/time/rational';
 import { faultIn } from '../../bridge/faults';
 import { invokeMain } from '../../bridge/invoke';
+import { lossesByNames } from '../../media/reading/lossesByFiles';
 import { measuringPhotos } from '../../media/reading/photoSizes';
 import { FILES_AT_ONCE } from '../../media/reading/readMediaFile';
 import { followingFiles } from '../../media/reading/replacedFiles';
@@ -11,6 +12,7 @@ import { lutFile, registerLutFile } from '../../render/files/lutFiles';
 import { otherFilesOf } from '../../render/files/projectFiles';
 import { host } from '../core/host/hostAdapter';
 import { onNextProject, projectCheckpoint, touchProject } from '../core/store/edits';
+import { toast } from '../core/store/notices';
 import { getState } from '../core/store/store';
 import { forgetAllOutdated } from './export/previews/renderPreviews';
 import { clearMediaCaches } from './files';
@@ -74,7 +76,11 @@ async function followFiles(): Promise<void> {
   // That is told only once: also when another project was opened meanwhile.
   for (const path of changed.filter(lutFile)) await readTable(path);
   await clearMediaCaches();
-  if (follow && projectCheckpoint().session === session) touchProject(follow);
+  if (follow && projectCheckpoint().session === session) {
+    const { project: before } = getState();
+    touchProject(follow);
+    for (const loss of lossesByNames(before, getState().project)) toast('warning', loss);
+  }
   lookAtFilesAgain();
   await forgetAllOutdated();
 }

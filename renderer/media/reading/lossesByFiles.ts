@@ -17,3 +17,12 @@ export function lossesByFiles(before: Project, project: Project): string[] {
     ...(steadiedIn(project) < steadiedIn(before) ? [t('The new file has other pictures: stabilise its clips again.')] : []),
   ];
 }
+
+/** The same where another program wrote files anew, which nobody chose here: each loss with the name of its file. */
+export function lossesByNames(before: Project, project: Project): string[] {
+  const others = Object.values(project.items).filter(({ id, media }) => media?.fingerprint !== before.items[id]?.media?.fingerprint);
+  return [...new Set(others.flatMap(({ id, media }) => {
+    const losses = lossesByFiles({ ...before, items: { ...project.items, [id]: before.items[id]! } }, project);
+    return losses.length > 0 ? `${media!.fileName}: ${losses.join(' ')}` : [];
+  }))];
+}
