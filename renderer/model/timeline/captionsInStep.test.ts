@@ -186,6 +186,17 @@ test.each(Object.entries(OVERLAYS).flatMap(([name, edit]) => [false, true].map((
     expect([shown(context, 0), context.sequence.markers[0]!.start]).toEqual([CUES, 300]);
   });
 
+test.each(['is cut out', 'ends earlier', 'begins later', 'plays faster'])('captions and markers of the last shot stay when a long text that begins over it %s', (change) => {
+  const context = film();
+  addTracks(context.sequence, { video: 1 });
+  const { videoTracks: [shots, above] } = context.sequence;
+  shots!.clips = [testClip(0, 270, { linkId: 'last' })];
+  above!.clips = [testClip(100, 800, { id: 'over' })];
+  Object.assign(context.sequence, { rippleMarkers: true, markers: [createMarker({ start: 125 })] });
+  OVERLAYS[change]!(context);
+  expect([shown(context, 0), context.sequence.markers[0]!.start]).toEqual([CUES, 125]);
+});
+
 test('captions of a shot stay with it when what lies over it and the gap behind it is cut out', () => {
   const context = film();
   addTracks(context.sequence, { video: 1, audio: 1 });

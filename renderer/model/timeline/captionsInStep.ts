@@ -6,7 +6,7 @@ import { byStart, shiftMarkers } from './cutting';
 import { rippleFaders, stretchFaders } from './fadersInStep';
 import type { FrameRange } from './gaps';
 import { fillMost } from './gaps';
-import { clipEnd } from './lookup';
+import { clipAt, clipEnd } from './lookup';
 
 /** Where a frame of the film is after an edit. */
 type Place = (frame: number) => number;
@@ -53,19 +53,21 @@ function goesOnBelow(clips: readonly Clip[], changing: readonly Clip[], [from, t
 
 /**
  * From where on the film moves when tracks change in a range and what follows them moves. Through a title that goes, a shot below
- * it goes on: so do its captions and markers. What was cut out with its sound is no title, unless that shot has its own. `movingFrom`:
- * where the clips of such a track begin to move.
+ * it goes on: so do its captions and markers. What was cut out with its sound is no title, unless that shot has its own. Credits that
+ * begin over the last shot may outlast it by far. `movingFrom`: where the clips of such a track begin to move.
  */
 export function filmMovesFrom(
   { videoTracks }: Sequence, tracks: readonly Track[], range: FrameRange, movingFrom: (track: Track) => number = () => range[1],
 ): number {
-  const [, to] = range;
+  const [from, to] = range;
   const lowest = videoTracks.findIndex((track) => tracks.includes(track));
   // Sounds alone that follow each other may be what is said.
   if (lowest < 0 && tracks.some(({ clips }) => clips.some(({ start }) => start >= to))) return to;
   const isSilent = tracks.every(({ kind }) => kind === 'video');
   const lower = videoTracks.slice(0, lowest < 0 ? undefined : lowest);
-  const below = lower.find(({ clips }) => goesOnBelow(clips.filter(({ linkId }) => isSilent || linkId), videoTracks[lowest]?.clips ?? [], range));
+  const isLast = !videoTracks.some(({ clips }) => clips.some(({ start }) => start >= to));
+  const below = lower.find((track) => (isSilent && isLast && clipAt(track, from))
+    || goesOnBelow(track.clips.filter(({ linkId }) => isSilent || linkId), videoTracks[lowest]?.clips ?? [], range));
   const nextOn = (track: Track): number => (
     (track.syncLock && !track.locked ? track.clips.find(({ start }) => start >= movingFrom(track)) : undefined)?.start ?? Infinity);
   // A shot may begin below before that ends: it moves as a whole.
