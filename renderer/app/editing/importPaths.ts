@@ -74,10 +74,10 @@ const NOTHING: Imported = { files: [], added: [] };
 
 function importFiles(paths: readonly string[]): Promise<Imported> {
   const { opening } = simpleStore;
-  return underWay('import', () => readFiles(paths), () => simpleStore.opening === opening);
+  return underWay('import', (isWanted) => readFiles(paths, isWanted), () => simpleStore.opening === opening);
 }
 
-async function readFiles(paths: readonly string[]): Promise<Imported> {
+async function readFiles(paths: readonly string[], isWanted: () => boolean): Promise<Imported> {
   const { project } = simpleStore.get();
   if (!project || paths.length === 0) return NOTHING;
   const { opening } = simpleStore;
@@ -89,8 +89,8 @@ async function readFiles(paths: readonly string[]): Promise<Imported> {
       return NOTHING;
     }
     end = tellImporting(files.length, opening);
-    const { added, failed } = await readMedia(project, files, mediaSource);
-    if (simpleStore.opening !== opening) return NOTHING;
+    const { added, failed } = await readMedia(project, files, mediaSource, isWanted);
+    if (!isWanted()) return NOTHING;
     const unreadable = failed.map(({ path }) => path);
     if (unreadable.length) tellUnreadable(unreadable);
     for (const item of added) item.name = builtInNames.get(item.media?.path ?? '') ?? item.name;

@@ -553,12 +553,13 @@ test('whoever goes back while files are imported has them in the film, unless th
   expect(Object.values(simpleStore.get().project!.items).map(({ name }) => name)).toContain('voice.webm');
   await page.getByRole('button', { name: 'Cancel' }).click();
 
-  simpleStore.set({ dirty: false });
-  void importPaths(['/other.webm']);
+  const stopped = importPaths(['/other.webm']);
   await back.click();
   await page.getByRole('button', { name: 'Go on without them' }).click();
-  await expect.poll(() => simpleStore.get().screen).toBe('home');
-  expect(unfinishedWork()).toBeNull();
+  expect(unfinishedWork()).not.toHaveProperty('imports');
+  await page.getByRole('button', { name: 'Cancel' }).click();
+  read();
+  expect([await stopped, simpleStore.get().screen]).toEqual([[], 'editor']);
 });
 
 test('whoever leaves while a large film is still being saved isn’t asked whether to save it', async () => {

@@ -148,13 +148,13 @@ const AT_ONCE = 4;
 
 /**
  * Looks into the files that the project doesn't have yet and makes an item of each, in their order. The project may change
- * meanwhile: {@link addMedia} puts the items into it.
+ * meanwhile: {@link addMedia} puts the items into it. It ends early once the files aren't wanted any more.
  */
-export async function readMedia(project: Project, paths: readonly string[], source: MediaSource): Promise<ImportResult> {
+export async function readMedia(project: Project, paths: readonly string[], source: MediaSource, isWanted = () => true): Promise<ImportResult> {
   const known = itemsByPath(project);
   const fresh = [...new Set(paths)].filter((path) => !known.has(path));
   const result: ImportResult = { added: [], failed: [] };
-  for (let i = 0; i < fresh.length; i += AT_ONCE) {
+  for (let i = 0; i < fresh.length && isWanted(); i += AT_ONCE) {
     const files = fresh.slice(i, i + AT_ONCE);
     const items = await Promise.allSettled(files.map((path) => readItem(path, project.rootBinId, source)));
     for (const [n, item] of items.entries()) {

@@ -1,6 +1,6 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { AskPerson } from './askPerson';
-import { allEnded } from './underWay';
+import { allEnded, giveUp } from './underWay';
 import { soon } from './writes';
 
 /** Milliseconds that somebody who is on their way out waits for files, before they are asked. */
@@ -11,9 +11,12 @@ export const filesCome = async (): Promise<boolean> => await soon(allEnded('impo
 
 /** The same for whoever leaves the film, and may go on without them. False: the person stays. */
 export async function haveFilesCome(ask: AskPerson): Promise<boolean> {
-  return await filesCome() || await ask<boolean>({
+  if (await filesCome()) return true;
+  const goesOn = await ask<boolean>({
     title: t('Files are still being imported'),
     text: t('You go on as soon as they are in your film.'),
     answers: [{ answer: false, label: t('Cancel'), variant: 'ghost', safe: true }, { answer: true, label: t('Go on without them') }],
-  }, allEnded('import').then(() => true)) === true;
+  }, allEnded('import').then(() => true));
+  if (goesOn) giveUp('import');
+  return goesOn === true;
 }

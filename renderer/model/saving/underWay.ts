@@ -18,15 +18,24 @@ const entries = new Set<Entry>();
 const wanted = (works: readonly Work[]): Promise<unknown>[] =>
   [...entries].flatMap(({ what, ended, isWanted }) => (works.includes(what) && isWanted() ? ended : []));
 
-/** Does such work, for which every way out of a film or of the window waits, or asks. `isWanted`: not once its film was closed. */
-export async function underWay<Result>(what: Work, work: () => Promise<Result>, isWanted = () => true): Promise<Result> {
-  const entry = { what, ended: work(), isWanted };
+/**
+ * Does such work, for which every way out of a film or of the window waits, or asks. It isn't wanted any more once its film isn't open,
+ * or the person gave it up.
+ */
+export async function underWay<Result>(what: Work, work: (isWanted: () => boolean) => Promise<Result>, isOpen = () => true): Promise<Result> {
+  const entry: Entry = { what, ended: Promise.resolve(), isWanted: isOpen };
   entries.add(entry);
   try {
-    return await entry.ended;
+    const result = work(() => entry.isWanted());
+    entry.ended = result;
+    return await result;
   } finally {
     entries.delete(entry);
   }
+}
+
+export function giveUp(work: Work): void {
+  for (const entry of entries) if (entry.what === work) entry.isWanted = () => false;
 }
 
 export const isUnderWay = (...works: readonly Work[]): boolean => wanted(works).length > 0;

@@ -1,7 +1,7 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { hostErrorMessage } from '../../../bridge/host';
 import { host } from '../host/hostAdapter';
-import { autoSaveProject, confirmSaveChanges } from '../project/projectFiles';
+import { autoSaveProject, makeRoom } from '../project/projectFiles';
 import { updateWindowTitle } from '../project/windowTitle';
 import { toast } from '../store/notices';
 import { withPreferences } from '../store/preferences';
@@ -32,7 +32,7 @@ export async function loadHostState(): Promise<void> {
 /** Follows the main process for as long as the editor is shown; the answer ends that. */
 export function followHost(): () => void {
   return host.window.onBeforeClose(async () => {
-    if (!await confirmSaveChanges()) return;
+    if (!await makeRoom()) return;
     const { dirty } = getState();
     // What is still unsaved was given up: closing asks and keeps nothing more. Whoever then stays, for a running export, has it unsaved.
     set({ dirty: false });

@@ -91,16 +91,16 @@ export async function importMedia(
   paths: readonly string[], chosen: readonly string[] = [], binId = targetBin(),
 ): Promise<ProjectItem[]> {
   const created: ProjectItem[] = [];
-  await workOn('importMedia', (place) => underWay('import', async () => {
+  await workOn('importMedia', (place) => underWay('import', async (isWanted) => {
     setStatus(t('Importing {paths} file(s)…', { paths: paths.length }), true);
     const failures: string[] = [];
-    for (let i = 0; i < paths.length && place.isOpen(); i += FILES_AT_ONCE) {
+    for (let i = 0; i < paths.length && isWanted(); i += FILES_AT_ONCE) {
       const files = paths.slice(i, i + FILES_AT_ONCE);
       const found = await Promise.allSettled(files.map((path) => (holdsCaptions(path) ? readCaptions(path) : readMedia(path))));
       for (const [n, file] of found.entries()) {
         const path = files[n]!;
         if (file.status === 'rejected') failures.push(`${holdsCaptions(path) ? path : baseName(path)}: ${hostErrorMessage(file.reason)}`);
-        else if (place.isOpen()) created.push(...[file.value(place, (project) => binForFolders(project, binId, foldersOf(path, chosen)))].filter((item) => item !== undefined));
+        else if (isWanted()) created.push(...[file.value(place, (project) => binForFolders(project, binId, foldersOf(path, chosen)))].filter((item) => item !== undefined));
       }
     }
     // What belongs to a project that was closed meanwhile is nobody's business any more.

@@ -11,9 +11,10 @@ import type { Landing } from './putDown';
 import { putInOrder } from './putDown';
 
 /** Puts files down one after the other, once those are read that the project didn't have. Answers the ids of the clips. */
-async function putFilesDown(place: WorkPlace, paths: readonly string[], landing: Landing): Promise<string[]> {
+async function putFilesDown(place: WorkPlace, isWanted: () => boolean, paths: readonly string[], landing: Landing): Promise<string[]> {
   const known = itemsByPath(getState().project);
   const imported = await importFiles(paths.filter((path) => !known.has(path)));
+  if (!isWanted()) return [];
   // Captions are in the sequence already.
   for (const item of imported) if (item.media) known.set(item.media.path, item);
   const fromFolders = imported.flatMap(({ media }) => media?.path ?? []);
@@ -40,9 +41,9 @@ const dropped = new Map<string, Promise<void>>();
 export function dropFiles(paths: readonly string[], landing: Landing): Promise<void> {
   const before = paths.map((path) => dropped.get(path));
   const { clipIds } = getState().selection;
-  const own = latest = workOn('dropFiles', (place) => underWay('import', async () => {
+  const own = latest = workOn('dropFiles', (place) => underWay('import', async (isWanted) => {
     await Promise.all(before);
-    const created = place.isOpen() ? await putFilesDown(place, paths, landing) : [];
+    const created = isWanted() ? await putFilesDown(place, isWanted, paths, landing) : [];
     // Whoever went on to something else meanwhile would delete or grade the wrong clip.
     const { selection, focusedPanel } = getState();
     if (created.length > 0 && own === latest && selection.clipIds === clipIds && focusedPanel === 'timeline') selectInOrder(created);
