@@ -24,8 +24,6 @@ export class Journal {
   /** How many copies were to be written so far, in all and when each project's last one was. */
   private writes = 0;
   private readonly lastWrites = new Map<string, number>();
-  /** Milliseconds since the epoch when an earlier run last wrote the copies of projects' files, by their keys. */
-  private readonly leftAt = new Map<string, number>();
 
   constructor(private readonly folder: string) {}
 
@@ -39,9 +37,6 @@ export class Journal {
   discard = (key: string): Promise<void> => this.inOrder(() => this.remove(key));
   /** All copies, or those of one project's file, newest first. */
   list = (project?: string): Promise<RecoveryCopy[]> => this.inOrder(() => this.find(project));
-
-  /** Whether a moment is later than the work that an earlier run left under a key. */
-  isAfterWork = (key: string, time: number): boolean => time > (this.leftAt.get(key) ?? Infinity);
 
   private fileOf(key: string): string {
     const name = key.replace(/[^\w-]/g, '').slice(0, LONGEST_KEY);
@@ -97,7 +92,6 @@ export class Journal {
     });
     // One copy that can't be read must not hide the others.
     const read = (await Promise.allSettled(copies)).flatMap((copy) => (copy.status === 'fulfilled' ? [copy.value] : []));
-    for (const { key, text, at } of read) if (!this.lastWrites.has(key) && typeof pathIn(text) === 'string') this.leftAt.set(key, at);
     return read.filter(({ text }) => project === undefined || pathIn(text) === project).sort((a, b) => b.at - a.at);
   }
 }

@@ -1,6 +1,10 @@
 import { createHash, webcrypto } from 'node:crypto';
 import { open, readFile, stat } from 'node:fs/promises';
+import path from 'node:path';
+import { inTurn } from '../../../packages/app-core/files/turns';
 import { TextBytes } from '../../../packages/desktop-shell/wire';
+import { StoredJson } from '../host/storedJson';
+import { fieldsOf } from './checks';
 
 const PIECE_BYTES = 1 << 20;
 const [SPACE, LINE_END] = [0x20, 0x0a];
@@ -18,13 +22,32 @@ interface KnownState {
 
 const states = new Map<string, KnownState>();
 
+/** Files whose digests outlive a run. */
+const MOST_KEPT = 100;
+/** The last digests, by the files' paths: unsaved work that a crash left goes on from what they tell. */
+let digests: StoredJson | undefined;
+
+/** Keeps the digests in this folder from now on. */
+export function keepDigestsIn(folder: string): void {
+  digests = new StoredJson(path.join(folder, 'known-files.json'));
+}
+
+const keepDigest = (file: string, digest: Promise<string>) => inTurn('known files', async () => {
+  const { [file]: _, ...others } = fieldsOf(await digests?.read());
+  await digests?.write(Object.fromEntries([...Object.entries(others).slice(1 - MOST_KEPT), [file, await digest]]));
+});
+
 /** Worked out in another thread: whoever waits for a film of 40 MB needn't wait for this too. */
 const digestOf = async (text: string) => Buffer.from(await webcrypto.subtle.digest('SHA-256', Buffer.from(text))).toString('base64');
 
 async function remember(file: string, size: number, digest: () => Promise<string>, isOnlyRead = false): Promise<void> {
   const facts = await stat(file).catch(() => null);
+  if (!facts) return;
   // Somebody may have written over it since. Then its text is compared.
-  if (facts) states.set(file, { time: facts.size === size ? facts.mtimeMs : Number.NaN, size: facts.size, digest: digest(), isOnlyRead });
+  const state = { time: facts.size === size ? facts.mtimeMs : Number.NaN, size: facts.size, digest: digest(), isOnlyRead };
+  states.set(file, state);
+  // Nobody waits for it, and a film is saved without it too.
+  void keepDigest(file, state.digest).catch(() => undefined);
 }
 
 /** To be called with the text of every project file that the window writes. */
@@ -70,7 +93,7 @@ export interface StandingText {
   time: number;
 }
 
-/** What the window has not seen there; `expected` says whether it knows the file at all. */
+/** What the window has not seen there; `expected` says whether it knows another text of the file, also from an earlier run. */
 export interface ForeignText extends StandingText {
   expected: boolean;
 }
@@ -84,8 +107,10 @@ export async function foreignText(file: string): Promise<ForeignText | null> {
   const known = states.get(file);
   if (!facts || (known && facts.mtimeMs === known.time && facts.size === known.size)) return null;
   const text = await readFile(file, 'utf8');
+  const before = await known?.digest ?? fieldsOf(await digests?.read())[file];
+  const isOther = before !== undefined && await digestOf(text) !== before;
   // Programs that sync a folder may touch a file and leave its text alone.
-  return known && await digestOf(text) === await known.digest ? null : { text, time: facts.mtimeMs, expected: known !== undefined };
+  return known && !isOther ? null : { text, time: facts.mtimeMs, expected: isOther };
 }
 
 export const standingText = async (file: string): Promise<StandingText> => ({ text: await readFile(file, 'utf8'), time: (await stat(file)).mtimeMs });

@@ -3,8 +3,9 @@ import { existsSync, linkSync, mkdirSync, readdirSync, readFileSync, renameSync,
 import { open } from 'node:fs/promises';
 import path from 'node:path';
 import { promisify } from 'node:util';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { flushedBy } from '../../../packages/app-core/files/testing';
+import { allTurnsTaken } from '../../../packages/app-core/files/turns';
 import { unfinishedPath } from '../../../packages/app-core/files/unfinished';
 import { askMediaDisk } from '../../../packages/app-core/media/mediaDisks';
 import type { TextBytes } from '../../../packages/desktop-shell/wire';
@@ -78,26 +79,17 @@ test('work that somebody else put into the file is kept as a version, and the pe
   expect(await versionTexts(other)).toEqual(['a new film', 'an old film']);
 });
 
-test('work that a crash left doesn\'t go unasked over a film that was saved elsewhere since', async () => {
-  mkdirSync(context.at('data/autosave'));
-  const seconds = Date.now() / 1000;
-  for (const [name, time] of [['Before', seconds - 60], ['Since', seconds + 60]] as const) {
-    const file = context.at(`${name}.movrivid`);
-    writeFileSync(file, 'theirs');
-    utimesSync(file, time, time);
-    writeFileSync(context.at(`data/autosave/${journalKey(file)}.movrivid`), JSON.stringify({ path: file }));
-  }
-  await ask('project:recoverable');
-  const save = async (name: string) => {
-    const file = context.at(`${name}.movrivid`);
-    const key = journalKey(file);
-    // Whoever works on has a newer copy by then.
-    await ask('project:autosave', { key, text: JSON.stringify({ path: file }) });
-    await ask('project:recoverable');
-    return ask('project:save', { path: file, key, text: 'recovered', version: false, replace: false });
-  };
-  expect([await save('Before'), await save('Since')]).toMatchObject([{ isNew: false }, { changedElsewhere: true }]);
-  expect([readFileSync(context.at('Since.movrivid'), 'utf8'), await versionTexts(context.at('Since.movrivid'))]).toEqual(['theirs', ['theirs']]);
+test('work that a crash left doesn\'t go unasked over a film that was saved elsewhere', async () => {
+  const files = ['Mine', 'Synced'].map((name) => context.at(`${name}.movrivid`)) as [string, string];
+  for (const file of files) await ask('project:save', { path: file, text: 'before the crash' });
+  writeFileSync(files[1], 'theirs');
+  await allTurnsTaken();
+  vi.resetModules();
+  const { projectServices: start } = await import('./projects');
+  const restarted = start(context);
+  const save = (file: string) => restarted['project:save']!({ path: file, key: journalKey(file), text: 'recovered', version: false, replace: false });
+  expect(await Promise.all(files.map(save))).toMatchObject([{ path: files[0] }, { changedElsewhere: true }]);
+  expect([readFileSync(files[1], 'utf8'), await versionTexts(files[1])]).toEqual(['theirs', ['theirs', 'before the crash']]);
 });
 
 test('a project stays among the versions as it was opened, though it is only saved automatically', async () => {

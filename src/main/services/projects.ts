@@ -16,7 +16,7 @@ import { exists, fieldsOf, isAbsolutePath, listOf, safeFileName, textOf } from '
 import { collectMedia } from './collect';
 import { proposedFile } from './fileDialogs';
 import { Journal } from './journal';
-import { foreignText, openedText, readKnownFile, rememberFile, standingText } from './knownFiles';
+import { foreignText, keepDigestsIn, openedText, readKnownFile, rememberFile, standingText } from './knownFiles';
 import { readyProjectFolder } from './projectFolder';
 import { renameProject } from './renameProject';
 
@@ -43,6 +43,7 @@ export function projectServices(context: MainContext): RequestHandlers {
   const { folders, settings, editor, desktop } = context;
   const backups = new Backups(path.join(folders.userData, 'backups'));
   const journal = new Journal(path.join(folders.userData, 'autosave'));
+  keepDigestsIn(folders.userData);
 
   const changeRecent = (change: (recent: RecentProject[]) => RecentProject[]) =>
     settings.set({ recent: change(settings.get().recent).slice(0, RECENT_LIMIT) });
@@ -58,15 +59,11 @@ export function projectServices(context: MainContext): RequestHandlers {
   /** What touches projects' files happens in the order of the requests. */
   const inOrder = (handler: (payload: unknown) => Promise<unknown>) => (payload: unknown) => inTurn('projects', () => handler(payload));
 
-  /**
-   * Keeps what somebody else put into a project's file. Answers whether that was done since the window knew the file, or since
-   * the work was left that it has recovered.
-   */
-  async function keepForeignWork(file: string, key: string): Promise<boolean> {
+  /** Keeps what somebody else put into a project's file. Answers whether that was done since the window knew the file. */
+  async function keepForeignWork(file: string): Promise<boolean> {
     const foreign = await foreignText(file);
-    if (!foreign) return false;
-    await backups.keepStanding(file, foreign, settings.get().versions);
-    return foreign.expected || journal.isAfterWork(key, foreign.time);
+    if (foreign) await backups.keepStanding(file, foreign, settings.get().versions);
+    return foreign?.expected === true;
   }
 
   /**
@@ -77,7 +74,7 @@ export function projectServices(context: MainContext): RequestHandlers {
   async function save(payload: unknown, settleCopy: (file: string) => Promise<void>): Promise<SaveAnswer> {
     const { path: wanted, text, key, version, meta, beside, replace } = fieldsOf(payload);
     if (!isAbsolutePath(wanted) || !endsExactly(wanted) || typeof text !== 'string') throw new Error(t('not a project file'));
-    if (beside !== true && await keepForeignWork(wanted, textOf(key)) && replace === false) return { changedElsewhere: true };
+    if (beside !== true && await keepForeignWork(wanted) && replace === false) return { changedElsewhere: true };
     const folder = path.dirname(wanted);
     if (!await exists(folder)) {
       throw new Error(t('{folder} is not there any more. Is its disk still connected? Otherwise choose another place with “Save as…”.', { folder }));

@@ -37,7 +37,8 @@ export class TestContext implements MainContext {
   }
 
   dispose(): void {
-    rmSync(this.root, { recursive: true, force: true });
+    // Something small may still be written.
+    rmSync(this.root, { recursive: true, force: true, maxRetries: 5 });
   }
 
   projectFolder = () => this.settings.get().projectDir ?? this.at('Videos/Movri Video Editor');
