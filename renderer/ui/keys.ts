@@ -38,8 +38,9 @@ let typedAt = -Infinity;
 let offered: KeyboardEvent | undefined;
 
 /**
- * The letter, sign or Space that a screen took last. Held down it does no more: it would stop at once what it began, put the same
- * clip in once more, or be typed into the field that it opened. Arrows and commands with Ctrl repeat, and what a screen wants again.
+ * The letter, sign, Space or Delete that a screen took last. Held down it does no more: it would stop at once what it began, put the
+ * same clip in once more, be typed into the field that it opened, or delete what is selected next. Arrows and commands with Ctrl
+ * repeat, and what a screen wants again.
  */
 let done: string | undefined;
 
@@ -144,7 +145,7 @@ function offerFirst(event: KeyboardEvent): void {
 function isAstray({ key, ctrlKey, metaKey, altKey, timeStamp }: KeyboardEvent): boolean {
   if (UNOFFERED.has(key)) return false;
   const isInText = isTextEntry(document.activeElement);
-  const isTyped = !(ctrlKey || metaKey || altKey) && (key.length === 1 || key === 'Backspace' || key === 'Delete' || (key === 'Enter' && !isInText));
+  const isTyped = !(ctrlKey || metaKey || altKey) && (key.length === 1 || ERASES.has(key) || (key === 'Enter' && !isInText));
   typedAt = isTyped && timeStamp - typedAt < PAUSE ? timeStamp : -Infinity;
   return typedAt > -Infinity && !isInText;
 }
@@ -161,7 +162,7 @@ function offerToScreens(event: KeyboardEvent): boolean {
   let taken: ReturnType<KeyTaker> = false;
   for (const taker of [...takers.panel, ...takers.application]) taken ||= taker(event);
   if (taken) end(event);
-  if (taken === true && event.key.length === 1 && !(event.ctrlKey || event.metaKey)) done = event.code;
+  if (taken === true && (event.key.length === 1 || ERASES.has(event.key)) && !(event.ctrlKey || event.metaKey)) done = event.code;
   return taken !== false;
 }
 
@@ -178,6 +179,7 @@ function end(event: KeyboardEvent): void {
 
 const UNOFFERED = new Set(['Tab', 'Control', 'Meta', 'Shift', 'Alt', 'AltGraph']);
 const MOVES = new Set(['ArrowLeft', 'ArrowRight', 'ArrowUp', 'ArrowDown', 'Home', 'End']);
+const ERASES = new Set(['Backspace', 'Delete']);
 const LISTS = new Set([...MOVES, 'PageUp', 'PageDown']);
 const EDITS = new Set([...MOVES, 'a', 'c', 'v', 'x', 'z', 'y', 'Backspace', 'Delete', 'Insert']);
 /** With Ctrl they take back what was done, and do it again. */
