@@ -39,9 +39,10 @@ export function commandForKeys(layout: KeyboardLayout, chord: string, scope = AP
   return !found && keys.endsWith('Backspace') ? commandForKeys(layout, keys.replace('Backspace', 'Delete'), scope) : found?.commandId;
 }
 
-/** A command's chord: the one that holds everywhere, else the first of a panel. Empty: it has none. */
+/** A command's chord: the one that holds everywhere, else the first of a panel. Empty: it has none, or an earlier command has it. */
 export function chordOf({ bindings }: KeyboardLayout, commandId: string): string {
-  const own = bindings.filter((binding) => binding.commandId === commandId);
+  const isFirst = (binding: KeyBinding) => binding === bindings.find((other) => other.keys === binding.keys && scopeOf(other) === scopeOf(binding));
+  const own = bindings.filter((binding) => binding.commandId === commandId && isFirst(binding));
   return (own.find((binding) => scopeOf(binding) === APPLICATION) ?? own[0])?.keys ?? '';
 }
 

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { normalizeKeys, shortcutLabel } from './chords';
 import { nameKeys, nameOfKey, printedSigns } from './keyNames';
 import {
-  commandForKeys, DEFAULT_KEYBOARD_LAYOUT, defaultBindings, findShortcutConflicts, parseKeyboardLayout, rebindCommand, serializeKeyboardLayout,
+  chordOf, commandForKeys, DEFAULT_KEYBOARD_LAYOUT, defaultBindings, findShortcutConflicts, parseKeyboardLayout, rebindCommand, serializeKeyboardLayout,
   unbindCommand,
 } from './keyboardLayout';
 
@@ -62,6 +62,7 @@ test('a command takes another chord in one scope, and the earlier command keeps 
   const shared = rebindCommand(DEFAULT_KEYBOARD_LAYOUT, 'clip.nest', 'Ctrl+K');
   expect([commandForKeys(shared, 'Ctrl+K'), findShortcutConflicts(shared)])
     .toEqual(['sequence.addEdit', [{ keys: 'Ctrl+K', commandIds: ['sequence.addEdit', 'clip.nest'], scope: 'application' }]]);
+  expect([chordOf(shared, 'sequence.addEdit'), chordOf(shared, 'clip.nest')], 'menus show the keys that work').toEqual(['Ctrl+K', '']);
   expect([shared.builtIn, commandForKeys(unbindCommand(bound, 'clip.nest'), 'Ctrl+Shift+K', 'timeline')]).toEqual([false, 'sequence.addEditToAllTracks']);
 });
 
