@@ -32,21 +32,20 @@ function referencedFrame(clip: Clip, reference: FrameHold['reference'], playhead
   return (reference === 'out-point') !== clip.speed.reverse ? last : first;
 }
 
-/** Freezes pictures on one of their frames. */
+/** Freezes pictures on one of their frames. Those that are frozen already keep what isn't among `changed`. */
 export const setFrameHold = trackEdit((
   { sequence }: EditContext,
   ids: readonly string[],
   request: FrameHoldRequest,
+  changed: Partial<FrameHoldRequest> = request,
 ): EditResult => {
-  const { reference, holdFilters, deinterlace } = request;
   for (const { clip } of openClips(sequence, ids)) {
     if (clip.kind === 'audio') continue;
     const before = clip.frameHold;
     delete clip.frameHold;
-    const frame = request.frame ?? referencedFrame(clip, reference, sequence.playhead);
-    const hold: FrameHold = { reference, frame, holdFilters, deinterlace };
-    const isOther = !before || (Object.keys(hold) as (keyof FrameHold)[]).some((field) => hold[field] !== before[field]);
-    clip.frameHold = isOther ? hold : before;
+    const { reference, holdFilters, deinterlace } = { ...request, ...before, ...changed };
+    const kept = changed.reference ? undefined : before?.frame;
+    clip.frameHold = { reference, frame: request.frame ?? kept ?? referencedFrame(clip, reference, sequence.playhead), holdFilters, deinterlace };
   }
   return editResult(t('Frame Hold Options'));
 });

@@ -130,6 +130,21 @@ test('a hold is changed where it was, also when the sound was selected last', as
   expect(['V1 0', 'A1 0'].map((id) => clips()[id]!.frameHold)).toEqual([{ ...frameHold, deinterlace: true }, undefined]);
 });
 
+test('several held clips keep the picture that each shows when one of their options is changed, and those that run go on', async () => {
+  const holds = [{ reference: 'playhead', frame: 77, holdFilters: false, deinterlace: false }, { reference: 'out-point', frame: 149, holdFilters: false, deinterlace: true }] as const;
+  await showDialog('clip.rename', (film) => { for (const [i, id] of ['V1 0', 'V1 100'].entries()) clipsOf(film)[id]!.frameHold = holds[i]; });
+  await userEvent.keyboard('{Escape}');
+  const ids = ['V1 0', 'V1 100', 'V1 200'];
+  setSelection({ clipIds: ids, focusedClipId: 'V1 0' });
+  await dispatch('clip.video.frameHoldOptions');
+  await userEvent.keyboard('{Enter}');
+  expect(getState().history.undoLabel, 'OK alone').toBeUndefined();
+  await dispatch('clip.video.frameHoldOptions');
+  await userEvent.click(page.getByRole('checkbox', { name: 'Hold Filters' }));
+  await userEvent.keyboard('{Enter}');
+  expect(ids.map((id) => clips()[id]!.frameHold)).toEqual([...holds.map((hold) => ({ ...hold, holdFilters: true })), undefined]);
+});
+
 test('of the ways to hold a frame, only the one that changes nothing says so', async () => {
   await showDialog('clip.video.frameHoldOptions');
   const idle = [...document.querySelectorAll('.form__control')].filter(({ textContent }) => textContent!.includes('n/a'));

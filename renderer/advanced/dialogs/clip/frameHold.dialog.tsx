@@ -4,13 +4,17 @@ import { removeFrameHold, setFrameHold } from '../../../model/timeline/frameHold
 import { formDialog } from '../../controls';
 import { focusedClip, selectedClips } from '../../core/commands/subjects';
 import type { DialogViews } from '../../core/registry/dialogs';
-import { getState } from '../../core/store/store';
 
 interface HoldOptions extends Omit<FrameHold, 'frame'> {
   isHeld: boolean;
+  /** What was touched. Other selected clips keep the rest as it is with them, and all of them the picture that they show. */
+  touched: Partial<Omit<HoldOptions, 'touched'>>;
 }
 
 const isFree = ({ isHeld }: HoldOptions) => !isHeld;
+
+const touches = (field: keyof HoldOptions['touched']) =>
+  (values: HoldOptions): Partial<HoldOptions> => ({ touched: { ...values.touched, [field]: values[field] } });
 
 export default {
   'frame-hold-options': formDialog<HoldOptions>({
@@ -22,12 +26,12 @@ export default {
       const clip = [focused, ...selectedClips()].find(({ kind }) => kind !== 'audio');
       if (!clip) return t('A sound has no picture that could be held.');
       const { reference = 'in-point', holdFilters = false, deinterlace = false } = clip.frameHold ?? {};
-      return { isHeld: clip.frameHold !== undefined, reference, holdFilters, deinterlace };
+      return { isHeld: clip.frameHold !== undefined, reference, holdFilters, deinterlace, touched: {} };
     },
     rows: [
-      { control: 'checkbox', field: 'isHeld', label: t('Hold On') },
+      { control: 'checkbox', field: 'isHeld', label: t('Hold On'), also: touches('isHeld') },
       {
-        control: 'choice', field: 'reference', label: t('Hold Frame'), disabled: isFree,
+        control: 'choice', field: 'reference', label: t('Hold Frame'), disabled: isFree, also: touches('reference'),
         options: [
           { value: 'source-timecode', label: t('Source Timecode') },
           { value: 'sequence-timecode', label: t('Sequence Timecode') },
@@ -36,17 +40,17 @@ export default {
           { value: 'playhead', label: t('Playhead') },
         ],
       },
-      { control: 'checkbox', field: 'holdFilters', label: t('Hold Filters'), disabled: isFree },
+      { control: 'checkbox', field: 'holdFilters', label: t('Hold Filters'), disabled: isFree, also: touches('holdFilters') },
       {
-        control: 'checkbox', field: 'deinterlace', label: t('Deinterlace'), disabled: isFree,
+        control: 'checkbox', field: 'deinterlace', label: t('Deinterlace'), disabled: isFree, also: touches('deinterlace'),
         idle: t('The choice is kept with the clip. Pictures are drawn whole.'),
       },
     ],
     undo: t('Frame Hold Options'),
-    edit(project, sequence, { isHeld, ...hold }) {
-      if (!sequence) return false;
-      const { clipIds } = getState().selection;
-      return isHeld ? setFrameHold({ project, sequence }, clipIds, hold) : removeFrameHold({ project, sequence }, clipIds);
+    edit(project, sequence, { isHeld, touched, ...hold }) {
+      if (!sequence || Object.keys(touched).length === 0) return false;
+      const clipIds = selectedClips().filter(({ frameHold }) => frameHold || touched.isHeld).map(({ id }) => id);
+      return isHeld ? setFrameHold({ project, sequence }, clipIds, hold, touched) : removeFrameHold({ project, sequence }, clipIds);
     },
   }),
 } satisfies DialogViews;
