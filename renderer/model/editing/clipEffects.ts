@@ -60,10 +60,16 @@ export function deleteEffects(clip: Clip, test: (effect: EffectInstance) => bool
   removeEffects(clip, test);
 }
 
+/** Levels that are set from now on are the person's own, and not taken back with those that made room for speech. */
+function becomeOwn({ params }: EffectInstance): void {
+  delete params.movriDucked;
+}
+
 /** All values as the definition has them, without keyframes. What else an effect keeps, such as a graph of nodes, stays. */
 export function resetEffect(clip: Clip, effect: EffectInstance): void {
   if (effect.effectId === TIME_REMAPPING) clearTimeRemap(clip);
   Object.assign(effect.params, defaultParamValues(definitionOf(effect) ?? { params: [] }));
+  becomeOwn(effect);
 }
 
 /** A copy of the value that counts at a time. */
@@ -79,6 +85,7 @@ export function toggleAnimation(clip: Clip, effect: EffectInstance, { id, defaul
   if (isAnimatedParam(stored) && stored.animated) {
     if (effect.effectId === TIME_REMAPPING) clearTimeRemap(clip);
     Object.assign(stored, { animated: false, keyframes: [] });
+    becomeOwn(effect);
     return;
   }
   const value = evalParam(stored) ?? usual;
