@@ -74,7 +74,7 @@ async function open(): Promise<Record<string, string>> {
   setSelection({ layerIds: [middle!, top!, bottom!] });
   pretendSilentMain();
   const { selection } = getState();
-  for (const name of ['Rough cut', 'Fine cut']) mutate(name, (project) => { project.name = name; });
+  for (const name of ['Rough cut', 'Fine cut']) mutate(name, ({ items }) => { items['second take']!.name = name; });
   undo();
   set({ selection: { ...selection, clipIds: ['V1 200'] } });
   await dispatch('edit.copy');
@@ -83,18 +83,25 @@ async function open(): Promise<Record<string, string>> {
   return ids;
 }
 
+/** The film without the playhead, which undo leaves where it is. */
+const filmText = () => JSON.stringify(currentProject(), (key, value: unknown) => (key === 'playhead' ? undefined : value));
+
 /** `isIdle`: nothing needs to change, as with a choice that is in force already. */
 async function problemsOf(run: () => unknown, isIdle = false): Promise<string[]> {
   faults.length = asked.length = 0;
-  const [film, before] = [JSON.stringify(currentProject()), seen(getState())];
+  const [film, before, { depth }] = [filmText(), seen(getState()), getState().history];
   await run();
   await vi.waitFor(() => expect(getState().busy).toBe(false));
   await new Promise((drawn) => { requestAnimationFrame(drawn); });
   const told = getState().toasts.filter(({ kind, text }) => kind === 'error' || text.includes('not wired up')).map(({ text }) => text);
   // What asks first changes nothing yet.
-  const changedBehindDialog = getState().dialogs.length > 0 && JSON.stringify(currentProject()) !== film ? ['changed the film before its dialog was answered'] : [];
+  const changedBehindDialog = getState().dialogs.length > 0 && filmText() !== film ? ['changed the film before its dialog was answered'] : [];
   const idle = !isIdle && asked.length === 0 && seen(getState()) === before ? ['did nothing'] : [];
-  return [...faults, ...told, ...changedBehindDialog, ...idle];
+  const steps = getState().history.depth - depth;
+  const emptyStep = steps > 0 && filmText() === film ? ['made a step that changes nothing'] : [];
+  for (let i = 0; i < steps; i++) undo();
+  const leftovers = steps > 0 && filmText() !== film ? ['is not taken back whole by undo'] : [];
+  return [...faults, ...told, ...changedBehindDialog, ...idle, ...emptyStep, ...leftovers];
 }
 
 /** Commands that have nothing to do on the film, though they can be used: keys without a place in a menu. */

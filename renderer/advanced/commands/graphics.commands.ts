@@ -1,6 +1,6 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Graphic } from '../../../src/core/model/graphics';
-import { isSame } from '../../model/effects/effects';
+import { isSame } from '../../model/store/isSame';
 import type { LayerEdge, SeenTitle } from '../../model/titles/alignment';
 import { alignLayers, distributeLayers } from '../../model/titles/alignment';
 import type { Arrangement } from '../../model/titles/layerTree';

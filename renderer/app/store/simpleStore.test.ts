@@ -59,6 +59,17 @@ test('an edit is one step that undo and redo take; a cancelled or failed one lea
   expect(filmLength(seqOf(store.get().project!))).toBe(90);
 });
 
+test('choosing what is chosen already is no step, and leaves what can be redone', () => {
+  store.open(newProject('Film', '16:9'), null);
+  title(0);
+  const fade = () => store.commit('Fade', (project) => { seqOf(project).videoTracks[2]!.clips[0]!.movriFades = { fadeIn: 5, fadeOut: 5 }; });
+  fade();
+  title(60);
+  store.undo();
+  const { project } = store.get();
+  expect([fade(), store.get().project === project, store.get().undoLabel, store.get().redoLabel]).toEqual([true, true, 'Fade', 'Add text 60']);
+});
+
 test('shortening the film brings the playhead back onto its last frame', () => {
   store.open(newProject('Film', '16:9'), null);
   title(0);

@@ -4,6 +4,7 @@ import type { Clip } from '../../../src/core/model/clip';
 import type { EffectDef, EffectInstance, Mask } from '../../../src/core/model/effects';
 import { createEffectInstance } from '../../../src/core/model/effects';
 import { evalNumberParam, evalParam, isAnimatedParam, keysOf } from '../../../src/core/model/keyframes';
+import { isSame } from '../store/isSame';
 
 export function effectDefinition(id: string): EffectDef {
   const definition = effectById(id);
@@ -64,9 +65,6 @@ export const isUntouched = ({ effectId, fixed, masks, params }: EffectInstance):
     const stored = params[id];
     return stored === undefined || (!(isAnimatedParam(stored) && stored.animated) && isSame(evalParam(stored), value));
   });
-
-/** Plain data with equal content, its fields in the same order. */
-export const isSame = (a: unknown, b: unknown): boolean => a === b || JSON.stringify(a) === JSON.stringify(b);
 
 /** Notes that the simple editor keeps with its own effects, such as `movriCrop`. */
 const isNote = (id: string): boolean => id.startsWith('movri');

@@ -3,6 +3,7 @@ import { createClip, createMarker } from '../../../src/core/model/clip';
 import { evalParam } from '../../../src/core/model/keyframes';
 import type { Project } from '../../../src/core/model/project';
 import { findEffect } from '../effects/effects';
+import { applyEdit } from '../store/edit';
 import { sourceSpan } from '../time/clipSpeed';
 import { deleteClips } from '../timeline/removal';
 import type { TransitionRequest } from '../timeline/transitions';
@@ -56,6 +57,7 @@ test('transitions are where clips meet, one at a cut, and are known again', () =
   expect(mainTrack(seqOf(project)).transitions).toMatchObject([100, 200, 350].map((cutAt) => ({ cutAt, effectId: 'wipe', params: { angle: 45 }, duration: 60 })));
   applyToAllCuts(project, 'black');
   expect([mainTrack, voiceTrack].map((lane) => lane(seqOf(project)).transitions.map(({ cutAt }) => cutAt))).toEqual([[100, 200, 350], [100]]);
+  expect(applyEdit(project, (film) => applyToAllCuts(film, 'black')), 'the same ones once more are no change').toBe(project);
   mainTrack(seqOf(project)).locked = true;
   expect([setTransition(project, 100, 'white'), setTransitionLength(project, 100, 1), applyToAllCuts(project, 'white'), removeTransitionAt(project, 100)])
     .toEqual([null, false, false, false]);

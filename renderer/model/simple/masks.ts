@@ -8,7 +8,7 @@ import { interpolateKeyframes, keysOf } from '../../../src/core/model/keyframes'
 import type { Project } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
 import { blurAsBefore } from '../effects/blurring';
-import { drawnMasks, isSame } from '../effects/effects';
+import { drawnMasks } from '../effects/effects';
 import { heldEffect } from '../effects/heldEffect';
 import { isMeasured } from '../effects/measured';
 import { actsOnSource } from '../effects/stages';
@@ -19,6 +19,7 @@ import { fullFrame } from '../frameGraph/frameShape';
 import { placesPicture, sourcePlacement } from '../frameGraph/layout';
 import type { FrameShape } from '../frameGraph/placement';
 import { placeInFrame, placeInPicture } from '../frameGraph/placement';
+import { isSame } from '../store/isSame';
 import { overlap } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
 import { seqOf } from './lanes';

@@ -1,7 +1,7 @@
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
-import { isSame } from '../effects/effects';
 import { applyEdit } from '../store/edit';
+import { isSame } from '../store/isSame';
 import { SLACK } from '../time/moment';
 import { allTracks } from '../timeline/lookup';
 import { followSpeech } from './ducking';

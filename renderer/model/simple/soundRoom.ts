@@ -1,6 +1,6 @@
 import type { Clip } from '../../../src/core/model/clip';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
-import { isSame } from '../effects/effects';
+import { isSame } from '../store/isSame';
 import { takeClip } from '../timeline/cutting';
 import { changesOnlyLevel, clipEnd, isFree } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';

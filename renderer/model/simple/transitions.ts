@@ -88,9 +88,11 @@ function joined(now: Sequence, track: Track, [outgoing, incoming]: [Clip | undef
 
 const belongs = (sound: Clip | undefined, { linkId }: Clip): boolean => linkId !== undefined && sound?.linkId === linkId;
 
+/** What takes a transition's place gets its id: the same one chosen again changes nothing. */
 function replaceAt(track: Track, at: ReadonlySet<number>, made: readonly Transition[]): void {
-  const others = forReading(track.transitions).flatMap(({ cutAt }, i) => (at.has(cutAt) ? [] : track.transitions[i]!));
-  track.transitions = [...others, ...made];
+  const before = forReading(track.transitions);
+  const others = before.flatMap(({ cutAt }, i) => (at.has(cutAt) ? [] : track.transitions[i]!));
+  track.transitions = [...others, ...made.map((one) => ({ ...one, id: before.find(({ cutAt }) => cutAt === one.cutAt)?.id ?? one.id }))];
   sortTransitions(track);
 }
 

@@ -23,6 +23,19 @@ test('an edit keeps the identity of what it leaves alone, and one that fails lea
   expect(project.clips).toHaveLength(2);
 });
 
+test.each<[what: string, isSame: boolean, edit: (record: Record<string, unknown>) => void]>([
+  ['writes an equal value', true, (record) => { record.range = { from: 1, to: [2, 3] }; }],
+  ['names the fields in another order', true, (record) => { record.range = { to: [2, 3], from: 1 }; }],
+  ['writes a field that no file would hold', true, (record) => { record.name = undefined; }],
+  ['adds a field', false, (record) => { record.name = ''; }],
+  ['removes one', false, (record) => { delete record.range; }],
+  ['shortens a list', false, (record) => { record.range = { from: 1, to: [2] }; }],
+  ['makes a list a record', false, (record) => { record.range = { from: 1, to: { 0: 2, 1: 3 } }; }],
+])('an edit that %s: the record is the one from before: %s', (_, isSame, edit) => {
+  const record = { range: { from: 1, to: [2, 3] } };
+  expect(applyEdit(record, edit) === record).toBe(isSame);
+});
+
 interface Entry {
   start: number;
   effects: { id: string }[];

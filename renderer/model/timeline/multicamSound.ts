@@ -1,6 +1,6 @@
 import type { Clip, MulticamInfo } from '../../../src/core/model/clip';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
-import { isSame } from '../effects/effects';
+import { isSame } from '../store/isSame';
 import { SLACK } from '../time/moment';
 import { evenPosition } from '../time/speedRamp';
 import { byStart } from './cutting';

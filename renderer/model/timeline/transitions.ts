@@ -147,6 +147,8 @@ export function applyTransition(sequence: Sequence, request: TransitionRequest):
     params: defaultParamValues(definition),
     cutAt,
   });
+  // The same one once more changes nothing.
+  transition.id = track.transitions.find((other) => other.cutAt === cutAt)?.id ?? transition.id;
   track.transitions = [...track.transitions.filter((other) => other.cutAt !== cutAt), transition];
   sortTransitions(track);
   return transition;

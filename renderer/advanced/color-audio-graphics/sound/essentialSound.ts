@@ -7,7 +7,7 @@ import { measureFilm } from '../../../audio/exportSound';
 import { loudnessNormalizeGain } from '../../../audio/loudness/meters';
 import type { LoudnessReading } from '../../../audio/types';
 import { isDucked, setDuckedLevels } from '../../../model/editing/duckedLevels';
-import { isSame } from '../../../model/effects/effects';
+import { isSame } from '../../../model/store/isSame';
 import { clipEnd, clipNeighbours, findClip, openClips, placedClip } from '../../../model/timeline/lookup';
 import { setClipSpeed } from '../../../model/timeline/speed';
 import { editSequence } from '../../core/commands/editSequence';

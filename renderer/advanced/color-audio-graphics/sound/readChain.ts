@@ -1,9 +1,9 @@
 import type { Clip } from '../../../../src/core/model/clip';
 import type { EffectInstance } from '../../../../src/core/model/effects';
 import { evalParam } from '../../../../src/core/model/keyframes';
-import { isSame } from '../../../model/effects/effects';
 import { CLEANING } from '../../../model/simple/cleanup';
 import { applyEdit } from '../../../model/store/edit';
+import { isSame } from '../../../model/store/isSame';
 import type { AudioType, DialogueSound, EssentialSoundState } from '../../core/state/sound';
 import type { Params } from './chain';
 import { AMOUNT_EFFECTS, buildEssentialSoundChain, eqPresetParams, isDescribed, PRESET_FILTERS, reverbPresetParams } from './chain';
