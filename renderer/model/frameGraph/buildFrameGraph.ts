@@ -17,7 +17,7 @@ import { clipAt, clipEnd, shownTracks } from '../timeline/lookup';
 import { transitionProgress } from '../timeline/transitionProgress';
 import type { CutClips } from '../timeline/transitions';
 import { clipsAtCut, transitionAt } from '../timeline/transitions';
-import { cameraEffects } from './cameraEffects';
+import { cameraEffects, scalingAt } from './cameraEffects';
 import type { Adjustment } from './effects';
 import { adjustmentsAt, blendingAt, enabledEffects, isAdjustmentLayer, shownEffects, stepBack } from './effects';
 import { clipFrameSource } from './frameSource';
@@ -147,7 +147,7 @@ function isSetDown(sequence: Sequence, clip: Clip): boolean {
 
 /** How a clip's picture sits in the frame. Bars that would hide the picture below one that was set down on it are left out. */
 function placementOf({ project, sequence }: Scene, clip: Clip, frame: number): FrameScaling | undefined {
-  const { frameScaling } = clip;
+  const frameScaling = scalingAt(project, sequence, clip, frame);
   if (frameScaling !== 'fit-blur' || !isSetDown(sequence, clip)) return frameScaling;
   const own = sequence.videoTracks.find((track) => clipAt(track, frame) === clip);
   const hides = (track: Track) => !!own && track.index < own.index && isSeen(project, clipAt(track, frame));

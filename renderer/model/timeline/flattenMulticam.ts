@@ -19,7 +19,7 @@ import { editResult } from './edit';
 import { labelOver } from './items';
 import { linkPartners } from './links';
 import { clipEnd, openClips, placedClip } from './lookup';
-import { multicamAngleAt } from './multicamAngles';
+import { belongsToCamera, multicamAngleAt } from './multicamAngles';
 import { cameraParts } from './multicamSound';
 import { forReading } from './reading';
 import { relinkPieces, takeOwnSounds } from './takes';
@@ -100,9 +100,10 @@ function clipOfTake(project: Project, sequence: Sequence, multicam: Clip, { star
   if (clip.movriFades && start > multicam.start) clip.movriFades.fadeIn = 0;
   if (clip.movriFades && end < clipEnd(multicam)) clip.movriFades.fadeOut = 0;
   if (!isItself) {
-    const own = deepCopy(camera.effects.filter(({ fixed }) => !fixed));
+    const own = deepCopy(camera.effects.filter(belongsToCamera));
     continueEffects(own, shownFrame(shown.moment) - camera.start);
     clip.effects.unshift(...own);
+    if (camera.frameScaling) clip.frameScaling ??= camera.frameScaling;
     // Which channels the clip plays counts those that the camera's clip plays of its file.
     const heard = camera.channelMap;
     if (heard) clip.channelMap = multicam.channelMap?.map((channel) => heard[Math.min(channel, heard.length - 1)]!) ?? [...heard];

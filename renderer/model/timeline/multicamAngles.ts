@@ -1,6 +1,7 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import { countUpTo } from '../../../src/core/model/bisect';
 import type { Clip, ClipSpeed, MulticamInfo } from '../../../src/core/model/clip';
+import type { EffectInstance } from '../../../src/core/model/effects';
 import { turnedTime } from '../time/speedRamp';
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
@@ -52,6 +53,9 @@ export function camerasOn(multicam: MulticamInfo, from: readonly string[], to: r
   };
   return { ...multicam, angle: now(multicam.angle), angleCount: to.length, switches: multicam.switches.map(({ time, angle }) => ({ time, angle: now(angle) })) };
 }
+
+/** Whether an effect that a camera has among the others is seen wherever that is chosen: how it is framed and graded, not what shines through it there. */
+export const belongsToCamera = ({ fixed, effectId }: EffectInstance): boolean => !fixed || effectId === 'motion';
 
 /** Lets each camera switch of a clip stay with its picture at another speed. To be called before that changes. */
 export function stretchSwitches(clip: Clip, { rate, reverse }: Pick<ClipSpeed, 'rate' | 'reverse'>): void {

@@ -349,6 +349,23 @@ test('what a camera is graded with among the cameras is seen wherever it is chos
   expect(amounts()).toEqual([[], [32 - offset], [51 - offset]]);
 });
 
+test('a camera that is straightened and fills the frame among the cameras does so wherever it is chosen, below what the film does with it', () => {
+  const { project, sequence: source } = cameras({ syncPoint: 'in-points' }, {}, {});
+  const item = Object.values(project.items).find(({ sequenceId }) => sequenceId === source.id)!;
+  const motion = (rotation: number) => ({ ...newEffect('motion', undefined, { rotation }), fixed: true });
+  Object.assign(source.videoTracks[1]!.clips[0]!, { frameScaling: 'fill-frame', effects: [motion(2), { ...newEffect('opacity', undefined, { opacity: 50 }), fixed: true }] });
+  const context = { project, sequence: testTimeline({ V1: [clip('multi', 0, 60, { itemId: item.id, effects: [motion(90)] })] }).sequence };
+  enableMulticam(context.sequence.videoTracks[0]!.clips[0]!, 2);
+  switchCameraAngle(context, 'multi', 40, 1);
+  const looks = () => [39, 40].map((frame) => {
+    const [layer] = buildFrameGraph(project, context.sequence, frame).layers;
+    return [layer!.placement, layer!.opacity, ...layer!.effects.map(({ params }) => evalParam(params.rotation!, 0))];
+  });
+  expect(looks()).toEqual([[undefined, 1, 90], ['fill-frame', 1, 2, 90]]);
+  flattenMulticam(context, 'multi');
+  expect(looks()).toEqual([[undefined, 1, 90], ['fill-frame', 1, 2, 90]]);
+});
+
 test('a flattened multi-camera clip shows what it showed', () => {
   const { project, sequence: source } = cameras({ syncPoint: 'audio', audioOffsets: { 'camera 1': 7 } }, {}, {}, {});
   const context = { project, sequence: testTimeline({ V1: [] }).sequence };
