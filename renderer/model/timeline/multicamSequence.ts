@@ -22,7 +22,7 @@ export interface MulticamOptions {
   ignoreHours?: boolean;
   /** Frames by item id, for "audio". */
   audioOffsets?: Record<string, number>;
-  /** "camera-1": only the first camera is heard; "switch-audio": the one that is seen. */
+  /** "camera-1": only the first camera that has sound is heard; "switch-audio": the one that is seen. */
   audio?: string;
   /** What the tracks are called after. Absent: as in any sequence. */
   cameraNames?: 'auto' | 'clip-names' | 'timecode';
@@ -155,7 +155,11 @@ export function createMulticamSequence(
       if (options.cameraNames) camera.name = cameraName(item, track + 1, options.cameraNames);
     }
   }
-  if (options.audio === 'camera-1') for (const track of sequence.audioTracks.slice(1)) track.muted = true;
+  if (options.audio === 'camera-1') {
+    // A drone has no sound.
+    const heard = sequence.audioTracks.findIndex(({ clips }) => clips.length > 0);
+    for (const track of sequence.audioTracks.slice(heard + 1)) track.muted = true;
+  }
   if (options.audio === 'switch-audio') sequence.switchesSound = true;
   sequence.multicamSourceId = sequence.id;
   return { sequence, item: addSequence(context, sequence, sequenceDuration(sequence)) };

@@ -287,6 +287,11 @@ test('a multi-camera sequence knows itself and can be heard through its first ca
   expect(Object.values(project.items).at(-1)).toMatchObject({ kind: 'sequence', sequenceId: sequence.id, durationFrames: 100 });
 });
 
+test('where the first camera has no sound, the next one is heard', () => {
+  const { sequence } = cameras({ syncPoint: 'in-points', audio: 'camera-1' }, { media: { video: { frameRate: rational(25) }, audio: [] } }, {}, {});
+  expect(heardClips(sequence).map(({ itemId }) => itemId)).toEqual(['camera 1']);
+});
+
 test('whoever moves a camera among the others takes its sound along; silent ones and recorders are alone', () => {
   const [sound, video] = [{ channels: 2 }, { frameRate: rational(25) }];
   const filmed = { media: { video, audio: [sound] } };
