@@ -1,14 +1,22 @@
 import path from 'node:path';
+import { numberedPath } from '../../../packages/app-core/files/freeName';
 import type { FileFilter } from '../../../packages/desktop-shell/dialogTypes';
 import { PROJECT_FILE_TYPES } from '../../core/project/endings';
 import type { MainContext } from '../context';
-import { fieldsOf, listOf, safeFileName, textOf } from '../services/checks';
+import { exists, fieldsOf, listOf, safeFileName, textOf } from '../services/checks';
 import { proposedFile } from '../services/fileDialogs';
 import { readyProjectFolder } from '../services/projectFolder';
 import type { HostService } from './hostRequests';
 
 function filtersOf(given: unknown): FileFilter[] {
   return listOf(given).map(fieldsOf).map(({ name, extensions }) => ({ name: textOf(name), extensions: listOf(extensions).map(textOf).filter(Boolean) }));
+}
+
+/** A file's path, with a number when it is taken. */
+async function freePath(file: string): Promise<string> {
+  let number = 1;
+  while (await exists(numberedPath(file, number))) number += 1;
+  return numberedPath(file, number);
 }
 
 export function dialogServices(context: MainContext): Record<string, HostService> {
@@ -35,10 +43,12 @@ export function dialogServices(context: MainContext): Record<string, HostService
       });
     },
     'dialog.save': async (options) => {
-      const { title, defaultPath, filters: given } = fieldsOf(options);
+      const { title, defaultPath, beside, filters: given } = fieldsOf(options);
       const filters = filtersOf(given);
       const savesProject = areProjects(filters);
-      const chosen = await dialogs.save({ title: textOf(title), start: await startOf(defaultPath, savesProject ? undefined : deliveries), filters });
+      const usual = await startOf(defaultPath, savesProject ? undefined : deliveries);
+      const start = beside === true && usual ? await freePath(usual) : usual;
+      const chosen = await dialogs.save({ title: textOf(title), start, filters });
       if (chosen && !savesProject) deliveries = path.dirname(chosen);
       return chosen;
     },
