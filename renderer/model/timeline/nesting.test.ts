@@ -63,6 +63,15 @@ test('a nested scene keeps the flashes and dissolves from and to its neighbours,
   expect(cutsAfter('picture fading in')).toEqual([Array(2).fill('100 10,200 10,300 10'), Array(2).fill('0 10')]);
 });
 
+test('a shot that is nested with a title that outlasts it still dissolves into the next one', () => {
+  const context = testTimeline({ V1: [clip('a', 0, 100), clip('b', 100, 200, { inPoint: 20 })], V2: [clip('title', 50, 130)] });
+  applyTransition(context.sequence, { effectId: 'cross-dissolve', trackId: context.sequence.videoTracks[0]!.id, cutAt: 100, durationFrames: 10 });
+  const { sequence } = nestClips(context, ['a', 'title']);
+  expect(layout({ ...context, sequence }, 'V1')).toEqual(['0-100@0', '100-130@20']);
+  expect(sequence.videoTracks[0]!.transitions).toMatchObject([{ start: 95, cutAt: 100, trackId: sequence.videoTracks[0]!.id }]);
+  expect(context.sequence.videoTracks[0]!.transitions).toEqual([]);
+});
+
 test('clips that lie apart are nested with what lies between them, picture and sound', () => {
   const shots = (kind: string) => ['a', 'between', 'c', 'after'].map((name, i) => clip(`${kind} ${name}`, 100 * i, 100 * i + 100, { linkId: name }));
   const context = testTimeline({ V1: shots('picture'), A1: shots('sound') });

@@ -28,16 +28,13 @@ export interface NewSequenceResult {
   result: EditResult;
 }
 
-/** The transitions that join only the given clips, copied for another track whose frame 0 is `from`. */
-function copyTransitions(source: Track, target: Track, clips: readonly Clip[], from: number): Transition[] {
-  return transitionsWithin(source, new Set(clips.map((clip) => clip.id))).map((transition) => ({
-    ...deepCopy(transition),
-    id: newId('tr'),
-    trackId: target.id,
-    start: transition.start - from,
-    cutAt: transition.cutAt - from,
-  }));
-}
+/** A copy of a transition for another track whose frame 0 is `from`. */
+const transitionOn = (target: Track, transition: Transition, from: number): Transition =>
+  ({ ...deepCopy(transition), id: newId('tr'), trackId: target.id, start: transition.start - from, cutAt: transition.cutAt - from });
+
+/** The same of those that join only the given clips. */
+const copyTransitions = (source: Track, target: Track, clips: readonly Clip[], from: number): Transition[] =>
+  transitionsWithin(source, new Set(clips.map((clip) => clip.id))).map((transition) => transitionOn(target, transition, from));
 
 /** Moves the chosen clips of a track, with their transitions, to one of a new sequence that begins at `from`. */
 function moveToSequence(source: Track, target: Track, chosen: ReadonlySet<string>, from: number): void {
@@ -74,17 +71,19 @@ function withThoseBetween(sequence: Sequence, ids: readonly string[]): ReadonlyS
 }
 
 /**
- * Cuts out what lies in the nested clip's way, and puts it into the nested sequence, which begins at `from`. The transitions from
- * and to its neighbours stay.
+ * Cuts out what lies in the nested clip's way, and puts it into the nested sequence, which begins at `from`, with the transitions
+ * there. Those from and to its neighbours stay.
  */
 function giveWay(track: Track, [start, end]: FrameRange, nested: Track, from: number): void {
   const joining = track.transitions.filter(({ cutAt }) => cutAt === start || cutAt === end);
+  const inside = track.transitions.filter(({ cutAt }) => cutAt > start && cutAt < end);
   for (const edge of [start, end]) {
     const crossing = clipAt(track, edge);
     if (crossing) splitClipAt(track, crossing, edge);
   }
   const covered = clearRange(track, start, end, false);
-  track.transitions = [...track.transitions.filter((transition) => !joining.includes(transition)), ...joining];
+  track.transitions = [...track.transitions.filter((transition) => ![...joining, ...inside].includes(transition)), ...joining];
+  nested.transitions = [...nested.transitions, ...inside.map((transition) => transitionOn(nested, transition, from))].sort((a, b) => a.start - b.start);
   nested.clips = [...nested.clips, ...covered.map((clip) => ({ ...deepCopy(clip), start: clip.start - from }))];
   sortClips(nested);
 }
