@@ -2,16 +2,17 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import { momentOf } from '../../../model/time/moment';
 import { shownClip } from '../../../model/time/shownClip';
 import { findClip } from '../../../model/timeline/lookup';
-import { switchCameraAngle } from '../../../model/timeline/multicamAngles';
+import { multicamAngleAt, switchCameraAngle } from '../../../model/timeline/multicamAngles';
 import { activeSequence, mutate } from '../store/edits';
 import { setStatus, toast } from '../store/notices';
 import { getState } from '../store/store';
 
-/** Whether a multi-camera clip is black at the playhead, as the camera that it shows wasn't running. */
-function isWithoutPicture(clipId: string): boolean {
+/** Whether a multi-camera clip shows that camera at the playhead, and is black, as it wasn't running. */
+function isWithoutPicture(clipId: string, angle: number): boolean {
+  const { project, playhead } = getState();
   const sequence = activeSequence();
   const clip = sequence && findClip(sequence, clipId);
-  return !!clip && !shownClip(getState().project, sequence, clip, momentOf(sequence.playhead));
+  return !!clip && multicamAngleAt(clip, playhead) === angle && !shownClip(project, sequence, clip, momentOf(playhead));
 }
 
 /** Lets a multi-camera clip show another camera from the playhead on, and tells where it can't, as on a locked track. `angle` counts from 0. */
@@ -20,5 +21,5 @@ export function switchCamera(clipId: string, angle: number): void {
     sequence ? switchCameraAngle({ project, sequence }, clipId, sequence.playhead, angle) : false
   ));
   if (!isStep) setStatus(t('Nothing was changed.'));
-  else if (isWithoutPicture(clipId)) toast('warning', t('Camera {n} has no picture here: the film is black.', { n: angle + 1 }));
+  if (isWithoutPicture(clipId, angle)) toast('warning', t('Camera {n} has no picture here: the film is black.', { n: angle + 1 }));
 }
