@@ -635,7 +635,7 @@ test('a sequence made from a recording has its game, microphone, chat and music,
   expect(getState().toasts).toEqual([]);
 });
 
-test('a sequence made from that of several cameras has its settings, and can switch between them', async () => {
+test('a sequence made from that of several cameras has its settings and a name of its own, and can switch between them', async () => {
   const context = structuredClone(present());
   context.project.items.take!.media!.video = upright;
   const cameras = createMulticamSequence(context, ['take', 'take'], { syncPoint: 'in-points' });
@@ -643,8 +643,8 @@ test('a sequence made from that of several cameras has its settings, and can swi
   openForTest(context.project);
   setSelection({ itemIds: [cameras.item.id] });
   await dispatch('file.new.sequenceFromClip');
-  const { settings, videoTracks } = activeSequence()!;
-  expect([settings, videoTracks[0]!.clips]).toMatchObject([{ frameWidth: 1280 }, [{ itemId: cameras.item.id, multicam: { angle: 0, angleCount: 2 } }]]);
+  const { name, settings, videoTracks } = activeSequence()!;
+  expect([name, settings, videoTracks[0]!.clips]).toMatchObject(['take Multicam 2', { frameWidth: 1280 }, [{ itemId: cameras.item.id, multicam: { angle: 0, angleCount: 2 } }]]);
   adjustProject((_, sequence) => { sequence!.videoTracks[0]!.locked = true; });
   await dispatch('multicam.selectCamera2');
   expect([activeSequence()!.videoTracks[0]!.clips, getState().statusText]).toEqual([videoTracks[0]!.clips, 'Nothing was changed.']);

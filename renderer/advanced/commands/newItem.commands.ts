@@ -1,4 +1,5 @@
 import { t } from '../../../packages/app-core/i18n/translator';
+import { freeName } from '../../model/editing/projectItems';
 import { settingsLike } from '../../model/editing/sequenceSettings';
 import { overwriteEdit } from '../../model/editing/sourceEdit';
 import { soundTracksOf } from '../../model/media/channels';
@@ -24,7 +25,9 @@ function sequenceFromClip(clicked: unknown): void {
     toast('warning', t('Select a clip with video first.'));
     return;
   }
-  addSequence(item.name, settings);
+  const { name, kind } = item;
+  // Two sequences of one name look the same in the Project panel, and somebody might delete the film in place of its scenes.
+  addSequence(kind === 'sequence' ? freeName(project, Object.keys(project.items), (n) => (n === 1 ? name : `${name} ${n}`)) : name, settings);
   editSequence(t('New Sequence From Clip'), (context) => {
     const { sequence } = context;
     const sounds = soundTracksOf(item)?.length ?? 1;
