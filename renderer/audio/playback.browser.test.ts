@@ -5,6 +5,7 @@ import { peakOf } from './kernels/levels';
 import { playSnippet, SoundPlayback } from './playback';
 import type { Film } from './soundMixer';
 import { SoundMixer } from './soundMixer';
+import { Speakers } from './speakers';
 import { effect, filmOf, recordings } from './testing/films';
 
 const mixer = new SoundMixer(recordings({
@@ -174,4 +175,16 @@ test('a snippet sounds and ends', async () => {
     return peakOf(sound) > 0.4 && Math.abs(sound.at(-1)!) < 1e-6;
   });
   await context.close();
+});
+
+test('a film goes on when the device that played it has failed and is back', async () => {
+  const speakers = new Speakers();
+  const { context } = speakers.wake(48_000);
+  await until(() => context.currentTime > 0);
+  // As Chromium does it.
+  await context.suspend();
+  context.dispatchEvent(new Event('error'));
+  const stopped = context.currentTime;
+  await until(() => context.currentTime > stopped);
+  speakers.dispose();
 });

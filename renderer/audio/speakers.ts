@@ -2,6 +2,8 @@ import { faultIn } from '../bridge/faults';
 
 /** Milliseconds without sound after which the speakers rest. Waking them takes a moment. */
 const PATIENCE_MS = 10_000;
+/** Milliseconds after which a device that failed is tried again, or the one that took its place. */
+const RETRY_MS = 500;
 
 /** The way out of the program for sound: one audio context, at the sample rate of what was played last. */
 export class Speakers {
@@ -26,6 +28,7 @@ export class Speakers {
       const latencyHint = bufferSize === undefined ? 'balanced' : bufferSize / sampleRate;
       const context = new AudioContext({ sampleRate, latencyHint });
       this.open = { context, output: this.wire(context), bufferSize };
+      context.addEventListener('error', () => setTimeout(() => this.tryAgain(context), RETRY_MS));
     }
     const { context, output } = this.open;
     // Refused until the person has touched the page. The context's clock then stands.
@@ -39,6 +42,14 @@ export class Speakers {
       if (this.users === 0) this.resting = setTimeout(() => void context.suspend().catch(() => undefined), PATIENCE_MS);
     };
     return { context, output, rest };
+  }
+
+  /** A device that fails stops the context, its clock, and the film that follows it. */
+  private tryAgain(context: AudioContext): void {
+    if (this.open?.context !== context) return;
+    if (this.users === 0) this.dispose();
+    // Only a context that was put to rest wakes again. If that fails too, it says so by another error.
+    else void context.suspend().then(() => context.resume()).catch(() => undefined);
   }
 
   dispose(): void {
