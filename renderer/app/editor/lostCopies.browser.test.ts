@@ -111,10 +111,14 @@ test('a copy that becomes ready while its film is with the other editor is there
 
 test('a file is prepared once for all films, as long as its copy is there and it is the same', async () => {
   onTestFinished(() => localStorage.clear());
-  let [stamp, missing]: [string, string[]] = ['first', []];
+  let [stamp, next, missing]: [string, string, string[]] = ['first', 'first', []];
   const started: unknown[] = [];
   const answers: Record<string, () => unknown> = {
-    'media.job.start': () => ({ job: started.push('job') }), 'media.job.status': () => ({ state: 'done', output: `/copies/a-${started.length}.webm` }),
+    'media.job.start': () => {
+      stamp = next;
+      return { job: started.push('job') };
+    },
+    'media.job.status': () => ({ state: 'done', output: `/copies/a-${started.length}.webm` }),
   };
   pretendMain({
     'media:missing': () => missing, 'project:proxyDir': () => '/copies', 'sx:media.stamp': () => stamp,
@@ -130,6 +134,8 @@ test('a file is prepared once for all films, as long as its copy is there and it
   expect([await copyInNextFilm(), await copyInNextFilm()]).toEqual(['/copies/a-1.webm', '/copies/a-1.webm']);
   missing = ['/copies/a-1.webm'];
   expect([await copyInNextFilm(), started.length]).toEqual(['/copies/a-2.webm', 2]);
-  stamp = 'rendered anew';
+  stamp = next = 'rendered anew';
   expect([await copyInNextFilm(), started.length]).toEqual(['/copies/a-3.webm', 3]);
+  [stamp, next] = ['once more', 'and again while it is prepared'];
+  expect([await copyInNextFilm(), await copyInNextFilm()]).toEqual([undefined, '/copies/a-5.webm']);
 });

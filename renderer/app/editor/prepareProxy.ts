@@ -82,13 +82,18 @@ async function makeCopy(path: string): Promise<string> {
   return output;
 }
 
-/** The copy of a file. One that was made for another film serves this one too, as long as the file hasn't changed. */
-async function copyOf(path: string): Promise<string> {
+/**
+ * The copy of a file. One that was made for another film serves this one too, as long as the file hasn't changed. Nothing when another
+ * was put in the file's place meanwhile: the copy shows the old one.
+ */
+async function copyOf(path: string): Promise<string | undefined> {
   // Fingerprints won't do: two renders of a length that begin and end in black may share theirs.
-  const key = `vyk.copy ${await invokeMain<string>('sx:media.stamp', [path])}`;
+  const keyOf = async () => `vyk.copy ${await invokeMain<string>('sx:media.stamp', [path])}`;
+  const key = await keyOf();
   const earlier = keptText(key);
   if (earlier && (await invokeMain<string[]>('media:missing', [earlier])).length === 0) return earlier;
   const copy = await makeCopy(path);
+  if (await keyOf() !== key) return undefined;
   keepText(key, copy);
   return copy;
 }
@@ -97,6 +102,8 @@ async function prepare({ path, name }: FileToPrepare): Promise<void> {
   const { opening } = simpleStore;
   try {
     const output = await copyOf(path);
+    // The file is offered again.
+    if (output === undefined) return;
     // It comes while somebody works: their next undo means their own last step.
     if (simpleStore.opening !== opening || !simpleStore.adjust(playFrom(new Map([[path, output]])))) {
       keepReadyCopy(path, output);

@@ -43,8 +43,8 @@ export const makeProxies = (itemIds: readonly string[], presetId: string): Promi
       const proxyPath = await host.media.transcode(media.path, file, settings);
       place.adjust(({ items }) => {
         const item = items[itemId];
-        // Another file may stand there by now.
-        if (item?.media?.path === media.path) setProxy(item, proxyPath);
+        // Another file may stand there by now, also under the same name.
+        if (item?.media?.path === media.path && item.media.fingerprint === media.fingerprint) setProxy(item, proxyPath);
       });
     } catch (error) {
       if (place.isOpen()) toast('warning', t('Proxy failed for {name}', { name }), hostErrorMessage(error));
