@@ -12,6 +12,10 @@ test.each<[what: string, left: unknown, now: unknown, before: unknown, restored:
   ['texts are entries too', ['a', 'b'], ['a', 'b', 'new'], ['a'], ['a', 'new']],
   ['other lists are one value', [0, 1], [0, 2], [5], [0, 2]],
   ['a field that was removed since stays away', { in: 1, name: 'b' }, { name: 'b' }, { in: 1, name: 'a' }, { name: 'a' }],
+  [
+    'an item whose file the step exchanged takes nothing of the other one', { media: { path: '/new' } }, { media: { path: '/new', decodable: true }, proxyPath: '/copy of new' },
+    { media: { path: '/old' } }, { media: { path: '/old' } },
+  ],
   ['a record by key goes with its step', { a: { gain: 0 } }, { a: { gain: 5 } }, {}, {}],
 ])('%s', (_, left, now, before, restored) => {
   expect(withLaterChanges(left, now, before)).toEqual(restored);

@@ -8,6 +8,9 @@ function idOf(entry: unknown): string | undefined {
   return isRecord(entry) && typeof entry.id === 'string' ? entry.id : undefined;
 }
 
+/** The file that a project's item shows. */
+const fileOf = ({ media }: Fields): unknown => (isRecord(media) ? media.path : undefined);
+
 const haveIds = (...lists: unknown[][]) => lists.every((list) => list.every((entry) => idOf(entry) !== undefined));
 
 /**
@@ -25,6 +28,8 @@ export function withLaterChanges(left: unknown, now: unknown, restored: unknown)
 }
 
 function mergedRecord(left: Fields, now: Fields, restored: Fields): Fields {
+  // What was found out about an item since, and the copies that were made, are another file's.
+  if (fileOf(left) !== fileOf(restored)) return restored;
   const changed = Object.keys({ ...left, ...now })
     .map((key) => [key, withLaterChanges(left[key], now[key], restored[key])] as const)
     .filter(([key, value]) => value !== restored[key]);
