@@ -1,7 +1,10 @@
 import { expect, test } from 'vitest';
 import type { Clip } from '../../../src/core/model/clip';
+import type { EditContext, EditResult } from './edit';
 import { deleteClips } from './removal';
+import { setClipSpeed } from './speed';
 import { layout, testClip, testTimeline } from './testTimeline';
+import { trimClip } from './trim';
 import { trimEditToPlayhead } from './trimToPlayhead';
 
 const clip = (id: string, start: number, end: number): Clip => (
@@ -98,4 +101,21 @@ test.each([[62, 'Ann'], [82, undefined]])('one is told when the name of somebody
   context.sequence.videoTracks.push({ ...structuredClone(context.sequence.videoTracks[0]!), id: 'names', name: 'V2', clips: [testClip(65, 80, { name: 'Ann' })] });
   context.sequence.playhead = playhead;
   expect(trimEditToPlayhead(context, 'next').warnings?.[0]?.split(' ')[0]).toBe(told);
+});
+
+test.each<[string, (context: EditContext) => EditResult]>([
+  ['goes', (context) => deleteClips(context, ['song'], true)],
+  ['ends earlier', (context) => trimClip(context, { clipId: 'song', side: 'out', delta: -50, kind: 'ripple' })],
+  ['plays faster', (context) => setClipSpeed(context, ['song'], { speed: 2, rippleTrailing: true })],
+])('credits on a track of their own stay behind the film when a song below it %s', (_, edit) => {
+  const credits = testClip(150, 250, { id: 'credits' });
+  const context = testTimeline({ V1: [clip('a', 0, 50), clip('b', 50, 150)], V2: [credits], A1: [testClip(0, 150, { id: 'song', kind: 'audio' }), testClip(150, 250, { id: 'next song', kind: 'audio' })] });
+  expect(edit(context).warnings).toHaveLength(1);
+  expect([layout(context, 'V2'), layout(context, 'A1').at(-1)]).toEqual([['150-250@0'], '150-250@0']);
+});
+
+test('credits on a track of their own follow the film when its last shot goes', () => {
+  const context = testTimeline({ V1: [clip('a', 0, 50), clip('b', 50, 150)], V2: [testClip(150, 250)] });
+  deleteClips(context, ['b'], true);
+  expect(layout(context, 'V2')).toEqual(['50-150@0']);
 });

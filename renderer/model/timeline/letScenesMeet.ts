@@ -7,7 +7,7 @@ import { roomAt } from './gaps';
 import { pictureBeside } from './links';
 import { clipEnd } from './lookup';
 import type { RippleFrom } from './ripple';
-import { shiftTogether, withLinked } from './ripple';
+import { rippleLimit, shiftTogether, withLinked } from './ripple';
 
 /** The clips on both sides of a hole that would overlap once it has closed, and the frame at which they are to meet then. */
 interface Joint {
@@ -60,6 +60,8 @@ function makeWay(sequence: Sequence, moving: readonly RippleFrom[], hole: FrameR
  */
 export function letScenesMeet(sequence: Sequence, { range, tracks }: Hole, starts: readonly RippleFrom[]): number {
   const moving = withLinked(sequence, starts) ?? [];
-  if (tracks.some(({ kind }) => kind === 'video')) makeWay(sequence, moving, range);
-  return shiftTogether(moving, range[0] - range[1]);
+  const delta = range[0] - range[1];
+  if (tracks.every(({ kind }) => kind === 'audio')) return shiftTogether(moving, rippleLimit(moving, delta));
+  makeWay(sequence, moving, range);
+  return shiftTogether(moving, delta);
 }

@@ -3,7 +3,7 @@ import type { Clip } from '../../../src/core/model/clip';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { shiftTrack } from './cutting';
 import type { EditContext, EditResult } from './edit';
-import { followingShot, roomAt } from './gaps';
+import { followingShot, NO_LIMIT, roomAt } from './gaps';
 import { bondsIn } from './links';
 import type { PlacedClip } from './lookup';
 import { allClips, allTracks, clipAt, clipEnd, placedClip, syncLockedTracks } from './lookup';
@@ -87,14 +87,32 @@ export function withLinked(sequence: Sequence, starts: readonly RippleFrom[]): R
   return tracks.flatMap((track, at) => (frames[at] === Infinity ? [] : { track, frame: frames[at]! }));
 }
 
-/** The part of `delta` that all of them can go: to the left until the first one meets an earlier clip. */
-export const rippleLimit = (starts: readonly RippleFrom[], delta: number): number =>
+/** The part of `delta` that there is room for. */
+const within = (rooms: readonly number[], delta: number): number =>
   // Adding 0 turns a negative zero into 0.
-  (delta < 0 ? -Math.min(-delta, ...starts.map(({ track, frame }) => roomAt(track, frame))) + 0 : delta);
+  (delta < 0 ? -Math.min(-delta, ...rooms) + 0 : delta);
+
+/**
+ * How far to the left a track lets others go that follow a change elsewhere: until its own clips meet an earlier one or, where no more come,
+ * until a picture from behind its last one, such as credits on a track above, would cover the film.
+ */
+function roomFor({ track, frame }: RippleFrom, starts: readonly RippleFrom[]): number {
+  const room = roomAt(track, frame);
+  const last = forReading(track.clips).at(-1);
+  if (room !== NO_LIMIT || track.kind === 'audio' || !last) return room;
+  const above = starts.filter((other) => other.track.kind === 'video' && other.track.index > track.index);
+  const next = above.flatMap((other) => forReading(other.track.clips).find(({ start }) => start >= other.frame) ?? []);
+  return Math.min(room, ...next.map(({ start }) => start - clipEnd(last)).filter((distance) => distance >= 0));
+}
+
+/** The part of `delta` that all of them can go when they follow a change on other tracks. */
+export const rippleLimit = (starts: readonly RippleFrom[], delta: number): number => within(starts.map((start) => roomFor(start, starts)), delta);
 
 /** The track that lets them go no further, if they can't all go by `delta`. */
-export const blockingTrack = (starts: readonly RippleFrom[], delta: number): Track | undefined =>
-  starts.find((start) => rippleLimit([start], delta) > delta && rippleLimit([start], delta) === rippleLimit(starts, delta))?.track;
+export const blockingTrack = (starts: readonly RippleFrom[], delta: number): Track | undefined => {
+  const limit = rippleLimit(starts, delta);
+  return limit > delta ? starts.find((start) => within([roomFor(start, starts)], delta) === limit)?.track : undefined;
+};
 
 /** Clips whose picture or sound is on a locked track. */
 function linkedToLocked(sequence: Sequence): Clip[] {
@@ -134,9 +152,9 @@ export const gapStays = (): string => t('Clips on other sync-locked tracks are i
 export const whyGapStays = (sequence: Sequence, starts: readonly RippleFrom[]): string => (soundLeftBehind(sequence, starts)
   ? t('The sound below goes on with the next shot: a gap stays. Take that part out of the sound, too, or put another picture there.') : gapStays());
 
-/** Moves clips on several tracks by one common amount. Answers how far they went. */
+/** Moves clips on several tracks by one common amount, to the left until the first one meets an earlier clip. Answers how far they went. */
 export function shiftTogether(moving: readonly RippleFrom[], delta: number): number {
-  const moved = moving.length ? rippleLimit(moving, delta) : 0;
+  const moved = moving.length ? within(moving.map(({ track, frame }) => roomAt(track, frame)), delta) : 0;
   for (const { track, frame } of moving) shiftTrack(track, frame, moved);
   return moved;
 }
