@@ -555,7 +555,7 @@ test('whoever goes back while files are imported has them in the film, unless th
 
   const stopped = importPaths(['/other.webm']);
   await back.click();
-  await page.getByRole('button', { name: 'Go on without them' }).click();
+  await page.getByRole('button', { name: 'Stop that and go on' }).click();
   expect(unfinishedWork()).not.toHaveProperty('imports');
   await page.getByRole('button', { name: 'Cancel' }).click();
   read();

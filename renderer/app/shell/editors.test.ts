@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { Project } from '../../../src/core/model/project';
 import { pretendMain } from '../../bridge/testing';
 import type { HandedProject } from '../../model/saving/editor';
+import { underWay } from '../../model/saving/underWay';
 import { remove } from '../../model/simple/cut';
 import { mainTrack, seqOf } from '../../model/simple/lanes';
 import { newProject } from '../../model/simple/project';
@@ -11,7 +12,7 @@ import { expectVoice } from '../editor/voiceRecorder';
 import { simpleStore } from '../store/simpleStore';
 import { runTool } from '../tools/toolRuns';
 import type { AdvancedEditor } from './editors';
-import { editorInFront, goHome, openInEditor, setAdvancedEditor, setMode, unfinishedWork } from './editors';
+import { editorInFront, goHome, mayLeaveFilm, openInEditor, setAdvancedEditor, setMode, unfinishedWork } from './editors';
 
 /** Another editor, that has what it was given. */
 let has: HandedProject | null;
@@ -89,6 +90,26 @@ test('whoever changes the editor while a tool works on the film is told that it 
   expect(told()).toContain('A tool was still at work on this film');
   await work;
   expect(isEnded).toBe(true);
+  simpleStore.set({ toast: null });
+  const [film, tracked] = [has, new Promise(() => undefined)];
+  void underWay('tool', () => tracked, () => has === film);
+  await setMode('simple');
+  expect(told()).toContain('A tool was still at work on this film');
+});
+
+test('a tool that works on the film is waited for on the way out of it, as long as the film isn\'t closed', async () => {
+  await openInEditor(handed('Quiet'));
+  let end = () => {};
+  void runTool('captions', () => new Promise<void>((done) => { end = done; }).then(() => {
+    simpleStore.commit('Captions', (project) => { project.name = 'Captioned'; });
+  }));
+  expect(unfinishedWork()).toMatchObject({ tools: true });
+  const mayLeave = mayLeaveFilm();
+  end();
+  expect([await mayLeave, inSimple()]).toEqual([true, 'Captioned']);
+  void runTool('captions', () => new Promise(() => undefined));
+  simpleStore.close();
+  expect([await mayLeaveFilm(), unfinishedWork()]).toEqual([true, { unsaved: false, exports: 1 }]);
 });
 
 test('the advanced editor goes on where the person was in the film, and where it was itself after a look at the simple one', async () => {

@@ -2,7 +2,7 @@ import type { ComponentType, ReactNode } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import { hostErrorMessage } from '../../bridge/host';
 import type { EditingMode, Editor, HandedProject, UnfinishedWork } from '../../model/saving/editor';
-import { haveFilesCome } from '../../model/saving/importQuestion';
+import { mayStopComing } from '../../model/saving/comingIntoFilm';
 import { isUnderWay } from '../../model/saving/underWay';
 import { seqOf } from '../../model/simple/lanes';
 import { newProject } from '../../model/simple/project';
@@ -12,7 +12,6 @@ import { sendEditorEvent } from '../editing/events';
 import { itemsForFilm } from '../editing/importPaths';
 import { hasUnkeptVoice, keepVoice } from '../editor/voiceRecorder';
 import { simpleStore } from '../store/simpleStore';
-import { isToolAtWork } from '../tools/toolRuns';
 
 /** The advanced editor, which the page's first file brings. */
 export interface AdvancedEditor extends Editor {
@@ -92,10 +91,12 @@ export const advancedNotices = (): AdvancedEditor['Notices'] | undefined => (isA
 export const editorInFront = (): Editor => (isAdvancedInFront() && advanced) || simpleEditor;
 
 /** What closing the window would lose or end; null when nothing. Exports go on behind every screen. */
-export function unfinishedWork(): UnfinishedWork & { copies?: boolean; imports?: boolean } | null {
+export function unfinishedWork(): UnfinishedWork & { copies?: boolean; imports?: boolean; tools?: boolean } | null {
   const { unsaved } = editorInFront().unfinishedWork();
   const all = (advanced?.unfinishedWork().exports ?? 0) + simpleStore.get().exports.filter(({ state, isAdvanced }) => state === 'running' && !isAdvanced).length;
-  const work = { unsaved, exports: all, ...isUnderWay('copy') && { copies: true }, ...isUnderWay('import') && { imports: true } };
+  const work = {
+    unsaved, exports: all, ...isUnderWay('copy') && { copies: true }, ...isUnderWay('import') && { imports: true }, ...isUnderWay('tool') && { tools: true },
+  };
   return Object.values(work).some(Boolean) ? work : null;
 }
 
@@ -124,13 +125,13 @@ export async function setMode(mode: EditingMode): Promise<void> {
   try {
     await keepVoice();
     const { opening } = simpleStore;
-    if (!await haveFilesCome(ask) || simpleStore.opening !== opening || isAdvancedInFront() === (mode === 'advanced')) return;
-    const endsTool = isToolAtWork();
+    if (!await mayStopComing(ask, 'import') || simpleStore.opening !== opening || isAdvancedInFront() === (mode === 'advanced')) return;
+    const endsTool = isUnderWay('tool');
     await show(mode, () => {
       const handed = editorInFront().takeProject();
       return handed && { ...handed, project: { ...handed.project, movri: { ...handed.project.movri, mode } } };
     });
-    if (endsTool && isAdvancedInFront()) simpleStore.toast('info', t('A tool was still at work on this film, and has stopped. Start it again in Simple mode.'));
+    if (endsTool) simpleStore.toast('info', t('A tool was still at work on this film, and has stopped. Start it again in the other editor.'));
   } catch (error) {
     simpleStore.toast('error', t('The other editor could not be opened: {reason}', { reason: hostErrorMessage(error) }));
   }
@@ -138,14 +139,14 @@ export async function setMode(mode: EditingMode): Promise<void> {
 
 let leaving: Promise<boolean> | undefined;
 
-/** Whether the open film may make room: it has its files, and what is unsaved was saved or given up. Nobody is asked twice at once. */
-export const mayLeaveFilm = (): Promise<boolean> => leaving ??= haveFilesCome(ask)
-  .then((haveCome) => haveCome && editorInFront().mayLeave())
+/** Whether the open film may make room: nothing comes into it any more, and what is unsaved was saved or given up. Nobody is asked twice at once. */
+export const mayLeaveFilm = (): Promise<boolean> => leaving ??= mayStopComing(ask, 'import', 'tool')
+  .then((isReady) => isReady && editorInFront().mayLeave())
   .finally(() => { leaving = undefined; });
 
 /** Back to the home screen, without a question about what is unsaved: that goes into the project's file, or into its recovery copy. */
 export async function goHome(): Promise<void> {
-  if (isUnderWay('import') && !await haveFilesCome(ask)) return;
+  if (isUnderWay('import', 'tool') && !await mayStopComing(ask, 'import', 'tool')) return;
   const saved = editorInFront().autosave();
   advanced?.close();
   simpleStore.close();

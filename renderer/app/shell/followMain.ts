@@ -1,7 +1,7 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import { faultIn } from '../../bridge/faults';
 import { invokeMain, listenMain } from '../../bridge/invoke';
-import { filesCome } from '../../model/saving/importQuestion';
+import { allCome } from '../../model/saving/comingIntoFilm';
 import { allEnded, isUnderWay } from '../../model/saving/underWay';
 import { soon } from '../../model/saving/writes';
 import { enterTyped, setTheme } from '../../ui';
@@ -35,7 +35,7 @@ export function followMain(): () => void {
     }),
   ];
   const tellWork = async () => {
-    await Promise.all([soon(allEnded('write'), WRITING_MS), filesCome()]);
+    await Promise.all([soon(allEnded('write'), WRITING_MS), allCome('import', 'tool')]);
     const work = unfinishedWork();
     if (work) editorInFront().journalNow();
     // Once this is heard, the copy has arrived as well.

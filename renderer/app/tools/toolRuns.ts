@@ -1,5 +1,6 @@
 import { useSyncExternalStore } from 'react';
 import { hostErrorMessage } from '../../bridge/host';
+import { underWay } from '../../model/saving/underWay';
 import { createStore } from '../../model/store/store';
 import { simpleStore } from '../store/simpleStore';
 
@@ -25,7 +26,7 @@ const runs = createStore<{ [key: string]: ToolRun | undefined }>({});
 export const useToolRun = (key: string): ToolRun | undefined =>
   useSyncExternalStore(runs.subscribe, () => runs.get()[key]);
 
-export const isToolAtWork = (): boolean => Object.values(runs.get()).some((run) => run !== undefined);
+const isToolAtWork = (): boolean => Object.values(runs.get()).some((run) => run !== undefined);
 
 export const useIsToolAtWork = (): boolean => useSyncExternalStore(runs.subscribe, isToolAtWork);
 
@@ -51,7 +52,7 @@ export async function runTool(
     if (run && (run.pct !== pct || run.name !== name)) runs.set({ [key]: { ...run, pct, name } });
   };
   try {
-    await work({ report, isStopped: () => !isOpen() || runs.get()[key]?.isStopping === true });
+    await underWay('tool', (isWanted) => work({ report, isStopped: () => !isWanted() || runs.get()[key]?.isStopping === true }), isOpen);
   } catch (error) {
     if (isOpen()) simpleStore.toast('error', failure(hostErrorMessage(error)));
   } finally {

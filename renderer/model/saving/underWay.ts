@@ -2,6 +2,8 @@
 type Work =
   /** Files come into the open film. */
   | 'import'
+  /** A tool works on the open film, or on copies that it plays from. */
+  | 'tool'
   /** Projects, recovery copies and preferences are written. */
   | 'write'
   /** Files are copied onto a stick that somebody takes along, or from a card that they empty. */

@@ -3,7 +3,7 @@ import type { ProjectSettings } from '../../../../src/core/model/project';
 import { hostErrorMessage } from '../../../bridge/host';
 import type { HandedProject } from '../../../model/saving/editor';
 import { projectFileText } from '../../../model/saving/projectFileText';
-import { haveFilesCome } from '../../../model/saving/importQuestion';
+import { mayStopComing } from '../../../model/saving/comingIntoFilm';
 import { discardRecoveryCopy } from '../../../model/saving/recoveryCopies';
 import { projectInFile } from '../../../model/saving/recoveryQuestion';
 import { applyHeldEdits } from '../../../model/store/heldEdits';
@@ -90,10 +90,10 @@ export async function autoSaveProject(): Promise<string | null> {
   }
 }
 
-/** Makes sure that another project may take this one's place: it has its files, and its changes were saved or given up. Else null. */
+/** Makes sure that another project may take this one's place: nothing comes into it any more, and its changes were saved or given up. Else null. */
 export async function makeRoom(isCurrent?: () => boolean): Promise<ActionGuard | null> {
-  // First of all: files that come in change the project.
-  if (!await haveFilesCome(ask)) return null;
+  // First of all: whatever comes changes the project.
+  if (!await mayStopComing(ask, 'import', 'tool')) return null;
   const guard = actionGuard(isCurrent);
   return await confirmSaveChanges(guard.current) && guard.unchanged() ? guard : null;
 }

@@ -5,6 +5,7 @@ import type { ExportSettings } from '../../../../src/core/export/exportSettings'
 import { stripExtension } from '../../../../src/core/export/mediaExtensions';
 import type { VideoStreamInfo } from '../../../../src/core/model/media';
 import { hostErrorMessage } from '../../../bridge/host';
+import { underWay } from '../../../model/saving/underWay';
 import { workOn } from '../../core/commands/laterWork';
 import { host } from '../../core/host/hostAdapter';
 import { setStatus, toast } from '../../core/store/notices';
@@ -30,11 +31,11 @@ async function shortHash(text: string): Promise<string> {
 export const knownFolder = (named: string): string => (/^([/\\]|[a-z]:)/i.test(named) ? named : getState().info?.paths.scratch ?? '.');
 
 /** Makes light copies of films one after the other, which play in their place. */
-export const makeProxies = (itemIds: readonly string[], presetId: string): Promise<void> => workOn('makeProxies', async (place) => {
+export const makeProxies = (itemIds: readonly string[], presetId: string): Promise<void> => workOn('makeProxies', (place) => underWay('tool', async (isWanted) => {
   const folder = `${knownFolder(getState().project.settings.ingest.proxyDestination)}/Proxies`;
   for (const itemId of itemIds) {
     const { name, media } = getState().project.items[itemId] ?? {};
-    if (!place.isOpen()) return;
+    if (!isWanted()) break;
     if (!name || !media?.video || media.still) continue;
     const settings = copySettings(presetId, USUAL, media.video);
     setStatus(t('Making proxy for {name}…', { name }), true);
@@ -50,5 +51,5 @@ export const makeProxies = (itemIds: readonly string[], presetId: string): Promi
       if (place.isOpen()) toast('warning', t('Proxy failed for {name}', { name }), hostErrorMessage(error));
     }
   }
-  if (place.isOpen()) setStatus(t('Proxies ready'));
-});
+  if (place.isOpen()) setStatus(isWanted() ? t('Proxies ready') : t('Ready'));
+}, place.isOpen));

@@ -2,6 +2,7 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import { reportMistake } from '../../../bridge/faults';
 import { hostErrorMessage } from '../../../bridge/host';
 import type { Watch } from '../../../media/analysis/measure';
+import { underWay } from '../../../model/saving/underWay';
 import { createStore } from '../../../model/store/store';
 import type { WorkPlace } from '../../core/commands/laterWork';
 import { workOn } from '../../core/commands/laterWork';
@@ -54,8 +55,8 @@ export async function analyse(
   let ending: string | undefined;
   analysis.set({ running: { subject, share: 0 } });
   setStatus(begins, true);
-  await workOn(failed, async (place) => {
-    const isStopped = () => run !== runs || !place.isOpen();
+  await workOn(failed, (place) => underWay('tool', async (isWanted) => {
+    const isStopped = () => run !== runs || !isWanted();
     const report = (share: number) => {
       analysis.set({ running: { subject, share } });
       if (progress(share) !== getState().statusText) setStatus(progress(share), true);
@@ -71,7 +72,7 @@ export async function analyse(
       reportMistake(failed, error);
       toast('error', failed, hostErrorMessage(error));
     }
-  });
+  }, place.isOpen));
   // Another one may have begun since this was stopped.
   if (run === runs) analysis.set({ running: null });
   if (!analysis.get().running) setStatus(ending ?? t('Ready'));

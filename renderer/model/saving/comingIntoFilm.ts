@@ -1,0 +1,32 @@
+import { t } from '../../../packages/app-core/i18n/translator';
+import type { AskPerson } from './askPerson';
+import { allEnded, giveUp } from './underWay';
+import { soon } from './writes';
+
+/** What comes into the open film by itself, and ends with it. */
+const COMING = {
+  import: t('Files are still being imported'),
+  tool: t('A tool is still at work on this film'),
+};
+
+/** Milliseconds that somebody who is on their way out waits for that, before they are asked. */
+const PATIENCE = 1000;
+
+/** Whether all of it is in the film, or will be in a moment. */
+export const allCome = async (...works: readonly (keyof typeof COMING)[]): Promise<boolean> =>
+  await soon(allEnded(...works).then(() => true), PATIENCE) ?? false;
+
+/** The same for whoever leaves the film. They wait, or stop what is still coming. False: they stay. */
+export async function mayStopComing(ask: AskPerson, ...works: readonly (keyof typeof COMING)[]): Promise<boolean> {
+  for (const work of works) {
+    if (await allCome(work)) continue;
+    const goesOn = await ask<boolean>({
+      title: COMING[work],
+      text: t('You go on as soon as that is done.'),
+      answers: [{ answer: false, label: t('Cancel'), variant: 'ghost', safe: true }, { answer: true, label: t('Stop that and go on') }],
+    }, allEnded(work).then(() => true));
+    if (!goesOn) return false;
+    giveUp(work);
+  }
+  return true;
+}
