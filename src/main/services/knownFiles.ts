@@ -22,19 +22,24 @@ interface KnownState {
 
 const states = new Map<string, KnownState>();
 
-/** Files whose digests outlive a run. */
-const MOST_KEPT = 100;
-/** The last digests, by the files' paths: unsaved work that a crash left goes on from what they tell. */
+/** The last digests, by the files' paths: unsaved work that a crash leaves goes on from what they tell. */
 let digests: StoredJson | undefined;
+/** Files whose digests are kept. */
+const MOST_KEPT = 100;
+let areKept = true;
 
 /** Keeps the digests in this folder from now on. */
 export function keepDigestsIn(folder: string): void {
   digests = new StoredJson(path.join(folder, 'known-files.json'));
 }
 
-const keepDigest = (file: string, digest: Promise<string>) => inTurn('known files', async () => {
-  const { [file]: _, ...others } = fieldsOf(await digests?.read());
-  await digests?.write(Object.fromEntries([...Object.entries(others).slice(1 - MOST_KEPT), [file, await digest]]));
+/** To be called with every recovery copy. */
+export const keepDigests = (): Promise<void> => inTurn('known files', async () => {
+  if (areKept) return;
+  areKept = true;
+  const known = await Promise.all(Array.from(states, async ([file, { digest }]) => [file, await digest] as const));
+  const earlier = Object.entries(fieldsOf(await digests?.read())).filter(([file]) => !states.has(file));
+  await digests?.write(Object.fromEntries([...known, ...earlier].slice(0, MOST_KEPT)));
 });
 
 /** Worked out in another thread: whoever waits for a film of 40 MB needn't wait for this too. */
@@ -44,10 +49,8 @@ async function remember(file: string, size: number, digest: () => Promise<string
   const facts = await stat(file).catch(() => null);
   if (!facts) return;
   // Somebody may have written over it since. Then its text is compared.
-  const state = { time: facts.size === size ? facts.mtimeMs : Number.NaN, size: facts.size, digest: digest(), isOnlyRead };
-  states.set(file, state);
-  // Nobody waits for it, and a film is saved without it too.
-  void keepDigest(file, state.digest).catch(() => undefined);
+  states.set(file, { time: facts.size === size ? facts.mtimeMs : Number.NaN, size: facts.size, digest: digest(), isOnlyRead });
+  areKept = false;
 }
 
 /** To be called with the text of every project file that the window writes. */

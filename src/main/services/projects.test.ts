@@ -5,7 +5,6 @@ import path from 'node:path';
 import { promisify } from 'node:util';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { flushedBy } from '../../../packages/app-core/files/testing';
-import { allTurnsTaken } from '../../../packages/app-core/files/turns';
 import { unfinishedPath } from '../../../packages/app-core/files/unfinished';
 import { askMediaDisk } from '../../../packages/app-core/media/mediaDisks';
 import type { TextBytes } from '../../../packages/desktop-shell/wire';
@@ -82,8 +81,8 @@ test('work that somebody else put into the file is kept as a version, and the pe
 test('work that a crash left doesn\'t go unasked over a film that was saved elsewhere', async () => {
   const files = ['Mine', 'Synced'].map((name) => context.at(`${name}.movrivid`)) as [string, string];
   for (const file of files) await ask('project:save', { path: file, text: 'before the crash' });
+  for (const file of files) await ask('project:autosave', { key: journalKey(file), text: JSON.stringify({ path: file }) });
   writeFileSync(files[1], 'theirs');
-  await allTurnsTaken();
   vi.resetModules();
   const { projectServices: start } = await import('./projects');
   const restarted = start(context);

@@ -16,7 +16,7 @@ import { exists, fieldsOf, isAbsolutePath, listOf, safeFileName, textOf } from '
 import { collectMedia } from './collect';
 import { proposedFile } from './fileDialogs';
 import { Journal } from './journal';
-import { foreignText, keepDigestsIn, openedText, readKnownFile, rememberFile, standingText } from './knownFiles';
+import { foreignText, keepDigests, keepDigestsIn, openedText, readKnownFile, rememberFile, standingText } from './knownFiles';
 import { readyProjectFolder } from './projectFolder';
 import { renameProject } from './renameProject';
 
@@ -145,6 +145,7 @@ export function projectServices(context: MainContext): RequestHandlers {
     'project:autosave': async (payload) => {
       const { key, text } = fieldsOf(payload);
       await journal.write(textOf(key), textOf(text));
+      await keepDigests().catch(() => undefined);
       return true;
     },
     'project:recoverable': (file) => journal.list(typeof file === 'string' ? file : undefined),

@@ -37,8 +37,7 @@ export class TestContext implements MainContext {
   }
 
   dispose(): void {
-    // Something small may still be written.
-    rmSync(this.root, { recursive: true, force: true, maxRetries: 5 });
+    rmSync(this.root, { recursive: true, force: true });
   }
 
   projectFolder = () => this.settings.get().projectDir ?? this.at('Videos/Movri Video Editor');
