@@ -38,7 +38,7 @@ function placeIn(mount: string): Place {
 }
 
 /** Names the disk of a file without asking that. */
-function diskOf(file: string): string {
+export function diskOf(file: string): string {
   const { root } = path.parse(file);
   if (root !== '/') return root;
   if (performance.now() - listed > PATIENCE_MS) {

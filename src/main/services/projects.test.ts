@@ -1,9 +1,9 @@
 import { execFile, execFileSync } from 'node:child_process';
-import { existsSync, linkSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
+import { existsSync, linkSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, renameSync, rmSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
 import { open } from 'node:fs/promises';
 import path from 'node:path';
 import { promisify } from 'node:util';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { flushedBy } from '../../../packages/app-core/files/testing';
 import { unfinishedPath } from '../../../packages/app-core/files/unfinished';
 import { askMediaDisk } from '../../../packages/app-core/media/mediaDisks';
@@ -217,6 +217,18 @@ test('work is kept while the disk of its project doesn\'t answer, and outlives w
   expect([kept, readFileSync(file, 'utf8'), await ask('project:recoverable', file)]).toMatchObject([true, text('far'), [{ text: later }]]);
   await ask('project:save', { path: file, text: text('far'), key });
   expect(await ask('project:recoverable', file)).toEqual([]);
+});
+
+test('a film whose disk doesn\'t answer holds up none on another disk', async () => {
+  const far = context.at('far.movrivid');
+  execFileSync('mkfifo', [far]);
+  const near = mkdtempSync('/dev/shm/movri-near-');
+  onTestFinished(() => rmSync(near, { recursive: true }));
+  const opened = ask('project:read', far);
+  const file = path.join(near, 'Film.movrivid');
+  const saved = ask('project:save', { path: file, text: 'near' });
+  await expect.poll(() => existsSync(file)).toBe(true).finally(() => promisify(execFile)('sh', ['-c', 'echo far > "$1"', 'sh', far]));
+  await Promise.all([opened, saved]);
 });
 
 test('a project gets other capitals where the disk takes both names for one', async () => {

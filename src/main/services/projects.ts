@@ -4,6 +4,7 @@ import { atomicWrite } from '../../../packages/app-core/files/atomicWrite';
 import { numberedPath, writeNewFile } from '../../../packages/app-core/files/freeName';
 import { inTurn } from '../../../packages/app-core/files/turns';
 import { t } from '../../../packages/app-core/i18n/translator';
+import { diskOf } from '../../../packages/app-core/media/mediaDisks';
 import { isProjectFile, PROJECT_FILE_TYPES, SIMPLE_EXTENSION } from '../../core/project/endings';
 import { journalKey } from '../../core/project/journalKey';
 import type { MainContext } from '../context';
@@ -56,8 +57,10 @@ export function projectServices(context: MainContext): RequestHandlers {
     if (entry) changeRecent((recent) => [entry, ...recent.filter((project) => project.path !== file)]);
   }
 
-  /** What touches projects' files happens in the order of the requests. */
-  const inOrder = (handler: (payload: unknown) => Promise<unknown>) => (payload: unknown) => inTurn('projects', () => handler(payload));
+  /** What touches projects' files happens in the order of the requests, but waits for no other disk, which may not answer. */
+  const inOrder = (handler: (payload: unknown) => Promise<unknown>) => (payload: unknown) => (
+    inTurn(`projects on ${diskOf(textOf(payload) || textOf(fieldsOf(payload).path))}`, () => handler(payload))
+  );
 
   /** Keeps what somebody else put into a project's file. Answers whether that was done since the window knew the file. */
   async function keepForeignWork(file: string): Promise<boolean> {
@@ -133,7 +136,7 @@ export function projectServices(context: MainContext): RequestHandlers {
   return {
     'project:save': (payload) => {
       const settleCopy = journal.beginSave(textOf(fieldsOf(payload).key));
-      return inTurn('projects', () => save(payload, settleCopy));
+      return inOrder((given) => save(given, settleCopy))(payload);
     },
     'project:read': inOrder(async (file) => {
       if (typeof file !== 'string' || !endsExactly(file)) throw new Error(t('not a project file'));
