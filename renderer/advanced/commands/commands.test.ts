@@ -8,7 +8,6 @@ import { hasSpeedRamp } from '../../model/time/speedRamp';
 import { addItemToBin } from '../../model/timeline/items';
 import { findClip } from '../../model/timeline/lookup';
 import { createMulticamSequence } from '../../model/timeline/multicamSequence';
-import { snapFrame } from '../../model/timeline/snap';
 import type { TestClip } from '../../model/timeline/testTimeline';
 import { addTestItem, layout, testClip, testTimeline } from '../../model/timeline/testTimeline';
 import { bendTogether, setSpeedKeyframe } from '../../model/timeline/timeRemapping';
@@ -354,22 +353,18 @@ test('number keys switch the cameras of the clip that is seen, whichever was sel
   expect(steps()).toBe(2);
 });
 
-test('the playhead stops at the cuts between cameras, and snaps to them: there a key gives a whole shot to another one', async () => {
+test('a camera that is chosen at a cut stays until the next one that is seen, also where a key had been pressed twice', async () => {
   const switches = [[0, 0], [40, 1], [70, 2]].map(([time, angle]) => ({ time: time!, angle: angle! }));
   open({ V1: [clip('a', 10, 110, { multicam: { angle: 0, angleCount: 4, switches } })] });
-  const cameras = () => activeSequence()!.videoTracks[0]!.clips[0]!.multicam!.switches.map(({ time, angle }) => [time, angle]);
-  setPlayhead(65);
-  // That one is on already.
-  await dispatch('multicam.selectCamera2');
-  expect([cameras().length, snapFrame(activeSequence()!, 78, 5)]).toEqual([3, 80]);
-  await dispatch('playback.goToPreviousEdit');
-  await dispatch('multicam.selectCamera4');
-  expect(cameras()).toEqual([[0, 0], [40, 3], [70, 2]]);
-  await dispatch('playback.goToNextEdit');
-  await dispatch('multicam.selectCamera4');
-  await dispatch('playback.goToPreviousEdit');
-  await dispatch('multicam.selectCamera1');
-  expect([getState().playhead, cameras()]).toEqual([50, [[0, 0]]]);
+  const press = async (frame: number, camera: number) => {
+    setPlayhead(frame);
+    await dispatch(`multicam.selectCamera${camera}`);
+    return activeSequence()!.videoTracks[0]!.clips[0]!.multicam!.switches.map(({ time, angle }) => [time, angle]);
+  };
+  expect(await press(65, 2)).toEqual([[0, 0], [40, 1], [70, 2]]);
+  expect(await press(50, 4)).toEqual([[0, 0], [40, 3], [70, 2]]);
+  expect(await press(80, 4)).toEqual([[0, 0], [40, 3]]);
+  expect(await press(50, 1)).toEqual([[0, 0]]);
 });
 
 test('whoever switches to a camera that had stopped filming is told that the film is black there', async () => {

@@ -4,8 +4,7 @@ import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { matchedFrame } from '../../model/editing/sourceMarks';
 import type { FrameRange } from '../../model/timeline/gaps';
 import { nextGap, previousGap, sequenceGaps } from '../../model/timeline/gaps';
-import { allTracks, clipAt, clipEnd, findClip } from '../../model/timeline/lookup';
-import { cutsIn } from '../../model/timeline/snap';
+import { allTracks, clipAt, clipEnd, editPoints, findClip } from '../../model/timeline/lookup';
 import { openInSource } from '../core/project/openInSource';
 import { activeSequence, setPlayhead } from '../core/store/edits';
 import { toast } from '../core/store/notices';
@@ -44,13 +43,13 @@ export function goToGap(direction: Direction, scope: 'sequence' | 'track'): void
   }
 }
 
-/** Moves the playhead to the next or the previous cut, on the targeted tracks or, when none is, on all. */
+/** Moves the playhead to the next or the previous edge of a clip, on the targeted tracks or, when none is, on all. */
 export function goToEditPoint(direction: Direction): void {
   const sequence = activeSequence();
   if (!sequence) return;
   const { playhead } = getState();
   const targeted = allTracks(sequence).filter((track) => track.targeted);
-  const points = (targeted.length ? targeted : allTracks(sequence)).flatMap(({ clips }) => clips.flatMap(cutsIn));
+  const points = (targeted.length ? targeted : allTracks(sequence)).flatMap(editPoints);
   const found = direction === 'next' ? points.filter((point) => point > playhead) : points.filter((point) => point < playhead);
   if (found.length) setPlayhead(direction === 'next' ? Math.min(...found) : Math.max(...found));
 }

@@ -1,7 +1,5 @@
-import type { Clip } from '../../../src/core/model/clip';
 import type { Sequence } from '../../../src/core/model/sequence';
 import { allClips, clipEnd, nearestTo } from './lookup';
-import { cameraParts } from './multicamSound';
 import { forReading } from './reading';
 
 /** Pixels within which an edge is drawn to another. */
@@ -13,13 +11,10 @@ export interface SnapOptions {
   includePlayhead?: boolean;
 }
 
-/** Where a clip begins, shows another camera, and ends: there a person sees cuts. */
-export const cutsIn = (clip: Clip): number[] => [...cameraParts(clip).map(({ start }) => start), clipEnd(clip)];
-
-/** The same of all clips but those that are named. */
+/** Where clips begin and end, but for those that are named. */
 export function clipEdges(sequence: Sequence, except: Iterable<string> = []): number[] {
   const ignored = new Set(except);
-  return allClips(sequence).flatMap((clip) => (ignored.has(clip.id) ? [] : cutsIn(clip)));
+  return allClips(sequence).flatMap((clip) => (ignored.has(clip.id) ? [] : [clip.start, clipEnd(clip)]));
 }
 
 /** The nearest edge, marker or mark within the threshold, in frames. */
