@@ -313,3 +313,15 @@ test('deep frames and those of a large stack of pictures stay within their memor
   expect(own.memory).toBeLessThan(64 * 64 * (12 * 4 + 6 * 8));
   own.dispose();
 });
+
+test('of a film that passes, the pictures that were shown a while ago make room for new ones, and one that stays is kept', () => {
+  const own = new GpuCompositor(new OffscreenCanvas(4, 4));
+  const layers = [layer('film', { opacity: 0.5 }), layer('photo', { opacity: 0.5 })];
+  const photo = plain(64, 64, [0, 0, 200, 255]);
+  for (let frame = 0; frame < 60; frame++) {
+    const at = drawn(own, graph(64, 64, layers), options({ film: plain(64, 64, [frame * 4, 0, 0, 255]), photo }));
+    near(at(5, 5), [frame, 0, 100, 255]);
+  }
+  expect(own.memory).toBeLessThan(64 * 64 * 4 * 20);
+  own.dispose();
+});

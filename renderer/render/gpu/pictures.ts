@@ -23,6 +23,9 @@ interface Entry extends PictureTexture {
   usedIn: number;
 }
 
+/** Draws without a picture after which its texture takes another one of its size: a new texture takes several times as long. */
+const PASSED = 8;
+
 const bytesOf = ({ width, height }: Size) => width * height * 4;
 
 type Pixels = Exclude<DecodedFrame['image'], undefined>;
@@ -241,15 +244,17 @@ export class PictureTextures {
     return entry;
   }
 
-  /** Frees what lies over the budget. Answers an entry of the same size, whose texture can be filled again. */
+  /** Frees what lies over the budget. Answers an entry of the same size, if one isn't needed, whose texture can be filled again. */
   private makeRoom(bytes: number, { width, height }: Facts): Entry | undefined {
     let reusable: Entry | undefined;
     for (const entry of this.entries) {
-      if (this.heldBytes + bytes <= this.limits.bytes) break;
       if (entry.usedIn === this.draw) continue;
+      const fits = !reusable && entry.width === width && entry.height === height;
+      const hasPassed = fits && entry.usedIn < this.draw - PASSED;
+      if (!hasPassed && this.heldBytes + bytes <= this.limits.bytes) continue;
       this.entries.delete(entry);
       this.heldBytes -= bytesOf(entry);
-      if (!reusable && entry.width === width && entry.height === height) reusable = entry;
+      if (fits) reusable = entry;
       else this.gl.deleteTexture(entry.texture);
     }
     return reusable;
