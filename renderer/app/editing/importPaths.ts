@@ -8,6 +8,7 @@ import { damagedPhotos } from '../../media/strips/thumbnails';
 import { soundTracksOf } from '../../model/media/channels';
 import { addMedia, itemsByPath, readMedia } from '../../model/media/media';
 import { underWay } from '../../model/saving/underWay';
+import { removeItem } from '../../model/simple/removeItem';
 import { placedItemIds } from '../library/mediaItems';
 import { simpleStore } from '../store/simpleStore';
 
@@ -30,12 +31,19 @@ function tellUnreadable(paths: readonly string[]): void {
 }
 
 /**
- * Photos come in without being opened. Their small pictures, which the library wants anyway, tell which are damaged. That notice
- * takes the place of an earlier one, and so names those files as well.
+ * Photos come in without being opened. Their small pictures, which the library wants anyway, tell which are damaged: those go again, as
+ * other files that can't be read don't come in at all. That notice takes the place of an earlier one, and so names those files as well.
  */
 async function lookAtPhotos(items: readonly ProjectItem[], unreadable: readonly string[]): Promise<void> {
+  const { opening } = simpleStore;
   const damaged = await damagedPhotos(items);
-  if (damaged.length) tellUnreadable([...unreadable, ...damaged.map(({ media }) => media!.path)]);
+  if (damaged.length === 0) return;
+  // Those on a card that was pulled out come back with it.
+  const gone = await invokeMain<string[]>('media:missing', damaged.map(({ media }) => media!.path));
+  if (simpleStore.opening !== opening) return;
+  const present = damaged.filter(({ media }) => !gone.includes(media!.path));
+  simpleStore.commit(t('Remove from project'), (project) => present.filter(({ id }) => project.items[id]).map(({ id }) => removeItem(project, id)).includes(true));
+  tellUnreadable([...unreadable, ...damaged.map(({ media }) => media!.path)]);
 }
 
 /** Streamers record their game, their own voice and the chat side by side. Films have the same sound twice, in stereo and around. */

@@ -1,4 +1,4 @@
-import { askForeign, foreignInfo, shownSize } from './foreignFacts';
+import { askForeign, foreignInfo, shownSize, Undecided } from './foreignFacts';
 import { sizeFor } from './foreignFrames';
 import type { Detail } from './forwardFrames';
 
@@ -97,7 +97,7 @@ export async function decodePhoto(url: string, options: ImageBitmapOptions = {},
     return whole(await createImageBitmap(file, { imageOrientation: 'from-image', ...options }));
   } catch (error) {
     const drawing = await vectorPhoto(file, options);
-    return drawing ? whole(drawing) : await foreignPhoto(url, options, wanted).catch(() => { throw error; });
+    return drawing ? whole(drawing) : await foreignPhoto(url, options, wanted).catch((reason: unknown) => { throw reason instanceof Undecided ? reason : error; });
   }
 }
 

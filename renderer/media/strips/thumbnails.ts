@@ -3,6 +3,7 @@ import type { ProjectItem } from '../../../src/core/model/project';
 import { openMediaUrl } from '../../bridge/files';
 import { kindOf } from '../../model/media/media';
 import { useLoaded } from '../../ui';
+import { Undecided } from '../reading/foreignFacts';
 import { mediaReaderFor } from '../reading/mediaReaders';
 import { decodePhoto } from '../reading/photo';
 import { drawStripsAnew, useStripKey } from './drawnAnew';
@@ -85,8 +86,9 @@ export const thumbnailAt = (path: string, seconds = 1): Promise<string | null> =
 /** The photos among items of which nothing can be seen, such as those whose download broke off. Those that wait for their copy aren't meant. */
 export async function damagedPhotos(items: readonly ProjectItem[]): Promise<ProjectItem[]> {
   const photos = items.filter(({ media }) => media?.still && media.decodable !== false);
-  const pictures = await Promise.all(photos.map(({ media, proxyPath }) => thumbnailAt(proxyPath ?? media!.path).catch(() => null)));
-  return photos.filter((_, n) => pictures[n] === null);
+  const isDamaged = await Promise.all(photos.map(({ media, proxyPath }) => (
+    thumbnailAt(proxyPath ?? media!.path).then((picture) => picture === null, (error: unknown) => !(error instanceof Undecided)))));
+  return photos.filter((_, n) => isDamaged[n]);
 }
 
 /** A file's picture for a component; null until it is there. Pictures that nobody looks at any more are not made. */
