@@ -123,8 +123,18 @@ test('a spoken message that ends as films do is no picture of a slideshow', asyn
   expect(mainTrack(sequence).clips[0]!.frameScaling).toBe('fit-blur');
 });
 
+/** A photo of one pixel. */
+const PHOTO = 'data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw==';
+
+test('a damaged photo is left out of a slideshow, and named', async () => {
+  pretendMain({ 'media:url': (path: string) => (path === '/v/whole.jpg' ? PHOTO : 'data:,'), 'media:fingerprints': () => [] });
+  const project = await createSlideshow('16:9', { clips: ['/v/damaged.jpg', '/v/whole.jpg'] }, { transition: 'none', kenBurns: true });
+  expect(mainTrack(seqOf(project)).clips.map(({ name }) => name)).toEqual(['whole.jpg']);
+  expect([Object.keys(project.items).length, simpleStore.get().toast?.text]).toEqual([2, '1 file could not be read: damaged.jpg']);
+});
+
 test('whoever has more photos than their song lasts reads that the end is silent', async () => {
-  pretendMain({ 'media:url': (path: string) => addressOf(path.slice(3)), 'media:fingerprints': () => [] });
+  pretendMain({ 'media:url': (path: string) => (path.endsWith('.jpg') ? PHOTO : addressOf(path.slice(3))), 'media:fingerprints': () => [] });
   const told = async (secondsEach?: number) => {
     await createSlideshow('16:9', { clips: ['/v/a.jpg', '/v/b.jpg'], song: '/v/centre.flac' }, { secondsEach, transition: 'none', kenBurns: true });
     return simpleStore.get().toast?.text;
