@@ -103,15 +103,19 @@ test.each([[62, 'Ann'], [82, undefined]])('one is told when the name of somebody
   expect(trimEditToPlayhead(context, 'next').warnings?.[0]?.split(' ')[0]).toBe(told);
 });
 
-test.each<[string, (context: EditContext) => EditResult]>([
-  ['goes', (context) => deleteClips(context, ['song'], true)],
-  ['ends earlier', (context) => trimClip(context, { clipId: 'song', side: 'out', delta: -50, kind: 'ripple' })],
-  ['plays faster', (context) => setClipSpeed(context, ['song'], { speed: 2, rippleTrailing: true })],
-])('credits on a track of their own stay behind the film when a song below it %s', (_, edit) => {
-  const credits = testClip(150, 250, { id: 'credits' });
-  const context = testTimeline({ V1: [clip('a', 0, 50), clip('b', 50, 150)], V2: [credits], A1: [testClip(0, 150, { id: 'song', kind: 'audio' }), testClip(150, 250, { id: 'next song', kind: 'audio' })] });
+test.each<[string, start: number, (context: EditContext) => EditResult]>([
+  ['a song below it goes', 150, (context) => deleteClips(context, ['song'], true)],
+  ['a song below it goes', 140, (context) => deleteClips(context, ['song'], true)],
+  ['a song below it ends earlier', 150, (context) => trimClip(context, { clipId: 'song', side: 'out', delta: -50, kind: 'ripple' })],
+  ['a song below it plays faster', 150, (context) => setClipSpeed(context, ['song'], { speed: 2, rippleTrailing: true })],
+  ['a title over its last shot goes', 150, (context) => deleteClips(context, ['title'], true)],
+])('credits on a track of their own stay where the film ends when %s: from %i on', (_, start, edit) => {
+  const context = testTimeline({
+    V1: [clip('a', 0, 50), clip('b', 50, 150)], V2: [testClip(100, 120, { id: 'title' }), testClip(start, 250)],
+    A1: [testClip(0, 150, { id: 'song', kind: 'audio' }), testClip(150, 250, { kind: 'audio' })],
+  });
   expect(edit(context).warnings).toHaveLength(1);
-  expect([layout(context, 'V2'), layout(context, 'A1').at(-1)]).toEqual([['150-250@0'], '150-250@0']);
+  expect([layout(context, 'V2').at(-1), layout(context, 'A1').at(-1)]).toEqual([`${start}-250@0`, '150-250@0']);
 });
 
 test('credits on a track of their own follow the film when its last shot goes', () => {

@@ -66,14 +66,17 @@ function separateHoles(holes: readonly Hole[]): Hole[] {
   return separate.sort((a, b) => b.range[0] - a.range[0]);
 }
 
+const endOf = ({ clips }: Track): number => Math.max(0, ...clips.slice(-1).map(clipEnd));
+
 /**
  * Whether the hole is only in what lay over the film, or sounded in it: below, a picture goes on through all of it, with others
- * to follow. Whatever gaps come between those are none of the hole's business.
+ * to follow, if only credits on a track above. Whatever gaps come between those are none of the hole's business.
  */
 export function isAboveFilm({ videoTracks }: Sequence, { range, tracks }: Hole): boolean {
   const lowest = videoTracks.findIndex((track) => tracks.includes(track));
   const below = videoTracks.slice(0, lowest < 0 ? undefined : lowest).filter(({ syncLock, locked }) => syncLock && !locked);
-  return below.some(({ clips }) => clips.some(({ start }) => start >= range[1]) && fillRange(clips, range));
+  const end = Math.max(...videoTracks.map(endOf));
+  return below.some((track) => (endOf(track) < end || track.clips.some(({ start }) => start >= range[1])) && fillRange(track.clips, range));
 }
 
 /**

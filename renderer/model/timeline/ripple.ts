@@ -94,15 +94,15 @@ const within = (rooms: readonly number[], delta: number): number =>
 
 /**
  * How far to the left a track lets others go that follow a change elsewhere: until its own clips meet an earlier one or, where no more come,
- * until a picture from behind its last one, such as credits on a track above, would cover the film.
+ * until a picture that outlasts its last one, such as credits on a track above, would cover more of the film.
  */
 function roomFor({ track, frame }: RippleFrom, starts: readonly RippleFrom[]): number {
   const room = roomAt(track, frame);
   const last = forReading(track.clips).at(-1);
   if (room !== NO_LIMIT || track.kind === 'audio' || !last) return room;
   const above = starts.filter((other) => other.track.kind === 'video' && other.track.index > track.index);
-  const next = above.flatMap((other) => forReading(other.track.clips).find(({ start }) => start >= other.frame) ?? []);
-  return Math.min(room, ...next.map(({ start }) => start - clipEnd(last)).filter((distance) => distance >= 0));
+  const next = above.flatMap((other) => forReading(other.track.clips).find((clip) => clip.start >= other.frame && clipEnd(clip) > clipEnd(last)) ?? []);
+  return Math.min(room, ...next.map(({ start }) => Math.max(0, start - clipEnd(last))));
 }
 
 /** The part of `delta` that all of them can go when they follow a change on other tracks. */
