@@ -267,6 +267,19 @@ test('a dialog that is open when the window closes goes with the program', async
   await expect.poll(() => program.findWindow('zenity')).toBe('');
 });
 
+test('a disk that never answers doesn\'t keep the program from ending, and from starting again', async () => {
+  const program = await startProgram();
+  // Nobody ever writes into it.
+  const silent = path.join(program.folder, 'silent.mp4');
+  execFileSync('mkfifo', [silent]);
+  void invoke(program, 'sx:project.read', [silent]).catch(() => undefined);
+  await invoke(program, 'app:info');
+  await program.page.close();
+  await program.ended();
+  await program.start();
+  expect(await invoke(program, 'app:info')).toMatchObject({ name: 'Movri Video Editor' });
+});
+
 test('without the program for dialogs, the window still asks and closes', async () => {
   const programs = mkdtempSync(path.join(tmpdir(), 'programs-'));
   onTestFinished(() => rmSync(programs, { recursive: true }));

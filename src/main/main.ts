@@ -14,6 +14,7 @@ import { becomeOnlyInstance } from '../../packages/desktop-shell/singleInstance'
 import { UPLOAD_PATH } from '../core/host/renderRequest';
 import { absoluteArgs, argOf, filesFromArgv, missingFromArgv } from './arguments';
 import { openLink } from './desktop';
+import { endProcess, lastWrites } from './ending';
 import { Languages } from './language';
 import { COMPANY, IS_DEVELOPMENT, MAKER_SITE, ORIGIN, PAGES, PRODUCT, VERSION } from './product';
 import { SETTINGS_SCHEMA } from './settings';
@@ -104,12 +105,11 @@ const work = import('./work').then(({ createWork }) => createWork({
 const quit = () => quitting ??= (async () => {
   const { updater, dispose } = await work;
   updater.stop();
-  await dispose().catch((error: unknown) => console.error(error));
-  await allTurnsTaken();
+  await lastWrites(dispose().catch((error: unknown) => console.error(error)).then(allTurnsTaken));
   await shell.quit();
   // Otherwise the window went while an update was still being prepared.
   if (activity.closing) await updater.launchPending();
-  process.exit(0);
+  await endProcess();
 })();
 shell.onAllClosed = () => void quit();
 let ending: Promise<void> | undefined;
