@@ -137,12 +137,8 @@ export async function setMode(mode: EditingMode): Promise<void> {
   }
 }
 
-let leaving: Promise<boolean> | undefined;
-
-/** Whether the open film may make room: nothing comes into it any more, and what is unsaved was saved or given up. Nobody is asked twice at once. */
-export const mayLeaveFilm = (): Promise<boolean> => leaving ??= mayStopComing(ask, 'import', 'tool')
-  .then((isReady) => isReady && editorInFront().mayLeave())
-  .finally(() => { leaving = undefined; });
+/** Whether the open film may make room: nothing comes into it any more, and what is unsaved was saved or given up. */
+export const mayLeaveFilm = async (): Promise<boolean> => await mayStopComing(ask, 'import', 'tool') && editorInFront().mayLeave();
 
 /** Back to the home screen, without a question about what is unsaved: that goes into the project's file, or into its recovery copy. */
 export async function goHome(): Promise<void> {

@@ -16,8 +16,7 @@ const PATIENCE = 1000;
 export const allCome = async (...works: readonly (keyof typeof COMING)[]): Promise<boolean> =>
   await soon(allEnded(...works).then(() => true), PATIENCE) ?? false;
 
-/** The same for whoever leaves the film. They wait, or stop what is still coming. False: they stay. */
-export async function mayStopComing(ask: AskPerson, ...works: readonly (keyof typeof COMING)[]): Promise<boolean> {
+async function askAbout(works: readonly (keyof typeof COMING)[], ask: AskPerson): Promise<boolean> {
   for (const work of works) {
     if (await allCome(work)) continue;
     const goesOn = await ask<boolean>({
@@ -30,3 +29,9 @@ export async function mayStopComing(ask: AskPerson, ...works: readonly (keyof ty
   }
   return true;
 }
+
+let asked: Promise<boolean> | undefined;
+
+/** The same for whoever leaves the film. They wait, or stop what is still coming. False: they stay. Who is impatient is asked once. */
+export const mayStopComing = (ask: AskPerson, ...works: readonly (keyof typeof COMING)[]): Promise<boolean> =>
+  asked ??= askAbout(works, ask).finally(() => { asked = undefined; });
