@@ -4,6 +4,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { askMediaDisk } from '../../../packages/app-core/media/mediaDisks';
 import { addExport, exportListServices } from './exportList';
 import { mediaLookupServices } from './mediaLookup';
+import { readyProjectFolder } from './projectFolder';
 import { TestContext } from './testContext';
 
 vi.mock('node:fs/promises', async (importOriginal) => {
@@ -33,11 +34,15 @@ test('a disk that doesn\'t answer leaves threads for others, however often it is
   const looks = [1, 2, 3].map((n) => `/silent/${n}.mp4`).flatMap((film) => [
     handlers['media:missing']!([film]), handlers['media:changed']!([film]), handlers['media:replaced']!([[film, '1:ab']]),
   ]);
+  // A dialog that asks where to save a film has to begin somewhere.
+  context.settings.set({ projectDir: '/silent/films' });
+  const projects = readyProjectFolder(context);
   let isPlayed = false;
   // There is always another disk.
   void askMediaDisk('/dev/film.mp4', async () => { isPlayed = true; });
   await vi.advanceTimersByTimeAsync(5000);
   expect(isPlayed).toBe(true);
+  expect(await projects).toBe(context.at('Videos/Movri Video Editor'));
   expect(await exported).toHaveLength(4);
   expect((await Promise.all(looks)).flat()).toEqual([]);
 });
