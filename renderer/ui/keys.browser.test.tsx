@@ -96,7 +96,7 @@ test('Space after a click on a tool is the application\'s', async () => {
   expect([heard, presses]).toEqual([[' '], 1]);
 });
 
-test('a letter, sign or Delete that is held down acts once, and isn\'t typed into what it opened; arrows repeat, and what a screen wants again', async () => {
+test('a letter, sign or Delete that is held down acts once, also with Ctrl, and isn\'t typed into what it opened; arrows repeat, and what a screen wants again', async () => {
   stopListening();
   const open = () => document.querySelector('input')!.focus();
   stopListening = takeKeys('application', ({ key }) => {
@@ -105,8 +105,8 @@ test('a letter, sign or Delete that is held down acts once, and isn\'t typed int
     return key === '=' ? 'again' : true;
   });
   show(<TextField label="Name" />);
-  await userEvent.keyboard('{ArrowLeft>2/}{=>2/}{ >3/}{.>3/}{Delete>3/}{t>3/}');
-  expect([heard, document.querySelector('input')!.value]).toEqual([['ArrowLeft', 'ArrowLeft', '=', '=', ' ', '.', 'Delete', 't'], '']);
+  await userEvent.keyboard('{ArrowLeft>2/}{=>2/}{ >3/}{.>3/}{Delete>3/}{Control>}{v>3/}{=>2/}{/Control}{t>3/}');
+  expect([heard, document.querySelector('input')!.value]).toEqual([['ArrowLeft', 'ArrowLeft', '=', '=', ' ', '.', 'Delete', 'v', '=', '=', 't'], '']);
   await userEvent.keyboard('t');
   expect(document.querySelector('input')!.value).toBe('t');
 });

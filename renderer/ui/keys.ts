@@ -38,9 +38,9 @@ let typedAt = -Infinity;
 let offered: KeyboardEvent | undefined;
 
 /**
- * The letter, sign, Space or Delete that a screen took last. Held down it does no more: it would stop at once what it began, put the
- * same clip in once more, be typed into the field that it opened, or delete what is selected next. Arrows and commands with Ctrl
- * repeat, and what a screen wants again.
+ * The letter, sign, Space or Delete that a screen took last, also with Ctrl. Held down it does no more: it would stop at once what it
+ * began, put the same clip in once more, be typed into the field that it opened, or delete what is selected next. Arrows repeat, and
+ * what a screen wants again, such as undo.
  */
 let done: string | undefined;
 
@@ -162,7 +162,7 @@ function offerToScreens(event: KeyboardEvent): boolean {
   let taken: ReturnType<KeyTaker> = false;
   for (const taker of [...takers.panel, ...takers.application]) taken ||= taker(event);
   if (taken) end(event);
-  if (taken === true && (event.key.length === 1 || ERASES.has(event.key)) && !(event.ctrlKey || event.metaKey)) done = event.code;
+  if (taken === true && (event.key.length === 1 || ERASES.has(event.key))) done = event.code;
   return taken !== false;
 }
 

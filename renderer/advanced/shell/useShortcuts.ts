@@ -34,7 +34,7 @@ function tellSwitch(commandId: string): void {
 }
 
 /** They go on while their key is held, whichever that is. */
-const REPEATED = /^(sequence\.zoom|playback\.step|timeline\.nudge)/;
+const REPEATED = /^(edit\.(undo|redo)|sequence\.zoom|playback\.step|timeline\.(nudge|increase|decrease))/;
 
 /** Runs commands by their keys: those of the focused panel first. */
 export function useShortcuts(): void {

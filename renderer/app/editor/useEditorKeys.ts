@@ -1,6 +1,7 @@
 import { frames } from '../../model/simple/clips';
 import { filmLength, seqOf } from '../../model/simple/lanes';
 import { t } from '../../../packages/app-core/i18n/translator';
+import type { KeyTaker } from '../../ui';
 import { commandKey, isTextEntry, useKeys } from '../../ui';
 import { copySelection, paste } from '../editing/clipboard';
 import { addTitleAtPlayhead, deleteSelection, duplicateSelection, splitAtPlayhead, toggleCropping } from '../editing/commands';
@@ -24,7 +25,7 @@ const lastFrame = () => {
   return project ? Math.max(0, filmLength(seqOf(project)) - 1) : 0;
 };
 
-function withControl(event: KeyboardEvent, actions: EditorActions): boolean {
+function withControl(event: KeyboardEvent, actions: EditorActions): ReturnType<KeyTaker> {
   const typing = isTextEntry(event.target);
   const { selection } = simpleStore.get();
   switch (commandKey(event)) {
@@ -32,10 +33,10 @@ function withControl(event: KeyboardEvent, actions: EditorActions): boolean {
     case 'z':
       if (event.shiftKey) simpleStore.redo();
       else simpleStore.undo();
-      return true;
+      return 'again';
     case 'y':
       simpleStore.redo();
-      return true;
+      return 'again';
     case 's': void simpleStore.save(event.shiftKey); return true;
     case 'e': actions.openExport(); return true;
     case 'i': void importDialog(); return true;
@@ -55,8 +56,8 @@ function withControl(event: KeyboardEvent, actions: EditorActions): boolean {
       if (typing) return false;
       void paste();
       return true;
-    case '=': case '+': zoomBy(ZOOM_STEP); return true;
-    case '-': zoomBy(1 / ZOOM_STEP); return true;
+    case '=': case '+': zoomBy(ZOOM_STEP); return 'again';
+    case '-': zoomBy(1 / ZOOM_STEP); return 'again';
     default: return false;
   }
 }
