@@ -111,6 +111,24 @@ test('a letter, sign or Delete that is held down acts once, also with Ctrl, and 
   expect(document.querySelector('input')!.value).toBe('t');
 });
 
+test.each(['{Enter}', '{Enter>5/}'])('%s ends a dialog, and doesn\'t open it again by the button that has the focus then', async (keys) => {
+  let opened = 0;
+  const Asking = () => {
+    const [open, setOpen] = useState(false);
+    return (
+      <>
+        <Button onClick={() => { opened++; setOpen(true); }}>Export</Button>
+        {open && <Dialog open title="Export" onClose={none}><TextField label="Name" onKeyDown={({ key }) => { if (key === 'Enter') setOpen(false); }} /></Dialog>}
+      </>
+    );
+  };
+  show(<Asking />);
+  await userEvent.click(page.getByRole('button', { name: 'Export' }));
+  await userEvent.click(page.getByRole('textbox'));
+  await userEvent.keyboard(keys);
+  expect([opened, document.querySelector('[role="dialog"]'), document.activeElement?.textContent]).toEqual([1, null, 'Export']);
+});
+
 test.each([
   ['nothing', null],
   ['a question', <Dialog key="d" open title="Save" onClose={none} actions={<Button onClick={() => heard.push('answered')}>Save as</Button>} />],

@@ -44,12 +44,20 @@ let offered: KeyboardEvent | undefined;
  */
 let done: string | undefined;
 
+/**
+ * What had the focus when the last key was pressed. Enter is meant for that alone, however long it is held, and not for the button that
+ * gets the focus back from a dialog which it ends: that would open again.
+ */
+let pressedOn: EventTarget | null = null;
+
 function listenForKeys(): void {
   if (listening) return;
   listening = true;
   window.addEventListener('keydown', offerFirst, { capture: true });
   // On the document: whoever cancels on the window what the browser would do with the rest comes after everyone.
   document.addEventListener('keydown', offerAfterControl);
+  // Buttons are pressed by this one, which comes to whatever has the focus by now.
+  window.addEventListener('keypress', (event) => { if (event.key === 'Enter' && event.target !== pressedOn) end(event); }, { capture: true });
   window.addEventListener('pointerdown', () => { [walked, isPressed, typedAt] = [false, true, -Infinity]; }, { capture: true });
   for (const release of ['pointerup', 'pointercancel']) window.addEventListener(release, () => { isPressed = false; }, { capture: true });
   window.addEventListener('input', ({ target, timeStamp }) => {
@@ -119,8 +127,8 @@ export function keysAreHeld(): boolean {
 /** Before any control: what floats has the keys, and whoever was used with the mouse lets go of those that a screen takes. */
 function offerFirst(event: KeyboardEvent): void {
   if (event.key === 'Tab') [walked, typedAt] = [true, -Infinity];
-  if (!event.repeat) done = undefined;
-  if (event.code === done || isAstray(event)) {
+  if (!event.repeat) [done, pressedOn] = [undefined, event.target];
+  if (event.code === done || (PRESSES.has(event.key) && event.target !== pressedOn) || isAstray(event)) {
     end(event);
     return;
   }
@@ -179,6 +187,7 @@ function end(event: KeyboardEvent): void {
 
 const UNOFFERED = new Set(['Tab', 'Control', 'Meta', 'Shift', 'Alt', 'AltGraph']);
 const MOVES = new Set(['ArrowLeft', 'ArrowRight', 'ArrowUp', 'ArrowDown', 'Home', 'End']);
+const PRESSES = new Set(['Enter', ' ', 'Escape']);
 const ERASES = new Set(['Backspace', 'Delete']);
 const LISTS = new Set([...MOVES, 'PageUp', 'PageDown']);
 const EDITS = new Set([...MOVES, 'a', 'c', 'v', 'x', 'z', 'y', 'Backspace', 'Delete', 'Insert']);
