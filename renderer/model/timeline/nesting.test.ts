@@ -12,7 +12,7 @@ import { seenSource } from '../frameGraph/frameSource';
 import { applyEdit } from '../store/edit';
 import type { EditContext } from './edit';
 import { flattenMulticam } from './flattenMulticam';
-import { expandSelection } from './links';
+import { expandSelection, linkPartners } from './links';
 import { allTracks, findClip, heardClips } from './lookup';
 import { enableMulticam, multicamAngleAt, switchCameraAngle } from './multicamAngles';
 import { createMulticamSequence } from './multicamSequence';
@@ -63,13 +63,15 @@ test('a nested scene keeps the flashes and dissolves from and to its neighbours,
   expect(cutsAfter('picture fading in')).toEqual([Array(2).fill('100 10,200 10,300 10'), Array(2).fill('0 10')]);
 });
 
-test('a shot that is nested with a title that outlasts it still dissolves into the next one', () => {
-  const context = testTimeline({ V1: [clip('a', 0, 100), clip('b', 100, 200, { inPoint: 20 })], V2: [clip('title', 50, 130)] });
+test('a shot that is nested with a title that outlasts it still dissolves into the next one, which keeps its own sound', () => {
+  const shots = () => [clip('a', 0, 100, { linkId: 'first' }), clip('b', 100, 200, { inPoint: 20, linkId: 'second' })];
+  const context = testTimeline({ V1: shots(), V2: [clip('title', 50, 130)], A1: shots().map((sound) => ({ ...sound, id: `sound ${sound.id}`, kind: 'audio' })) });
   applyTransition(context.sequence, { effectId: 'cross-dissolve', trackId: context.sequence.videoTracks[0]!.id, cutAt: 100, durationFrames: 10 });
   const { sequence } = nestClips(context, ['a', 'title']);
   expect(layout({ ...context, sequence }, 'V1')).toEqual(['0-100@0', '100-130@20']);
   expect(sequence.videoTracks[0]!.transitions).toMatchObject([{ start: 95, cutAt: 100, trackId: sequence.videoTracks[0]!.id }]);
   expect(context.sequence.videoTracks[0]!.transitions).toEqual([]);
+  expect(linkPartners(context.sequence, context.sequence.videoTracks[0]!.clips[1]!).map(({ id, start }) => [id, start])).toEqual([['b', 130], ['sound b', 100]]);
 });
 
 test('clips that lie apart are nested with what lies between them, picture and sound', () => {

@@ -8,13 +8,13 @@ import type { AutomationLanes, Sequence, Track } from '../../../src/core/model/s
 import { createSequence } from '../../../src/core/model/sequence';
 import type { Transition } from '../../../src/core/model/transitions';
 import { captionsBetween } from './captionsInStep';
-import { clearRange, partWithin, sortClips, splitClipAt } from './cutting';
+import { clearRange, partWithin, sortClips } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
 import type { FrameRange } from './gaps';
 import { addSequence } from './items';
 import { expandSelection } from './links';
-import { allClips, allTracks, changesOnlyLevel, clipAt, clipEnd, extentOf, heardTracks, isFree, sequenceDuration } from './lookup';
+import { allClips, allTracks, changesOnlyLevel, clipEnd, extentOf, heardTracks, isFree, sequenceDuration } from './lookup';
 import { trackEdit } from './plainTracks';
 import { forReading } from './reading';
 import { relinkPieces, withOwnSounds } from './takes';
@@ -77,14 +77,12 @@ function withThoseBetween(sequence: Sequence, ids: readonly string[]): ReadonlyS
 function giveWay(track: Track, [start, end]: FrameRange, nested: Track, from: number): void {
   const joining = track.transitions.filter(({ cutAt }) => cutAt === start || cutAt === end);
   const inside = track.transitions.filter(({ cutAt }) => cutAt > start && cutAt < end);
-  for (const edge of [start, end]) {
-    const crossing = clipAt(track, edge);
-    if (crossing) splitClipAt(track, crossing, edge);
-  }
-  const covered = clearRange(track, start, end, false);
+  // What is left of a clip beside them keeps its id, and so its sound.
+  const covered = track.clips.filter((clip) => clip.start < end && clipEnd(clip) > start).map((clip) => partWithin(clip, start, end));
+  clearRange(track, start, end, false);
   track.transitions = [...track.transitions.filter((transition) => ![...joining, ...inside].includes(transition)), ...joining];
   nested.transitions = [...nested.transitions, ...inside.map((transition) => transitionOn(nested, transition, from))].sort((a, b) => a.start - b.start);
-  nested.clips = [...nested.clips, ...covered.map((clip) => ({ ...deepCopy(clip), start: clip.start - from }))];
+  nested.clips = [...nested.clips, ...covered.map((clip) => ({ ...clip, start: clip.start + start - from }))];
   sortClips(nested);
 }
 
