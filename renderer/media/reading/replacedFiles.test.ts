@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
 import { deepCopy } from '../../../src/core/model/copy';
+import { createMarker } from '../../../src/core/model/clip';
 import type { MediaInfo } from '../../../src/core/model/media';
+import { rational } from '../../../src/core/time/rational';
 import { newEffect } from '../../model/effects/effects';
 import { addItem } from '../../model/simple/addItem';
 import { newProject } from '../../model/simple/project';
@@ -42,4 +44,14 @@ test.each([
   expect(clip!.effects.map(({ effectId }) => effectId)).toEqual(kept);
   const told = lossesByFiles(unchanged, project).join(' ');
   expect(['background', 'stabilise'].map((word) => told.includes(word))).toEqual(Array(2).fill(kept.length === 2));
+});
+
+test.each([[50, [80, 180, 100], 100], [25.02, [40, 90, 50], 50]])('a subclip and a marker tell the same moments in a file of %i frames a second', (fps, range, at) => {
+  const project = newProject('Film', '16:9');
+  const item = testItem(project, 'take', { fps: 25 });
+  Object.assign(item, { kind: 'subclip', subclipIn: 40, subclipOut: 90, durationFrames: 50, markers: [createMarker({ start: 50 })] });
+  const video = { ...item.media!.video!, frameRate: rational(Math.round(fps * 1000), 1000) };
+  replaceFile(project, item.id, { media: { ...item.media!, path: '/graded.mp4', fingerprint: '9:two', video } });
+  expect([item.subclipIn, item.subclipOut, item.durationFrames]).toEqual(range);
+  expect(item.markers![0]!.start).toBe(at);
 });

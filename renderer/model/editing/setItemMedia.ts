@@ -36,6 +36,22 @@ export function renameWithClips(project: Project, item: ProjectItem, name: strin
   changeClips(project, item.id, () => (clip) => { if (clip.name === before) clip.name = name; });
 }
 
+/** Rates that differ by less, as 30 and 29.97, count the same frames. */
+const SAME_FRAMES = 0.01;
+
+/** Lets a subclip's range and an item's markers tell the same moments in a file of another rate. */
+function countAtRateOf(item: ProjectItem, { video, still }: MediaInfo): void {
+  const before = item.media?.video?.frameRate;
+  const factor = before && video && !still && !isStill(item) && !item.interpret?.frameRate ? rateFactor(before, video.frameRate) : 1;
+  if (Math.abs(factor - 1) < SAME_FRAMES) return;
+  const count = (frame: number) => Math.round(frame * factor);
+  if (item.markers) item.markers = forReading(item.markers).map((marker) => ({ ...marker, start: count(marker.start), duration: count(marker.duration) }));
+  if (item.subclipIn == null || item.subclipOut == null) return;
+  item.subclipIn = count(item.subclipIn);
+  item.subclipOut = count(item.subclipOut);
+  item.durationFrames = item.subclipOut - item.subclipIn;
+}
+
 /**
  * Gives an item the facts of a file: its length, and to its clips what they can take of it. A photo keeps its length, a
  * subclip its range. Called for whatever changes an item's file, or the rate at which it is read.
@@ -43,6 +59,7 @@ export function renameWithClips(project: Project, item: ProjectItem, name: strin
 export function setItemMedia(project: Project, itemId: string, media: MediaInfo): void {
   const item = project.items[itemId];
   if (!item) return;
+  countAtRateOf(item, media);
   item.media = media;
   delete item.offline;
   // A merged clip counts time of its own, whatever became of its picture's file.
