@@ -38,13 +38,13 @@ export async function decodeStill(source: PictureSource, seconds: number, width:
   return Buffer.concat(pieces);
 }
 
-/** The arguments for one frame that is to be an image, `width` pixels wide; without one, as large as it is. */
-function imageArgs(source: PictureSource, frame: number, width?: number): string[] {
+/** The arguments for one frame that is to be an image, `width` pixels wide; without one, as large as it is. `last`: further filters. */
+function imageArgs(source: PictureSource, frame: number, width?: number, ...last: string[]): string[] {
   const { frameRate, index } = source.video;
   const { input, start } = openPictureAt(source, framesToSeconds(frame, frameRate));
   // Images know no oblong pixels.
   const size = width ? `${width}:${width}/dar` : 'iw*sar:ih';
-  const filters = [...lineFilters(source.video), evenFrames(frameRate, start), ...colorFilters(source, size, 'rgb'), 'format=rgb24|rgba|rgb48be'];
+  const filters = [...lineFilters(source.video), evenFrames(frameRate, start), ...colorFilters(source, size, 'rgb'), 'format=rgb24|rgba|rgb48be', ...last];
   return ['-hide_banner', '-y', ...decoderArgs(source.video), ...input, '-map', `0:${index}`, '-frames:v', '1', '-vf', filters.join()];
 }
 
@@ -55,7 +55,8 @@ export const buildExportFrameArgs = (source: PictureSource, frame: number, outpu
 /** A photo as a PNG, which also holds the profile by which its colours go. */
 export async function photoAsPng(source: PictureSource, width: number, tools = DEFAULT_TOOLS): Promise<Buffer> {
   const pieces: Buffer[] = [];
-  const args = [...imageArgs(source, 0, width), '-c:v', 'png', '-compression_level', '0', '-f', 'image2pipe', 'pipe:1'];
+  // Scans of films say "linear" whatever they hold. The window would take a PNG at its word.
+  const args = [...imageArgs(source, 0, width, 'setparams=color_trc=unknown:color_primaries=unknown'), '-c:v', 'png', '-compression_level', '0', '-f', 'image2pipe', 'pipe:1'];
   await runProgram(tools.ffmpeg, ['-loglevel', 'error', ...args], { take: (piece) => void pieces.push(piece), folder: await sdrTableFolder() })
     // What FFmpeg says is about the photo, unless somebody can do something about it.
     .catch((error: Error) => { throw error instanceof MessageError || 'code' in error ? error : new StreamEnd(); });

@@ -80,6 +80,9 @@ test('a photo comes as a PNG with the profile of its colours; of a damaged one n
   writeFileSync(photo, Buffer.concat([bytes.subarray(0, 2), marker, profile, bytes.subarray(2)]));
   const png = Buffer.from(await (await ask(photo, '?photo=&width=32')).arrayBuffer());
   expect([png.readUInt32BE(16), png.readUInt32BE(20), png.includes('iCCP')]).toEqual([32, 24, true]);
+  const scan = path.join(folder, 'scan.dpx');
+  execFileSync('ffmpeg', ['-v', 'error', '-i', photo, scan]);
+  expect(Buffer.from(await (await ask(scan, '?photo=&width=32')).arrayBuffer()).includes('gAMA')).toBe(false);
   writeFileSync(damaged, bytes.subarray(0, bytes.indexOf(Buffer.from([0xff, 0xda]))));
   const started = vi.spyOn(programs, 'runProgram');
   const tries = async () => (await ask(damaged, '?photo=&width=32')).status;
