@@ -150,6 +150,22 @@ test('a film that plays backwards takes a program for many frames, whichever dec
   expect(programs.size).toBeLessThan(6);
 });
 
+test('a film that is read backwards at several places at once takes no more programs for each of them', async () => {
+  const request = await requestFor(shots[4]!);
+  const readers = [170, 115, 60].map((last) => ({ last, own: new FrameDecoder() }));
+  const programs = new Set<number>();
+  const found: number[][] = [[], [], []];
+  for (let step = 0; step < 40; step++) {
+    await Promise.all(readers.map(async ({ last, own }, i) => {
+      found[i]!.push(numberOn(await own.decode({ ...request, frame: last - step }, PATIENCE)));
+    }));
+    for (const program of running()) programs.add(program);
+  }
+  for (const { own } of readers) own.closeAll();
+  expect(found).toEqual(readers.map(({ last }) => Array.from({ length: 40 }, (_, step) => last - step)));
+  expect(programs.size).toBeLessThanOrEqual(3 * 4);
+});
+
 test('an FFmpeg that is killed in mid-film is replaced unseen', async () => {
   const request = await requestFor(shots[1]!);
   await decoder.decode({ ...request, frame: 20 });

@@ -62,7 +62,7 @@ export class FrameDecoder {
     const pictures = new Map(Array.from({ length: to - from }, (_, i) => [from + i, session.ask(from + i, timeoutMs, late)]));
     const wanted = pictures.get(frame)!;
     pictures.delete(frame);
-    if (pictures.size > 0) passedPictures.keep(source, key, from, pictures);
+    if (pictures.size > 0) passedPictures.keep(source, key, frame, from, pictures);
     return wanted;
   }
 
