@@ -123,3 +123,10 @@ test('credits on a track of their own follow the film when its last shot goes', 
   deleteClips(context, ['b'], true);
   expect(layout(context, 'V2')).toEqual(['50-150@0']);
 });
+
+test.each([[true, ['20-30@0', '70-80@0']], [false, ['10-20@0', '60-70@0']]])('names over a whole interview stay at its words when the first of them goes, pictures over a silent background close up: %s', (isHeard, left) => {
+  const names = [[5, 15], [20, 30], [70, 80]].map(([start, end], i) => testClip(start!, end!, { id: `name ${i}` }));
+  const context = testTimeline({ V1: [isHeard ? clip('a', 0, 100) : testClip(0, 100)], V2: names, A1: isHeard ? [clip('a sound', 0, 100)] : [] });
+  deleteClips(context, ['name 0'], true);
+  expect(layout(context, 'V2')).toEqual(left);
+});

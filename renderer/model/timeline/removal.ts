@@ -7,7 +7,7 @@ import { editResult, inOutRange } from './edit';
 import type { FrameRange, Hole } from './gaps';
 import { closingAfterShot, fillRange, mergedRanges, sequenceGaps, trackGaps } from './gaps';
 import { letScenesMeet } from './letScenesMeet';
-import { allTracks, clipEnd, editedTracks, openTracks, syncLockedTracks, trackById } from './lookup';
+import { allTracks, clipAt, clipEnd, editedTracks, openTracks, syncLockedTracks, trackById } from './lookup';
 import { partLinks } from './partLinks';
 import { trackEdit } from './plainTracks';
 import { forReading } from './reading';
@@ -68,16 +68,24 @@ function separateHoles(holes: readonly Hole[]): Hole[] {
 
 const endOf = ({ clips }: Track): number => Math.max(0, ...clips.slice(-1).map(clipEnd));
 
+/** The tracks below a hole whose pictures go on through all of it. */
+function goingOnBelow({ videoTracks }: Sequence, { range, tracks }: Hole): Track[] {
+  const lowest = videoTracks.findIndex((track) => tracks.includes(track));
+  return videoTracks.slice(0, lowest < 0 ? undefined : lowest).filter(({ syncLock, locked, clips }) => syncLock && !locked && fillRange(clips, range));
+}
+
 /**
  * Whether the hole is only in what lay over the film, or sounded in it: below, a picture goes on through all of it, with others
  * to follow, if only credits on a track above. Whatever gaps come between those are none of the hole's business.
  */
-export function isAboveFilm({ videoTracks }: Sequence, { range, tracks }: Hole): boolean {
-  const lowest = videoTracks.findIndex((track) => tracks.includes(track));
-  const below = videoTracks.slice(0, lowest < 0 ? undefined : lowest).filter(({ syncLock, locked }) => syncLock && !locked);
-  const end = Math.max(...videoTracks.map(endOf));
-  return below.some((track) => (endOf(track) < end || track.clips.some(({ start }) => start >= range[1])) && fillRange(track.clips, range));
+export function isAboveFilm(sequence: Sequence, hole: Hole): boolean {
+  const end = Math.max(...sequence.videoTracks.map(endOf));
+  return goingOnBelow(sequence, hole).some((track) => endOf(track) < end || track.clips.some(({ start }) => start >= hole.range[1]));
 }
+
+/** Whether what went lay silently over a shot that goes on with its sound: what comes after it there belongs to later words. */
+const isOverWords = (sequence: Sequence, hole: Hole): boolean =>
+  hole.tracks.every(({ kind }) => kind === 'video') && goingOnBelow(sequence, hole).some((track) => clipAt(track, hole.range[0])?.linkId !== undefined);
 
 /**
  * Before a hole closes: tells of a picture that lay over nothing but what went from there, such as the name of somebody who spoke. It would
@@ -92,13 +100,13 @@ export function tellOrphan(sequence: Sequence, hole: Hole): string | undefined {
 }
 
 /** Closes a hole on its tracks and the sync-locked ones, by as much as all of them allow. Tells why a gap is left before what follows. */
-function closeHole(sequence: Sequence, hole: Hole): string | undefined {
+function closeHole(sequence: Sequence, hole: Hole, staysOpen = isAboveFilm(sequence, hole)): string | undefined {
   const { range, range: [from, to], tracks } = hole;
   const moving = new Set([...tracks, ...syncLockedTracks(sequence)]);
   const starts = [...moving].map((track) => ({ track, frame: closingAfterShot(track, range) }));
   const isFollowed = tracks.some(({ clips }) => clips.some(({ start }) => start >= to));
   const next = filmMovesFrom(sequence, tracks, range, movingFrom(starts));
-  const closed = isAboveFilm(sequence, hole) ? 0 : letScenesMeet(sequence, hole, starts);
+  const closed = staysOpen ? 0 : letScenesMeet(sequence, hole, starts);
   moveAlong(sequence, next, closed);
   return closed === from - to || !isFollowed ? undefined : whyGapStays(sequence, starts);
 }
@@ -130,7 +138,7 @@ export const deleteClips = rippleEdit((
   keepTransitions(ripple ? openTracks(sequence) : [], () => {
     const reasons = separateHoles(holes).flatMap((hole) => {
       const orphan = tellOrphan(sequence, hole);
-      return closeHole(sequence, hole) ?? orphan ?? [];
+      return closeHole(sequence, hole, isAboveFilm(sequence, hole) || isOverWords(sequence, hole)) ?? orphan ?? [];
     });
     if (reasons.length) result.warnings = reasons;
   });
