@@ -143,6 +143,17 @@ test('a project that a slow disk has taken after it was left leaves no recovery 
   expect([await left, saves(), main.payloads('project:autosave')]).toMatchObject([null, [{ path: '/films/Film.corvel' }], []]);
 });
 
+test('whoever leaves twice in a hurry is asked once, and leaves once', async () => {
+  const { waiting, give } = later(0);
+  does.press = waiting;
+  does.read = () => toText(film('Stored'), '1.0.0');
+  rename('Cut');
+  const both = [openProjectChecked('/a.corvel'), openProjectChecked('/a.corvel')];
+  await expect.poll(() => main.payloads('sx:dialog.message')).toHaveLength(1);
+  give();
+  expect([await Promise.all(both), main.payloads('sx:dialog.message').length, saves().length]).toEqual([[false, true], 1, 1]);
+});
+
 test('a project without a file, whose Save finds none, keeps the caller from going on', async () => {
   replaceProject(film('New'), { dirty: true });
   does.press = () => 0;

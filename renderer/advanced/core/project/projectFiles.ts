@@ -50,19 +50,31 @@ export async function saveProject(saveAs = false): Promise<boolean> {
 
 export const saveProjectAs = (): Promise<boolean> => saveProject(true);
 
+let question: { session: number; answer: Promise<number> } | undefined;
+
+/** What becomes of the open project's changes, by the number of its button. Who is impatient is asked once. */
+function askAboutChanges(session: number, name: string): Promise<number> {
+  if (question?.session === session) return question.answer;
+  const own = question = {
+    session,
+    answer: host.dialog.message({
+      type: 'question',
+      message: t('Save changes to {name}?', { name }),
+      detail: t('Your changes will be lost if you do not save them.'),
+      buttons: [t('Save'), t('Don\'t Save'), t('Cancel')],
+      defaultId: 0,
+    }).finally(() => { if (question === own) question = undefined; }),
+  };
+  return own.answer;
+}
+
 /** Asks about unsaved changes. True when the caller may go on: there are none, or they were saved or given up. */
 export async function confirmSaveChanges(isCurrent = () => true): Promise<boolean> {
   applyHeldEdits();
   const { project: { name }, dirty, recoveryKey } = getState();
   if (!isCurrent() || !dirty) return isCurrent();
   const before = projectCheckpoint();
-  const answer = await host.dialog.message({
-    type: 'question',
-    message: t('Save changes to {name}?', { name }),
-    detail: t('Your changes will be lost if you do not save them.'),
-    buttons: [t('Save'), t('Don\'t Save'), t('Cancel')],
-    defaultId: 0,
-  });
+  const answer = await askAboutChanges(before.session, name);
   const isSame = () => isCurrent() && projectCheckpoint().session === before.session;
   if (!isSame()) return false;
   if (answer === 0) return await saveProject() && isSame() && !getState().dirty;
