@@ -86,6 +86,8 @@ test('work that a crash left doesn\'t go unasked over a film that was saved else
   vi.resetModules();
   const { projectServices: start } = await import('./projects');
   const restarted = start(context);
+  // Whoever opens the file again, which is open as recovered work, sees that come forward.
+  expect(await Promise.all(files.map(restarted['project:changed']!))).toEqual([false, true]);
   const save = (file: string) => restarted['project:save']!({ path: file, key: journalKey(file), text: 'recovered', version: false, replace: false });
   expect(await Promise.all(files.map(save))).toMatchObject([{ path: files[0] }, { changedElsewhere: true }]);
   expect([readFileSync(files[1], 'utf8'), await versionTexts(files[1])]).toEqual(['theirs', ['theirs', 'before the crash']]);

@@ -143,7 +143,7 @@ export function projectServices(context: MainContext): RequestHandlers {
       return readKnownFile(file);
     }),
     // Whether somebody else has written the file since the window read or wrote it, or removed it.
-    'project:changed': inOrder(async (file) => !await exists(textOf(file)) || await foreignText(textOf(file)) !== null),
+    'project:changed': inOrder(async (file) => !await exists(textOf(file)) || (await foreignText(textOf(file)))?.expected === true),
     'project:opened': inOrder(opened),
     'project:autosave': async (payload) => {
       const { key, text } = fieldsOf(payload);
