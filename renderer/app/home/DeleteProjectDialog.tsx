@@ -5,6 +5,7 @@ import { invokeMain } from '../../bridge/invoke';
 import { Button, Dialog } from '../../ui';
 import { useApp } from '../shell/appInfo';
 import { simpleStore } from '../store/simpleStore';
+import { refreshRecent } from './duplicateProject';
 
 /** Each desktop calls it by its own name. */
 const wordsFor = (platform: string, name: string) => (platform === 'win32' ? {
@@ -24,14 +25,15 @@ interface DeleteProjectDialogProps {
 }
 
 export function DeleteProjectDialog({ row, onClose }: DeleteProjectDialogProps) {
-  const { info, settings, changeSettings } = useApp();
+  const app = useApp();
   if (!row) return null;
-  const { title, text, move } = wordsFor(info.platform, row.name);
+  const { title, text, move } = wordsFor(app.info.platform, row.name);
   const moveToBin = async () => {
     onClose();
     try {
       await invokeMain('project:trash', row.path);
-      await changeSettings({ recent: settings.recent.filter(({ path }) => path !== row.path) });
+      // Another film may have come into the list meanwhile.
+      await refreshRecent(app);
     } catch (error) {
       simpleStore.toast('error', hostErrorMessage(error));
     }

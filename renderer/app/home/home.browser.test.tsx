@@ -176,7 +176,11 @@ test('renaming keeps the dialog until the name is free', async () => {
 });
 
 test('a project leaves the list with its file, or only the list', async () => {
-  open({}, { 'project:trash': () => true });
+  const [latest] = recentProjects();
+  open({}, { 'project:trash': (file: string) => {
+    const recent = settings.recent.filter(({ path }) => path !== file);
+    settings = { ...settings, recent: [{ ...latest!, name: 'Saved meanwhile', path: '/v/New.movrivid' }, ...recent] };
+  } });
   await button('More for Boat at sunset').click();
   await menuItem('Remove from this list').click();
   await expect.poll(rowNames).not.toContain('Boat at sunset');
@@ -184,7 +188,7 @@ test('a project leaves the list with its file, or only the list', async () => {
   await button('More for Night camp').click();
   await menuItem('Move to trash…').click();
   await button('Move to trash').click();
-  await expect.poll(rowNames).toEqual(['Road trip, August', 'a week in the dunes']);
+  await expect.poll(() => rowNames().toSorted()).toEqual(['Road trip, August', 'Saved meanwhile', 'a week in the dunes']);
   expect(main.payloads('project:trash')).toEqual(['/v/Camp.movrivid']);
 });
 
