@@ -9,6 +9,8 @@ export interface DialogSurroundings {
   replaceQuestion: (file: string) => MessageOptions;
   /** Runs while a dialog of the given process is open, and answers what ends it: it keeps the window behind the dialog. */
   attach: (pid: number) => () => void;
+  /** Whether there is a folder, for who knows disks that may not answer: a chooser comes all the same. */
+  isFolder?: (place: string) => Promise<boolean>;
 }
 
 interface Answer {
@@ -48,9 +50,9 @@ function buttonRoles(count: number, defaultId = 0, cancelId = count - 1): { acce
   return { accept, cancel: cancelId, further: others.filter((index) => index !== accept) };
 }
 
-const isFolder = (place: string) => stat(place).then((facts) => facts.isDirectory(), () => false);
+const isFolderThere = (place: string) => stat(place).then((facts) => facts.isDirectory(), () => false);
 
-export function createDialogs({ replaceQuestion, attach }: DialogSurroundings): Dialogs {
+export function createDialogs({ replaceQuestion, attach, isFolder = isFolderThere }: DialogSurroundings): Dialogs {
   const show = (args: readonly string[]): Promise<Answer> => {
     const child = spawn(firstInstalled(['zenity']), args, { stdio: ['ignore', 'pipe', 'pipe'] });
     const detach = child.pid === undefined ? () => undefined : attach(child.pid);

@@ -1,4 +1,5 @@
 import path from 'node:path';
+import { factsOf } from '../../packages/app-core/media/mediaDisks';
 import { isAllowedExternal } from '../../packages/app-core/pages/external';
 import { t } from '../../packages/app-core/i18n/translator';
 import { readFiles, writeText } from '../../packages/desktop-shell/clipboard';
@@ -18,6 +19,7 @@ export function createDesktop(attach: (pid: number) => () => void): Desktop {
   return {
     dialogs: createDialogs({
       attach,
+      isFolder: async (place) => (await factsOf(place))?.isDirectory() === true,
       replaceQuestion: (file) => ({
         type: 'question',
         title: NAME,

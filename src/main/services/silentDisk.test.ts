@@ -1,7 +1,9 @@
+import { writeFileSync } from 'node:fs';
 import type * as Files from 'node:fs/promises';
 import { stat } from 'node:fs/promises';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { askMediaDisk } from '../../../packages/app-core/media/mediaDisks';
+import { createDesktop } from '../desktop';
 import { addExport, exportListServices } from './exportList';
 import { mediaLookupServices } from './mediaLookup';
 import { readyProjectFolder } from './projectFolder';
@@ -24,6 +26,7 @@ test('a disk that doesn\'t answer leaves threads for others, however often it is
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   onTestFinished(() => {
     vi.useRealTimers();
+    vi.unstubAllEnvs();
     answer();
     context.dispose();
   });
@@ -37,12 +40,15 @@ test('a disk that doesn\'t answer leaves threads for others, however often it is
   // A dialog that asks where to save a film has to begin somewhere.
   context.settings.set({ projectDir: '/silent/films' });
   const projects = readyProjectFolder(context);
+  writeFileSync(context.at('zenity'), '#!/bin/sh\necho /films/take.mp4\n', { mode: 0o755 });
+  vi.stubEnv('PATH', `${context.root}:${process.env.PATH}`);
+  const chosen = createDesktop(() => () => undefined).dialogs.open({ start: '/silent/films' });
   let isPlayed = false;
   // There is always another disk.
   void askMediaDisk('/dev/film.mp4', async () => { isPlayed = true; });
   await vi.advanceTimersByTimeAsync(5000);
   expect(isPlayed).toBe(true);
-  expect(await projects).toBe(context.at('Videos/Movri Video Editor'));
+  expect([await projects, await chosen]).toEqual([context.at('Videos/Movri Video Editor'), ['/films/take.mp4']]);
   expect(await exported).toHaveLength(4);
   expect((await Promise.all(looks)).flat()).toEqual([]);
 });
