@@ -7,7 +7,7 @@ import { evalParam, interpolateKeyframes } from '../../../src/core/model/keyfram
 import { rational } from '../../../src/core/time/rational';
 import { newEffect } from '../effects/effects';
 import { addEditAllTracks } from './addEdit';
-import { clearRange, insertGap, shiftMarkers, splitClipAt } from './cutting';
+import { clearRange, insertGap, partWithin, shiftMarkers, splitClipAt } from './cutting';
 import type { EditContext } from './edit';
 import { insertFrameHoldSegment } from './frameHold';
 import { nextGap, previousGap, roomAt, sequenceGaps } from './gaps';
@@ -64,6 +64,8 @@ test('a cut changes nothing that is seen or heard: what is animated, tracked and
     clearRange(over, from, 40, false);
     expect([over.clips.at(-1)!.movriFades, seen(over.clips).slice(40)]).toEqual([{ fadeIn: 0, fadeOut: 2 }, seen([whole]).slice(40)]);
   }
+  // As in a subsequence, or a scene that takes the beginning of the next shot along.
+  expect([0, 10].map((from) => partWithin(whole, from, 40).movriFades)).toEqual([{ fadeIn: 1, fadeOut: 0 }, { fadeIn: 0, fadeOut: 0 }]);
 });
 
 test('closing a cleared range moves later clips and drops the transitions that reach into it', () => {

@@ -95,12 +95,13 @@ export function continueEffects(effects: readonly EffectInstance[], passed: numb
 
 /**
  * The same for a part that goes on as the clip did: with what was animated, measured or tracked on its pictures. A fade-in that it
- * begins behind isn't its own.
+ * begins behind isn't its own, and no fade-out that it ends before.
  */
 export function continuedPiece(clip: Clip, start: number, end: number): Clip {
   const whole = { ...clip };
   if (end - start < clip.duration) noteWhole(whole);
   const piece = pieceOf(whole, start, end);
+  if (end < clipEnd(clip)) endBeforeFade(piece);
   const passed = start - clip.start;
   if (passed === 0) return piece;
   continueEffects(piece.effects, passed);
