@@ -314,14 +314,19 @@ test('deep frames and those of a large stack of pictures stay within their memor
   own.dispose();
 });
 
-test('of a film that passes, the pictures that were shown a while ago make room for new ones, and one that stays is kept', () => {
+test('pictures of a film that were shown a while ago make room for new ones; what stays in sight or is still to come is kept', async () => {
   const own = new GpuCompositor(new OffscreenCanvas(4, 4));
   const layers = [layer('film', { opacity: 0.5 }), layer('photo', { opacity: 0.5 })];
-  const photo = plain(64, 64, [0, 0, 200, 255]);
+  const photo = plain(16, 16, [0, 0, 200, 255]);
+  const image = videoFrame(173, 42, 26);
+  const coming = options({ film: { data: new Uint8Array(0), image, width: 16, height: 16, at: 0 }, photo });
+  await own.prepare(graph(16, 16, layers), coming);
+  image.close();
   for (let frame = 0; frame < 60; frame++) {
-    const at = drawn(own, graph(64, 64, layers), options({ film: plain(64, 64, [frame * 4, 0, 0, 255]), photo }));
+    const at = drawn(own, graph(16, 16, layers), options({ film: plain(16, 16, [frame * 4, 0, 0, 255]), photo }));
     near(at(5, 5), [frame, 0, 100, 255]);
   }
-  expect(own.memory).toBeLessThan(64 * 64 * 4 * 20);
+  expect(own.memory).toBeLessThan(16 * 16 * 4 * 20);
+  near(drawn(own, graph(16, 16, layers), coming)(5, 5), [0, 64, 100, 255], 3);
   own.dispose();
 });

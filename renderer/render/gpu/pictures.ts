@@ -19,11 +19,13 @@ export interface PictureTexture {
 }
 
 interface Entry extends PictureTexture {
-  /** The draw that last used it. */
+  /** The draw that last used it, or that came next when it was made ready. */
   usedIn: number;
+  /** Otherwise it was made ready for a frame that comes. */
+  wasDrawn: boolean;
 }
 
-/** Draws without a picture after which its texture takes another one of its size: a new texture takes several times as long. */
+/** Draws after which the texture of a picture that was drawn takes another one of its size: a new texture takes several times as long. */
 const PASSED = 8;
 
 const bytesOf = ({ width, height }: Size) => width * height * 4;
@@ -104,8 +106,15 @@ export class PictureTextures {
   }
 
   get(record: DrawnPicture): PictureTexture {
-    const known = this.find(record) ?? this.refilled(record);
-    if (known) return this.use(known);
+    const entry = this.find(record) ?? this.refilled(record) ?? this.made(record);
+    entry.usedIn = this.draw;
+    entry.wasDrawn = true;
+    this.entries.delete(entry);
+    this.entries.add(entry);
+    return entry;
+  }
+
+  private made(record: DrawnPicture): Entry {
     const { side } = this.limits;
     if (!record.image) {
       if (Math.max(record.width, record.height) > side) return this.addImage(record, canvasOfBytes(record));
@@ -181,14 +190,7 @@ export class PictureTextures {
     return entry;
   }
 
-  private use(entry: Entry): Entry {
-    entry.usedIn = this.draw;
-    this.entries.delete(entry);
-    this.entries.add(entry);
-    return entry;
-  }
-
-  private addBytes(record: DecodedFrame, bytes: DecodedFrame['data'], facts: Facts): PictureTexture {
+  private addBytes(record: DecodedFrame, bytes: DecodedFrame['data'], facts: Facts): Entry {
     const { gl } = this;
     return this.add(record, facts, (fresh) => {
       const { width, height } = facts;
@@ -197,7 +199,7 @@ export class PictureTextures {
     });
   }
 
-  private addImage(record: DrawnPicture, original: Pixels): PictureTexture {
+  private addImage(record: DrawnPicture, original: Pixels): Entry {
     const [fullWidth, fullHeight] = sizeOf(original);
     const { side } = this.limits;
     const image = Math.max(fullWidth, fullHeight) > side ? shrunk(original, fullWidth, fullHeight, side) : original;
@@ -228,7 +230,7 @@ export class PictureTextures {
     gl.pixelStorei(gl.UNPACK_PREMULTIPLY_ALPHA_WEBGL, false);
   }
 
-  private add(record: DecodedFrame, facts: Facts, upload: (fresh: boolean) => void): PictureTexture {
+  private add(record: DecodedFrame, facts: Facts, upload: (fresh: boolean) => void): Entry {
     const { gl } = this;
     const bytes = bytesOf(facts);
     const replaced = this.makeRoom(bytes, facts);
@@ -236,7 +238,7 @@ export class PictureTextures {
     gl.activeTexture(gl.TEXTURE0);
     gl.bindTexture(gl.TEXTURE_2D, texture);
     upload(!replaced);
-    const entry: Entry = { ...facts, texture, usedIn: this.draw };
+    const entry: Entry = { ...facts, texture, usedIn: this.draw, wasDrawn: false };
     this.entries.add(entry);
     this.byRecord.set(record, entry);
     if (record.image && isCanvas(record.image)) this.byCanvas.set(record.image, entry);
@@ -250,7 +252,7 @@ export class PictureTextures {
     for (const entry of this.entries) {
       if (entry.usedIn === this.draw) continue;
       const fits = !reusable && entry.width === width && entry.height === height;
-      const hasPassed = fits && entry.usedIn < this.draw - PASSED;
+      const hasPassed = fits && entry.wasDrawn && entry.usedIn < this.draw - PASSED;
       if (!hasPassed && this.heldBytes + bytes <= this.limits.bytes) continue;
       this.entries.delete(entry);
       this.heldBytes -= bytesOf(entry);
