@@ -5,6 +5,7 @@ import type { MediaInfo } from '../../../src/core/model/media';
 import { rational } from '../../../src/core/time/rational';
 import { newEffect } from '../../model/effects/effects';
 import { addItem } from '../../model/simple/addItem';
+import { seqOf } from '../../model/simple/lanes';
 import { newProject } from '../../model/simple/project';
 import { testItem } from '../../model/simple/testFilm';
 import { createMask } from '../../render/masks/mask';
@@ -54,4 +55,18 @@ test.each([[50, [80, 180, 100], 100], [25.02, [40, 90, 50], 50]])('a subclip and
   replaceFile(project, item.id, { media: { ...item.media!, path: '/graded.mp4', fingerprint: '9:two', video } });
   expect([item.subclipIn, item.subclipOut, item.durationFrames]).toEqual(range);
   expect(item.markers![0]!.start).toBe(at);
+});
+
+test.each([[1, 3, true], [3, 3, false], [1, 1, false]])('a file with %i sound tracks for %i sounds beside each other tells that one is heard in place of others: %s', (tracks, sounds, isTold) => {
+  const project = newProject('Film', '16:9');
+  const item = testItem(project, 'stream');
+  const audio = (count: number) => Array.from({ length: count }, (_, i) => ({ ...item.media!.audio[0]!, index: i + 1 }));
+  Object.assign(item.media!, { fingerprint: '9:one', audio: audio(3) });
+  const [, sound] = addItem(project, item);
+  // The microphone alone, or with the game and the chat.
+  const clips = Array.from({ length: sounds }, (_, i) => ({ ...sound!, id: `sound ${i}`, channelMap: sounds === 1 ? [2, 3] : [2 * i, 2 * i + 1] }));
+  for (const [i, clip] of clips.entries()) seqOf(project).audioTracks[i]!.clips = [clip];
+  const before = deepCopy(project);
+  replaceFile(project, item.id, { media: { ...item.media!, fingerprint: '9:two', audio: audio(tracks) } });
+  expect(lossesByFiles(before, project).join(' ').includes('fewer sound tracks')).toBe(isTold);
 });

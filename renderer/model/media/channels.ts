@@ -2,7 +2,7 @@ import type { Clip } from '../../../src/core/model/clip';
 import type { ProjectItem } from '../../../src/core/model/project';
 
 /** Counted through all streams of its file; none known for what isn't read from one. */
-const fileChannelCount = ({ media }: ProjectItem): number => (media?.audio ?? []).reduce((sum, { channels }) => sum + channels, 0);
+export const fileChannelCount = ({ media }: ProjectItem): number => (media?.audio ?? []).reduce((sum, { channels }) => sum + channels, 0);
 
 /**
  * The channels of each sound track of a file that has several, as a streamer's recording has the game, the microphone and the chat.
