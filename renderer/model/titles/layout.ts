@@ -106,10 +106,13 @@ function layoutLayer(layer: GraphicLayer, { graphic, frameSize, time, isWhole }:
   };
 }
 
+/** Finds what is seen as one sign, such as a flag, a family or a letter with its vowels. */
+const SIGNS = new Intl.Segmenter(undefined, { granularity: 'grapheme' });
+
 function revealedText(text: string, share: number): string {
   if (share === 1) return text;
-  const characters = [...text];
-  return characters.slice(0, Math.round(characters.length * share)).join('');
+  const signs = Array.from(SIGNS.segment(text), ({ segment }) => segment);
+  return signs.slice(0, Math.round(signs.length * share)).join('');
 }
 
 /** How far rolling content reaches out of the frame: what comes first, and what comes last. Less than nothing where it ends inside. */

@@ -189,6 +189,9 @@ test('keyframes move, turn and reveal a layer; a character is never cut', () => 
   expect(layoutGraphic(graphic, 5, 100)[0]).toMatchObject({ ax: 0.5, ay: 0.25, sx: 1.5, rotation: 45, opacity: 0.5, text: 'ab' });
   const shown = [0, 7.5, 10].map((frame) => layoutGraphic(graphic, frame, 100)[0]!.text);
   expect(shown).toEqual(['', 'ab😀', 'ab😀d']);
+  graphic.layers[0]!.text = 'a🇩🇪👩‍👩‍👧d';
+  expect([5, 7.5].map((frame) => layoutGraphic(graphic, frame, 100)[0]!.text)).toEqual(['a🇩🇪', 'a🇩🇪👩‍👩‍👧']);
+  graphic.layers[0]!.text = 'ab😀d';
   graphic.layers[0]!.keyframes = { reveal: [] };
   expect(layoutGraphic(graphic, 0, 100)[0]!.text).toBe('ab😀d');
 });
