@@ -4,14 +4,10 @@ import { hostErrorMessage } from '../../bridge/host';
 import type { EditingMode, Editor, HandedProject, UnfinishedWork } from '../../model/saving/editor';
 import { mayStopComing } from '../../model/saving/comingIntoFilm';
 import { isUnderWay } from '../../model/saving/underWay';
-import { seqOf } from '../../model/simple/lanes';
-import { newProject } from '../../model/simple/project';
 import { ask } from '../../ui';
-import { addToTimeline, putDownLate } from '../editing/addToTimeline';
-import { sendEditorEvent } from '../editing/events';
-import { itemsForFilm } from '../editing/importPaths';
-import { hasUnkeptVoice, keepVoice } from '../editor/voiceRecorder';
+import { keepVoice } from '../editor/voiceRecorder';
 import { simpleStore } from '../store/simpleStore';
+import { simpleEditor } from './simpleEditor';
 
 /** The advanced editor, which the page's first file brings. */
 export interface AdvancedEditor extends Editor {
@@ -21,50 +17,6 @@ export interface AdvancedEditor extends Editor {
   /** What it tells a person who has left its screen: its exports go on. */
   Notices: ComponentType;
 }
-
-type Ask = () => Promise<boolean>;
-let askAboutChanges: Ask | undefined;
-
-/** The simple editor's screen says how a person is asked about unsaved changes. Answers the end of that. */
-export function setLeavingQuestion(question: Ask): () => void {
-  askAboutChanges = question;
-  return () => { if (askAboutChanges === question) askAboutChanges = undefined; };
-}
-
-/** The other editor goes on where the person is in the film. Here each begins at its start: then the other one's own place stays. */
-function atPlayhead(handed: HandedProject): HandedProject {
-  const { project } = handed;
-  const sequence = seqOf(project);
-  const playhead = simpleStore.get().playhead || sequence.playhead;
-  return { ...handed, project: { ...project, sequences: { ...project.sequences, [sequence.id]: { ...sequence, playhead } } } };
-}
-
-const simpleEditor: Editor = {
-  open: ({ project, path, key, dirty }) => simpleStore.open(project, path, { key, dirty }),
-  takeProject: () => {
-    const taken = simpleStore.takeProject();
-    return taken && atPlayhead(taken);
-  },
-  unfinishedWork: () => {
-    simpleStore.applyPendingEdits();
-    return { unsaved: simpleStore.get().dirty || hasUnkeptVoice(), exports: 0 };
-  },
-  mayLeave: async () => !simpleEditor.unfinishedWork().unsaved || !askAboutChanges || askAboutChanges(),
-  // It tells by itself what goes wrong.
-  autosave: () => simpleStore.autosave().then(() => null),
-  journalNow: () => {
-    simpleStore.journalNow();
-    // The window stays as long as the person is asked.
-    if (hasUnkeptVoice()) void keepVoice().then(simpleStore.journalNow);
-  },
-  takeMedia: async (paths, step) => {
-    if (!simpleStore.get().project) simpleStore.open(newProject(t('Untitled project'), '16:9'), null);
-    const { opening } = simpleStore;
-    const items = await itemsForFilm(paths);
-    if (simpleStore.opening === opening) putDownLate(() => addToTimeline(items, step));
-  },
-  askForExport: () => sendEditorEvent('vyk:export'),
-};
 
 let load: (() => Promise<AdvancedEditor>) | undefined;
 let advanced: AdvancedEditor | undefined;

@@ -3,7 +3,7 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import { soon, writesEnded } from '../../../model/saving/writes';
 import { Button, Dialog } from '../../../ui';
 import { stopPlayback } from '../../player/transport';
-import { setLeavingQuestion } from '../../shell/editors';
+import { setLeavingQuestion } from '../../shell/simpleEditor';
 import { simpleStore } from '../../store/simpleStore';
 import { useStore } from '../../store/useStore';
 import { keepVoice } from '../voiceRecorder';
