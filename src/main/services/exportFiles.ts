@@ -7,6 +7,7 @@ import { moveToFreeName } from '../../../packages/app-core/files/freeName';
 import { inTurn } from '../../../packages/app-core/files/turns';
 import { begin, unfinishedPath } from '../../../packages/app-core/files/unfinished';
 import { t } from '../../../packages/app-core/i18n/translator';
+import { diskOf } from '../../../packages/app-core/media/mediaDisks';
 import type { MainContext } from '../context';
 import type { RequestHandlers } from '../requests';
 import { fieldsOf, isAbsolutePath, textOf } from './checks';
@@ -121,7 +122,8 @@ export class ExportFiles {
   }
 
   readonly handlers: RequestHandlers = {
-    'export:open': (target) => inTurn('open exports', () => this.open(target)),
+    // One disk waits for no other, which may not answer.
+    'export:open': (target) => inTurn(`open exports on ${diskOf(textOf(target))}`, () => this.open(target)),
     'export:write': (payload) => inTurn(`export ${textOf(fieldsOf(payload).id)}`, () => this.write(payload)),
     'export:close': (payload) => inTurn(`export ${textOf(fieldsOf(payload).id)}`, () => this.close(payload)),
   };

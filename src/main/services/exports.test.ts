@@ -1,5 +1,6 @@
-import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { execFile, execFileSync } from 'node:child_process';
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
 import { ExportFiles, removeIntermediates } from './exportFiles';
 import { exportListServices } from './exportList';
 import { TestContext } from './testContext';
@@ -40,6 +41,18 @@ test('two exports to one target don’t meet, and neither replaces a file', asyn
   expect(closed).toEqual([2, 3].map((n) => ({ path: context.at(`Videos/film (${n}).mp4`), bytes: 6 })));
   expect(videos()).toEqual(['film (2).mp4', 'film (3).mp4', 'film.mp4']);
   expect([2, 3].map((n) => readFileSync(context.at(`Videos/film (${n}).mp4`), 'utf8'))).toEqual(['film 0', 'film 1']);
+});
+
+test('an export whose disk doesn’t answer holds up none on another disk', async () => {
+  // Whoever writes into a pipe waits for its other end.
+  const pipe = context.at('Videos/far.mp4.movri-partial');
+  execFileSync('mkfifo', [pipe]);
+  const far = ask('export:open', context.at('Videos/far.mp4'));
+  const near = mkdtempSync('/dev/shm/movri-near-');
+  onTestFinished(() => rmSync(near, { recursive: true }));
+  const opened = ask('export:open', `${near}/film.mp4`);
+  await expect.poll(() => readdirSync(near)).toEqual(['film.mp4.movri-partial']).finally(() => execFile('cat', [pipe]));
+  for (const id of await Promise.all([far, opened])) await ask('export:close', { id, ok: false });
 });
 
 test('a file takes the place of an older one when that was agreed to', async () => {
