@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { pretendMain } from '../../bridge/testing';
 import { toText } from '../../model/saving/projectText';
 import { newProject } from '../../model/simple/project';
@@ -47,4 +47,12 @@ test('a project is called by its file, which may have been copied or renamed, un
     names.push(inFront());
   }
   expect(names).toEqual(['Trip final', 'Trip (copy)', 'Who? Me']);
+});
+
+test('a disk that doesn\'t answer is told of', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const opened = openProject('/slow/A.movrivid');
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect([await opened, simpleStore.get().toast?.text]).toEqual([false, 'This project could not be opened: The disk does not answer. Is it still connected?']);
 });

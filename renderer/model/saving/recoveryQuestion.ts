@@ -14,8 +14,12 @@ import { projectMeta } from './projectMeta';
 import { fromText } from './projectText';
 import type { RecoveryCopy } from './recoveryCopies';
 import { discardRecoveryCopy, readJournalEntry, recoveryCopies } from './recoveryCopies';
+import { soon } from './writes';
 
 type Decision = 'recover' | 'discard';
+
+/** Milliseconds for a long film on a slow disk, which may have to wake up. */
+const READING_MS = 60_000;
 
 /** Keys of the copies that the person was asked about since the start. */
 const asked = new Set<string>();
@@ -79,7 +83,9 @@ export async function projectInFile(path: string, ask: AskPerson): Promise<Hande
     if (answer === 'recover') return projectInCopy(copy);
     await discardRecoveryCopy(copy.key);
   }
-  const project = calledByFile(fromText(await invokeMain<string>('project:read', path)), path);
+  const text = await soon(invokeMain<string>('project:read', path), READING_MS);
+  if (text === undefined) throw new Error(t('The disk does not answer. Is it still connected?'));
+  const project = calledByFile(fromText(text), path);
   void invokeMain('project:opened', { path, meta: projectMeta(project, null) }).catch(faultIn('project:opened'));
   // Moved to another disk or computer together with its files, it names them where they were.
   return { project: await withMovedFiles(project, path), path, key: journalKey(path), dirty: false };
