@@ -187,6 +187,10 @@ test('other footage takes the place of the old one with its own length, and its 
   await expect.poll(() => getState().toasts.at(-1)?.text).toBe('Replaced footage for Ridge walk.mov.');
   expect(take()).toMatchObject({ name: 'Ridge walk.mov', durationFrames: 100, media: { path: '/films/new.mp4' }, interpret: { startTimecode: '00:00:00:00' } });
   expect([take().proxyPath, firstClip().sourceDuration]).toEqual([undefined, 100]);
+  set({ toasts: [] });
+  await dispatch('clip.replaceFootage');
+  await replace();
+  await expect.poll(() => getState().toasts.at(-1)?.text, { message: 'by the same file' }).toBe('Replaced footage for Ridge walk.mov.');
   undo();
   expect(take()).toMatchObject({ proxyPath: '/proxy.mp4', media: { path: '/films/take.mov' } });
 });

@@ -30,9 +30,11 @@ const replaceFootage = ({ item: { id, name }, path, keepsFileTimecode, takesFile
     return;
   }
   const { project: projectBefore } = getState();
-  const isReplaced = place.mutate(t('Replace Footage'), (project) => {
+  let isReplaced = false;
+  place.mutate(t('Replace Footage'), (project) => {
     const item = project.items[id];
     if (!item) return false;
+    isReplaced = true;
     const before = item.media?.path;
     // Subclips, and channels that were broken out.
     const parts = Object.values(project.items).filter(({ sourceItemId, media }) => sourceItemId === id && media?.path === before);

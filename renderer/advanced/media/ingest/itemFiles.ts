@@ -92,7 +92,9 @@ export const relinkItem = (itemId: string): Promise<void> => workOn('relinkItem'
     forgetOldPictures(project, unlinked);
     return isLinked;
   };
-  if (place.mutate(t('Link Media'), link)) tellOtherFiles(t('Media relinked.'), unlinked);
+  let isLinked = false;
+  place.mutate(t('Link Media'), (project) => (isLinked = link(project)));
+  if (isLinked) tellOtherFiles(t('Media relinked.'), unlinked);
 });
 
 /** Asks for a picture that titles have lost, and gives it to all of them. Others that lie beside it are found with it. */

@@ -249,4 +249,7 @@ test('a clip that was split meanwhile keeps what it has, and what is stopped cha
   expect([stabilizerState(clip()), getState().statusText, getState().busy]).toEqual(['needs-analysis', 'Ready', false]);
   await analyseWarpStabilizer(id);
   expect([stabilizerState(clip()), getState().statusText]).toEqual(['analysed', expect.stringContaining('Warp Stabilizer: 30 frames')]);
+  set({ toasts: [] });
+  await analyseWarpStabilizer(id);
+  expect(toasts(), 'with the same result').toEqual([]);
 });
