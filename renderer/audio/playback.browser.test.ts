@@ -188,3 +188,11 @@ test('a film goes on when the device that played it has failed and is back', asy
   await until(() => context.currentTime > stopped);
   speakers.dispose();
 });
+
+test('sound is handed over in larger pieces than by default, so that it has no gaps while the computer is busy', async () => {
+  const speakers = new Speakers();
+  const byDefault = new AudioContext({ sampleRate: 48_000 });
+  expect(speakers.wake(48_000).context.baseLatency).toBeGreaterThan(byDefault.baseLatency);
+  speakers.dispose();
+  await byDefault.close();
+});

@@ -7,7 +7,7 @@ const RETRY_MS = 500;
 
 /** The way out of the program for sound: one audio context, at the sample rate of what was played last. */
 export class Speakers {
-  /** Samples that go to the device at once: more are safer, fewer are heard sooner. Absent: as the browser thinks best. */
+  /** Samples that go to the device at once: more are safer, fewer are heard sooner. Absent: enough for a busy computer. */
   bufferSize: number | undefined;
   private open: { context: AudioContext; output: AudioNode; bufferSize?: number } | undefined;
   private users = 0;
@@ -25,7 +25,7 @@ export class Speakers {
       this.open = undefined;
     }
     if (!this.open) {
-      const latencyHint = bufferSize === undefined ? 'balanced' : bufferSize / sampleRate;
+      const latencyHint = bufferSize === undefined ? 'playback' : bufferSize / sampleRate;
       const context = new AudioContext({ sampleRate, latencyHint });
       this.open = { context, output: this.wire(context), bufferSize };
       context.addEventListener('error', () => setTimeout(() => this.tryAgain(context), RETRY_MS));
