@@ -57,7 +57,7 @@ test('a film that took too long to open is dropped when another was opened meanw
 
 test('a film goes over with its file and its recovery copy, and comes back with those that it has then', async () => {
   await openInEditor(handed('A'));
-  simpleStore.commit('Rename', (project) => { project.name = 'A'; });
+  simpleStore.commit('Rename', (project) => { project.name = 'A, at last'; });
   await setMode('simple');
   expect(simpleStore.get().undoLabel).toBe('Rename');
   await setMode('advanced');
