@@ -41,7 +41,11 @@ let isThere = true;
 function open(project: Project): void {
   isThere = true;
   openForTest(project, {
-    'media:url': (path: string) => (isThere ? addressOf(path) : null), 'sx:media.exists': () => isThere,
+    'media:url': (path: string) => (isThere ? addressOf(path) : null),
+    'sx:media.stamp': () => {
+      if (!isThere) throw new Error('ENOENT');
+      return 'as it was';
+    },
   });
   set({ focusedPanel: 'program-monitor', monitor: usual, trimMode: null });
 }
