@@ -58,8 +58,8 @@ export async function photoAsPng(source: PictureSource, width: number, tools = D
   // Scans of films say "linear" whatever they hold. The window would take a PNG at its word.
   const args = [...imageArgs(source, 0, width, 'setparams=color_trc=unknown:color_primaries=unknown'), '-c:v', 'png', '-compression_level', '0', '-f', 'image2pipe', 'pipe:1'];
   await runProgram(tools.ffmpeg, ['-loglevel', 'error', ...args], { take: (piece) => void pieces.push(piece), folder: await sdrTableFolder() })
-    // What FFmpeg says is about the photo, unless somebody can do something about it.
-    .catch((error: Error) => { throw error instanceof MessageError || 'code' in error ? error : new StreamEnd(); });
+    // What FFmpeg says is about the photo, unless it was killed, or somebody can do something about it.
+    .catch((error: Error) => { throw error instanceof MessageError ? Object.assign(error, { code: 'EAGAIN' }) : 'code' in error ? error : new StreamEnd(); });
   if (pieces.length === 0) throw new StreamEnd();
   return Buffer.concat(pieces);
 }

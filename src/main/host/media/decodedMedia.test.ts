@@ -5,6 +5,8 @@ import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { MessageError } from '../../../../packages/app-core/i18n/messageError';
+import { markMessage } from '../../../../packages/app-core/i18n/translator';
 import * as programs from '../../../../packages/app-core/media/programs';
 import { MediaFiles } from '../../../../packages/app-core/pages/media';
 import { makeShot, SHOTS } from '../../../../test/footage';
@@ -86,7 +88,8 @@ test('a photo comes as a PNG with the profile of its colours; of a damaged one n
   writeFileSync(damaged, bytes.subarray(0, bytes.indexOf(Buffer.from([0xff, 0xda]))));
   const started = vi.spyOn(programs, 'runProgram');
   const tries = async () => (await ask(damaged, '?photo=&width=32')).status;
-  expect([await tries(), await tries(), started.mock.calls.length]).toEqual([422, 422, 1]);
+  started.mockRejectedValueOnce(new MessageError(markMessage('{program} ended unexpectedly'), { program: 'ffmpeg' }));
+  expect([await tries(), await tries(), await tries(), started.mock.calls.length]).toEqual([503, 422, 422, 2]);
 });
 
 test('FFmpeg isn\'t started again for what failed, until the file changes or is given another try', async () => {
