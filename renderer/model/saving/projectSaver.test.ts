@@ -196,6 +196,21 @@ test.each([['a pause', 0], ['steady work', 15]])('a film that gets another file 
   expect([named('project:save').length, named('project:autosave')]).toEqual([1, []]);
 });
 
+test('whoever saves once more while "Save as…" still writes goes on in the new file', async () => {
+  chosen = '/stick/Copy.movrivid';
+  let take = () => undefined as unknown;
+  answers = { 'project:save': ({ path }) => (path === chosen && named('project:save').length === 1 ? new Promise((resolve) => { take = () => resolve({}); }) : {}) };
+  change();
+  const copied = saver.save(true);
+  await seconds(1);
+  const again = saver.save();
+  await seconds(1);
+  take();
+  await Promise.all([copied, again]);
+  expect(named('project:save').map(({ path }) => path)).toEqual([chosen, chosen]);
+  expect(open).toMatchObject({ path: chosen, dirty: false });
+});
+
 test('when somebody else has saved the film, the work is copied and the person decides', async () => {
   const theirs = ({ replace, path }: { replace?: boolean; path?: string }) =>
     (path === '/v/Film.movrivid' && !replace ? { changedElsewhere: true } : {});

@@ -136,7 +136,9 @@ export class ProjectSaver<Taken extends OpenProject = OpenProject> {
       if (!path || taken?.opening !== asked.opening) return false;
       const { copied } = this;
       try {
-        await this.putAway(() => inOrder(() => this.write(taken, path, options)));
+        // While this waited, "Save as…" may have given the project another file.
+        const place = () => (path === asked.path && !saveAs ? this.present(taken).path ?? path : path);
+        await this.putAway(() => inOrder(() => this.write(taken, place(), options)));
         if (this.copied !== copied && this.copied?.opening === taken.opening) this.settleCopy(this.copied);
       } catch (error) {
         if (error instanceof ChangedElsewhere) return await this.decide(taken, options);
