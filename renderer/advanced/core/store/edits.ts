@@ -85,11 +85,11 @@ function tryEdit(edit: ProjectEdit): { before: Project; after: Project } | undef
 
 /**
  * One step that can be undone; `label` names it to the person. False, and no trace, when the edit returns false, throws or
- * changes nothing. Whatever waits must not be inside: read files and ask people before.
+ * changes nothing, unless that `isAlwaysStep`. Whatever waits must not be inside: read files and ask people before.
  */
-export function mutate(label: string, edit: ProjectEdit): boolean {
+export function mutate(label: string, edit: ProjectEdit, isAlwaysStep = false): boolean {
   const edited = tryEdit(edit);
-  if (!edited || edited.after === edited.before) return false;
+  if (!edited || (edited.after === edited.before && !isAlwaysStep)) return false;
   const project = { ...refitClips(edited.before, fitNestedClips(edited.before, edited.after)), modifiedAt: Date.now() };
   const { history } = getState();
   history.push(edited.before, label);
