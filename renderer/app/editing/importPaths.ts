@@ -34,7 +34,7 @@ function tellUnreadable(paths: readonly string[]): void {
  * Photos come in without being opened. Their small pictures, which the library wants anyway, tell which are damaged: those go again, as
  * other files that can't be read don't come in at all. That notice takes the place of an earlier one, and so names those files as well.
  */
-async function lookAtPhotos(items: readonly ProjectItem[], unreadable: readonly string[]): Promise<void> {
+export async function lookAtPhotos(items: readonly ProjectItem[], unreadable: readonly string[] = []): Promise<void> {
   const { opening } = simpleStore;
   const damaged = await damagedPhotos(items);
   if (damaged.length === 0) return;

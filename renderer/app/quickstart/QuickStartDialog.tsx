@@ -10,6 +10,7 @@ import { kindOf } from '../../model/media/media';
 import { TRANSITIONS } from '../../model/simple/transitions';
 import type { IconName } from '../../ui';
 import { Button, CardText, ChoiceGroup, Dialog, SegmentedControl, SelectField, ToggleRow } from '../../ui';
+import { lookAtPhotos } from '../editing/importPaths';
 import { SHAPE_CHOICES, shapeName } from '../editing/shapes';
 import { simpleStore } from '../store/simpleStore';
 import './quickstart.css';
@@ -121,6 +122,7 @@ export function QuickStartDialog({ kind, onClose }: QuickStartDialogProps) {
       if (!shown.current) return;
       onClose();
       simpleStore.open(project, null, { dirty: true });
+      void lookAtPhotos(Object.values(project.items));
     } catch (error) {
       if (shown.current) simpleStore.toast('error', hostErrorMessage(error));
     } finally {

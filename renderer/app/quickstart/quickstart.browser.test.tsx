@@ -126,11 +126,22 @@ test('a spoken message that ends as films do is no picture of a slideshow', asyn
 /** A photo of one pixel. */
 const PHOTO = 'data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw==';
 
-test('a damaged photo is left out of a slideshow, and named', async () => {
-  pretendMain({ 'media:url': (path: string) => (path === '/v/whole.jpg' ? PHOTO : 'data:,'), 'media:fingerprints': () => [] });
-  const project = await createSlideshow('16:9', { clips: ['/v/damaged.jpg', '/v/whole.jpg'] }, { transition: 'none', kenBurns: true });
-  expect(mainTrack(seqOf(project)).clips.map(({ name }) => name)).toEqual(['whole.jpg']);
-  expect([Object.keys(project.items).length, simpleStore.get().toast?.text]).toEqual([2, '1 file could not be read: damaged.jpg']);
+test('a slideshow opens before its photos are looked at; damaged ones go from it then, and are named', async () => {
+  let see = () => {};
+  const seen = new Promise<void>((resolve) => { see = resolve; });
+  pretendMain({
+    'dialog:import': () => ['/v/damaged.jpg', '/v/whole.jpg'],
+    'media:url': async (path: string) => { await seen; return path === '/v/whole.jpg' ? PHOTO : 'data:,'; },
+    'media:fingerprint': () => [], 'media:missing': () => [],
+  });
+  show(<QuickStartDialog kind="slideshow" onClose={() => undefined} />);
+  await button('Add photos…').click();
+  await button('Create project').click();
+  const names = () => mainTrack(seqOf(simpleStore.get().project!)).clips.map(({ name }) => name);
+  await expect.poll(() => simpleStore.get().project && names()).toEqual(['damaged.jpg', 'whole.jpg']);
+  see();
+  await expect.poll(names).toEqual(['whole.jpg']);
+  await expect.poll(() => simpleStore.get().toast?.text).toBe('1 file could not be read: damaged.jpg');
 });
 
 test('whoever has more photos than their song lasts reads that the end is silent', async () => {

@@ -1,5 +1,5 @@
 import { createElement } from 'react';
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { createClip } from '../../../src/core/model/clip';
 import { pretendMain } from '../../bridge/testing';
 import { addTestItem, testClip, testTimeline } from '../../model/timeline/testTimeline';
@@ -9,7 +9,7 @@ import { addressOf } from '../testing/files';
 import { FilmStrip } from './FilmStrip';
 import { usePictureSize } from './pictureSize';
 import { requestSoundLevels } from './soundLevels';
-import { drawThumbnail, forgetThumbnails, thumbnailAt } from './thumbnails';
+import { damagedPhotos, drawThumbnail, forgetThumbnails, thumbnailAt } from './thumbnails';
 
 beforeEach(() => { pretendMain({ 'media:url': addressOf }); });
 
@@ -29,6 +29,17 @@ test('files have thumbnails at any time, and sounds have none', async () => {
   expect(await sizeOf(await thumbnailAt('numbered.mp4', 99))).toEqual([192, 108]);
   expect(await sizeOf(await thumbnailAt('turned.mp4'))).toEqual([61, 108]);
   expect(await Promise.all(['voice.webm', 'foreign.mp4', 'gone.mp4'].map((path) => thumbnailAt(path)))).toEqual([null, null, null]);
+});
+
+test.each([[422, ['scan.tif']], [503, []]])('a photo of which FFmpeg answers %i is damaged: %j', async (status, damaged) => {
+  const { fetch } = globalThis;
+  vi.stubGlobal('fetch', (address: string) => (address.includes('?') ? Promise.resolve(new Response('', { status })) : fetch(address)));
+  pretendMain({ 'media:url': () => 'data:,' });
+  const photo = addTestItem(testTimeline({}), {
+    id: 'scan.tif', media: { path: 'scan.tif', fileName: 'scan.tif', container: 'image', still: true, sizeBytes: 1, durationSeconds: 5, audio: [] },
+  });
+  expect((await damagedPhotos([photo])).map(({ id }) => id)).toEqual(damaged);
+  vi.unstubAllGlobals();
 });
 
 test('a GIF that moves has a thumbnail for each time', async () => {

@@ -83,12 +83,17 @@ export function forgetThumbnails(): void {
 
 export const thumbnailAt = (path: string, seconds = 1): Promise<string | null> => requestThumbnail(path, seconds).value;
 
+async function isDamaged(path: string): Promise<boolean> {
+  if (await thumbnailAt(path) !== null) return false;
+  // The queue doesn't tell why there is none: an FFmpeg may have been killed.
+  return photoThumbnail(path).then(() => false, (error: unknown) => !(error instanceof Undecided));
+}
+
 /** The photos among items of which nothing can be seen, such as those whose download broke off. Those that wait for their copy aren't meant. */
 export async function damagedPhotos(items: readonly ProjectItem[]): Promise<ProjectItem[]> {
   const photos = items.filter(({ media }) => media?.still && media.decodable !== false);
-  const isDamaged = await Promise.all(photos.map(({ media, proxyPath }) => (
-    thumbnailAt(proxyPath ?? media!.path).then((picture) => picture === null, (error: unknown) => !(error instanceof Undecided)))));
-  return photos.filter((_, n) => isDamaged[n]);
+  const damaged = await Promise.all(photos.map(({ media, proxyPath }) => isDamaged(proxyPath ?? media!.path)));
+  return photos.filter((_, n) => damaged[n]);
 }
 
 /** A file's picture for a component; null until it is there. Pictures that nobody looks at any more are not made. */
