@@ -14,6 +14,9 @@ import { runTool } from '../tools/toolRuns';
 import type { AdvancedEditor } from './editors';
 import { editorInFront, goHome, mayLeaveFilm, openInEditor, setAdvancedEditor, setMode, unfinishedWork } from './editors';
 
+// No photo can be looked at here.
+vi.mock('../../media/strips/thumbnails', () => ({ damagedPhotos: async () => [] }));
+
 /** Another editor, that has what it was given. */
 let has: HandedProject | null;
 const stored: string[] = [];
