@@ -2,9 +2,10 @@ import { useEffectEvent, useId, useLayoutEffect, useRef } from 'react';
 import type { CSSProperties, MouseEvent, ReactNode } from 'react';
 import { flushSync } from 'react-dom';
 import { classes } from './classes';
+import { isTextEntry } from './controlKeys';
 import { tabbable } from './focus';
 import { isFirstPress } from './isFirstPress';
-import { isTextEntry, keepFocus, useKeys } from './keys';
+import { keepFocus, useKeys } from './keys';
 import { Layer } from './Layer';
 
 export interface DialogProps {

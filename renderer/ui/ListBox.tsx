@@ -2,7 +2,7 @@ import { useEffect, useId, useRef, useState } from 'react';
 import type { DragEvent, KeyboardEvent, MouseEvent, ReactNode } from 'react';
 import { classes } from './classes';
 import { sideStep } from './direction';
-import { isMenuKey } from './keys';
+import { isMenuKey } from './controlKeys';
 import { VirtualList } from './VirtualList';
 import type { VirtualListHandle } from './VirtualList';
 

@@ -2,7 +2,7 @@ import { useEffect, useImperativeHandle, useLayoutEffect, useRef, useState } fro
 import type { ComponentProps, FocusEvent, ReactNode, Ref } from 'react';
 import { flushSync } from 'react-dom';
 import { classes } from './classes';
-import { isTextEntry } from './keys';
+import { isTextEntry } from './controlKeys';
 
 export interface VirtualListHandle {
   /** Scrolls as little as it takes to show the entry. */

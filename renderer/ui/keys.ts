@@ -4,6 +4,7 @@
  * below it hears a key. A control that was used with the mouse comes last, unless somebody types in it.
  */
 import { useEffect, useEffectEvent } from 'react';
+import { controlKeeps, isInOpenList, isLineOfText, isTextEntry, selectKeeps } from './controlKeys';
 import { enterTyped } from './useEnterFirst';
 
 export type KeyLayer = 'menu' | 'dialog' | 'panel' | 'application';
@@ -161,7 +162,7 @@ function isAstray({ key, ctrlKey, metaKey, altKey, timeStamp }: KeyboardEvent): 
 function offerAfterControl(event: KeyboardEvent): void {
   if (event === offered || event.defaultPrevented || event.isComposing || keysAreHeld() || UNOFFERED.has(event.key)) return;
   if ((event.key === 'Escape' || (event.key === 'Enter' && isLineOfText(event.target))) && leaveText(event.target)) return;
-  if (controlKeeps(event)) return;
+  if (controlKeeps(event, isUntyped(event.target))) return;
   enterTyped();
   offerToScreens(event);
 }
@@ -174,52 +175,21 @@ function offerToScreens(event: KeyboardEvent): boolean {
   return taken !== false;
 }
 
-/** The list of a select floats above everything and has the keys to itself. */
-function isInOpenList(target: EventTarget | null): boolean {
-  const select = target instanceof Element ? target.closest('select') : null;
-  return select !== null && CSS.supports('selector(:open)') && select.matches(':open');
-}
-
 function end(event: KeyboardEvent): void {
   event.preventDefault();
   event.stopImmediatePropagation();
 }
 
 const UNOFFERED = new Set(['Tab', 'Control', 'Meta', 'Shift', 'Alt', 'AltGraph']);
-const MOVES = new Set(['ArrowLeft', 'ArrowRight', 'ArrowUp', 'ArrowDown', 'Home', 'End']);
 const PRESSES = new Set(['Enter', ' ', 'Escape']);
 const ERASES = new Set(['Backspace', 'Delete']);
-const LISTS = new Set([...MOVES, 'PageUp', 'PageDown']);
-const EDITS = new Set([...MOVES, 'a', 'c', 'v', 'x', 'z', 'y', 'Backspace', 'Delete', 'Insert']);
-/** With Ctrl they take back what was done, and do it again. */
-const STEPS = new Set(['z', 'y']);
-const PRESSED_INPUTS = new Set(['button', 'checkbox', 'color', 'file', 'image', 'radio', 'reset', 'submit']);
-
-/** Whether a key opens the menu of what has the focus. Many keyboards lack the one for it. */
-export const isMenuKey = ({ key, shiftKey }: Pick<KeyboardEvent, 'key' | 'shiftKey'>): boolean => key === 'ContextMenu' || (key === 'F10' && shiftKey);
-
-/** What a key is called in commands: its letter in lower case, by its place where the keyboard has no Latin ones, or its name. */
-export function commandKey({ key, code }: KeyboardEvent): string {
-  if (key.length > 1) return key;
-  return (/^(?!\p{Script=Latin})\p{L}$/u.test(key) ? code.replace('Key', '') : key).toLowerCase();
-}
-
-/** True for a field in which a person types text. */
-export function isTextEntry(target: EventTarget | null): boolean {
-  if (!(target instanceof HTMLElement)) return false;
-  if (target instanceof HTMLInputElement) return target.type !== 'range' && !PRESSED_INPUTS.has(target.type);
-  return target instanceof HTMLTextAreaElement || target.isContentEditable;
-}
-
-/** One that Enter ends. Whoever searches may go on typing, and numbers decide by themselves. */
-const isLineOfText = (target: EventTarget | null): boolean => target instanceof HTMLInputElement && target.type === 'text' && target.role !== 'spinbutton';
 
 /**
  * Whether nobody has typed in a field since they came to it or, in one for a number, since that was entered: what was done last is
  * an edit of the film, not of the field's text.
  */
-const isUntyped = (target: HTMLElement): boolean =>
-  (target.role === 'spinbutton' ? !target.hasAttribute('data-typing') : target !== typedIn);
+const isUntyped = (target: EventTarget | null): boolean =>
+  (target instanceof HTMLElement && target.role === 'spinbutton' ? !target.hasAttribute('data-typing') : target !== typedIn);
 
 /** Whoever is done with typing gets the screen's keys back. Answers whether somebody was typing. */
 function leaveText(target: EventTarget | null): boolean {
@@ -227,28 +197,3 @@ function leaveText(target: EventTarget | null): boolean {
   if (target instanceof HTMLElement) target.blur();
   return true;
 }
-
-/** True when the control that has the focus uses this key by itself. */
-function controlKeeps(event: KeyboardEvent): boolean {
-  const { target, key } = event;
-  if (!(target instanceof HTMLElement)) return false;
-  if (isInOpenList(target)) return true;
-  const command = event.ctrlKey || event.metaKey;
-  if (isTextEntry(target)) {
-    if (event.getModifierState('AltGraph')) return true;
-    if (command) return isTextEditing(event) && !(isUntyped(target) && STEPS.has(commandKey(event)));
-    return !event.altKey && !/^F\d/.test(key);
-  }
-  if (command || event.altKey) return false;
-  // A value in the hand has them all, but Space: faders are moved while one plays. Nobody deletes a clip while they change it.
-  if (key !== ' ' && document.querySelector('input:active')) return true;
-  if (target instanceof HTMLSelectElement) return selectKeeps(event);
-  if (target instanceof HTMLInputElement && target.type === 'range') return LISTS.has(key);
-  if (target instanceof HTMLInputElement && target.type === 'radio' && MOVES.has(key)) return true;
-  return (key === ' ' || key === 'Enter') && target.matches('button, input, summary, a[href]');
-}
-
-const selectKeeps = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent): boolean =>
-  !(ctrlKey || metaKey || altKey) && (LISTS.has(key) || key === 'Enter' || key.length === 1);
-
-const isTextEditing = (event: KeyboardEvent): boolean => EDITS.has(commandKey(event));
