@@ -1,12 +1,9 @@
 import type { CaptionCue, CaptionTrack } from '../../../src/core/model/captions';
-import type { Clip } from '../../../src/core/model/clip';
 import { newId } from '../../../src/core/model/ids';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { byStart, shiftMarkers } from './cutting';
 import { rippleFaders, stretchFaders } from './fadersInStep';
 import type { FrameRange } from './gaps';
-import { fillMost } from './gaps';
-import { clipAt, clipEnd } from './lookup';
 
 /** Where a frame of the film is after an edit. */
 type Place = (frame: number) => number;
@@ -40,39 +37,6 @@ export const cuesBetween = (cues: readonly CaptionCue[], from: number, to: numbe
 export const captionsBetween = ({ captionTracks }: Sequence, from: number, to: number): CaptionTrack[] => captionTracks.map((track) => (
   { ...track, id: newId('cap'), locked: false, cues: cuesBetween(track.cues, from, to).map((cue) => ({ ...cue, id: newId('cue') })) }
 ));
-
-/**
- * Whether a shot goes on below what changes in a range: below most of that, whole clips counted. Where one shot follows another on
- * the next track, they may overlap a little.
- */
-function goesOnBelow(clips: readonly Clip[], changing: readonly Clip[], [from, to]: FrameRange): boolean {
-  const end = Math.max(to, from + 1);
-  const reached = changing.filter((clip) => clip.start < end && clipEnd(clip) > from);
-  return fillMost(clips, [Math.min(from, ...reached.map(({ start }) => start)), Math.max(end, ...reached.map(clipEnd))]);
-}
-
-/**
- * From where on the film moves when tracks change in a range and what follows them moves. Through a title that goes, a shot below
- * it goes on: so do its captions and markers. What was cut out with its sound is no title, unless that shot has its own. Credits that
- * begin over the last shot may outlast it by far. `movingFrom`: where the clips of such a track begin to move.
- */
-export function filmMovesFrom(
-  { videoTracks }: Sequence, tracks: readonly Track[], range: FrameRange, movingFrom: (track: Track) => number = () => range[1],
-): number {
-  const [from, to] = range;
-  const lowest = videoTracks.findIndex((track) => tracks.includes(track));
-  // Sounds alone that follow each other may be what is said.
-  if (lowest < 0 && tracks.some(({ clips }) => clips.some(({ start }) => start >= to))) return to;
-  const isSilent = tracks.every(({ kind }) => kind === 'video');
-  const lower = videoTracks.slice(0, lowest < 0 ? undefined : lowest);
-  const isLast = !videoTracks.some(({ clips }) => clips.some(({ start }) => start >= to));
-  const below = lower.find((track) => (isSilent && isLast && clipAt(track, from))
-    || goesOnBelow(track.clips.filter(({ linkId }) => isSilent || linkId), videoTracks[lowest]?.clips ?? [], range));
-  const nextOn = (track: Track): number => (
-    (track.syncLock && !track.locked ? track.clips.find(({ start }) => start >= movingFrom(track)) : undefined)?.start ?? Infinity);
-  // A shot may begin below before that ends: it moves as a whole.
-  return below ? nextOn(below) : Math.min(to, ...lower.map(nextOn));
-}
 
 /**
  * Lets captions stay with what is said under them, recorded faders with what they were moved for, and markers that ripple with their

@@ -2,6 +2,7 @@ import type { Keyframe } from '../../../src/core/model/animation';
 import { interpolateKeyframes } from '../../../src/core/model/keyframes';
 import type { AutomationLanes, Sequence } from '../../../src/core/model/sequence';
 import type { FrameRange } from './gaps';
+import { followsOthers } from './lookup';
 import { forReading } from './reading';
 
 /** The points of a recorded movement, by frames of the sequence. */
@@ -47,7 +48,7 @@ function changeMovements(sequence: Sequence, change: (points: Movement, key: str
   const changed = (id: string, keyframes: AutomationLanes = {}): AutomationLanes => Object.fromEntries(
     Object.entries(forReading(keyframes)).map(([param, points]) => [param, points.length > 0 ? change(points, `${id} ${param}`) : points]),
   );
-  for (const track of sequence.audioTracks) if (track.syncLock && !track.locked && hasMovements(track)) track.keyframes = changed(track.id, track.keyframes);
+  for (const track of sequence.audioTracks) if (followsOthers(track) && hasMovements(track)) track.keyframes = changed(track.id, track.keyframes);
   const { submixes, master } = sequence;
   if (submixes.some(hasMovements)) sequence.submixes = submixes.map((submix) => ({ ...submix, keyframes: changed(submix.id, submix.keyframes) }));
   if (hasMovements(master)) sequence.master = { ...master, keyframes: changed(master.id, master.keyframes) };

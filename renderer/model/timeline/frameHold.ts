@@ -6,16 +6,17 @@ import { followSource } from '../effects/measured';
 import { sourceStart } from '../time/clipSpeed';
 import { heldPosition } from '../time/sourceMoment';
 import { playedSpan, TIME_REMAPPING } from '../time/speedRamp';
-import { filmMovesFrom, moveAlong } from './captionsInStep';
+import { moveAlong } from './captionsInStep';
 import { pieceOf, sortClips, splitClipAt, trimToSource } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult, sequenceTimebase } from './edit';
+import type { Hole } from './gaps';
 import { linkedGroup, linkPartners } from './links';
 import type { PlacedClip } from './lookup';
 import { allTracks, clipEnd, isFree, openClips, placedClip } from './lookup';
 import { multicamAngleAt } from './multicamAngles';
+import { filmMovesFrom, isOverFilm } from './overFilm';
 import { trackEdit } from './plainTracks';
-import { isAboveFilm } from './removal';
 import { rippleEdit, rippleTracks, withSyncLocked } from './ripple';
 import { relinkPieces } from './takes';
 import { keepTransitions, reconcileTransitions } from './transitionUpkeep';
@@ -119,10 +120,10 @@ export const insertFrameHoldSegments = rippleEdit((context: EditContext, clipIds
   keepTransitions(allTracks(sequence), () => {
     const starts = cuts.map(({ track, right }) => ({ track, frame: right.start, fixed: true }));
     const from = Math.min(...starts.map(({ frame }) => frame));
-    const next = filmMovesFrom(sequence, cuts.map(({ track }) => track), [from, from]);
-    const isAbove = isAboveFilm(sequence, { range: [from, from + 1], tracks: cuts.map(({ track }) => track) });
+    const here: Hole = { range: [from, from], tracks: cuts.map(({ track }) => track) };
+    const next = filmMovesFrom(sequence, here, () => from);
     const later = openClips(sequence, new Set(cuts.flatMap(({ right }) => linkPartners(sequence, right).map(({ id }) => id))));
-    if (isAbove && later.every(({ track, clip }) => isFree(track, clipEnd(clip), clipEnd(clip) + length))) {
+    if (isOverFilm(sequence, here) && later.every(({ track, clip }) => isFree(track, clipEnd(clip), clipEnd(clip) + length))) {
       for (const { clip } of later) clip.start += length;
     } else {
       if (rippleTracks(sequence, withSyncLocked(sequence, starts), length) === 0) {

@@ -12,6 +12,9 @@ export interface Hole {
   tracks: readonly Track[];
 }
 
+/** Whether clips come behind a hole on its tracks, or on those given. */
+export const isFollowed = ({ range: [, to], tracks }: Hole, on = tracks): boolean => on.some(({ clips }) => clips.some(({ start }) => start >= to));
+
 /** The ranges in order, those that overlap or touch as one. */
 export function mergedRanges(ranges: readonly FrameRange[]): FrameRange[] {
   const merged: FrameRange[] = [];

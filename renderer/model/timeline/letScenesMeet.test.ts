@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
 import type { Clip } from '../../../src/core/model/clip';
 import type { EditContext, EditResult } from './edit';
-import { deleteClips } from './removal';
+import { insertFrameHoldSegments } from './frameHold';
+import { allTracks } from './lookup';
+import { deleteClips, rippleDeleteGap } from './removal';
 import { setClipSpeed } from './speed';
 import { layout, testClip, testTimeline } from './testTimeline';
 import { trimClip } from './trim';
@@ -129,4 +131,19 @@ test.each([[true, ['20-30@0', '70-80@0']], [false, ['10-20@0', '60-70@0']]])('na
   const context = testTimeline({ V1: [isHeard ? clip('a', 0, 100) : testClip(0, 100)], V2: names, A1: isHeard ? [clip('a sound', 0, 100)] : [] });
   deleteClips(context, ['name 0'], true);
   expect(layout(context, 'V2')).toEqual(left);
+});
+
+test.each<[string, (context: EditContext) => unknown]>([
+  ['is trimmed to the playhead', (context) => {
+    for (const track of allTracks(context.sequence)) track.targeted = track.name === 'V2';
+    trimEditToPlayhead(context, 'next');
+  }],
+  ['is held', (context) => insertFrameHoldSegments(context, ['name 0'], 4)],
+  ['has a gap behind it that is closed', (context) => rippleDeleteGap(context, context.sequence.videoTracks[1]!.id, 15)],
+])('names over a whole interview stay at its words when the first of them %s', (_, edit) => {
+  const names = [[5, 15], [20, 30], [70, 80]].map(([start, end], i) => testClip(start!, end!, { id: `name ${i}` }));
+  const context = testTimeline({ V1: [clip('a', 0, 100)], V2: names, A1: [clip('a sound', 0, 100)] });
+  context.sequence.playhead = 10;
+  edit(context);
+  expect(layout(context, 'V2').slice(-2)).toEqual(['20-30@0', '70-80@0']);
 });

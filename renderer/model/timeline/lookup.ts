@@ -7,6 +7,9 @@ import { forReading } from './reading';
 /** The first frame after the clip. */
 export const clipEnd = (clip: Clip): number => clip.start + clip.duration;
 
+/** The frame in the midst of a clip. */
+export const middleOf = ({ start, duration }: Pick<Clip, 'start' | 'duration'>): number => start + (duration >> 1);
+
 /** Whether two clips share frames of the film. */
 export const overlap = (one: Clip, other: Clip): boolean => one.start < clipEnd(other) && other.start < clipEnd(one);
 
@@ -170,8 +173,10 @@ const isTarget = (track: Track): boolean => track.targeted && !track.locked;
 export const targetedVideoTracks = (sequence: Sequence): Track[] => sequence.videoTracks.filter(isTarget);
 export const targetedAudioTracks = (sequence: Sequence): Track[] => sequence.audioTracks.filter(isTarget);
 
-/** The tracks that follow when others ripple. */
-export const syncLockedTracks = (sequence: Sequence): Track[] => openTracks(sequence).filter(({ syncLock }) => syncLock);
+/** Whether a track follows when others ripple. */
+export const followsOthers = ({ syncLock, locked }: Track): boolean => syncLock && !locked;
+
+export const syncLockedTracks = (sequence: Sequence): Track[] => allTracks(sequence).filter(followsOthers);
 
 /** The named tracks, or the targeted ones when none is named; never locked ones. */
 export const editedTracks = (sequence: Sequence, ids: readonly string[] = []): Track[] =>

@@ -1,17 +1,17 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
-import { filmMovesFrom, moveAlong } from './captionsInStep';
+import { moveAlong } from './captionsInStep';
+import { closeHole } from './closeHole';
 import { clearRange, shiftMarkers } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult, inOutRange } from './edit';
 import type { FrameRange, Hole } from './gaps';
-import { closingAfterShot, fillRange, mergedRanges, sequenceGaps, trackGaps } from './gaps';
-import { letScenesMeet } from './letScenesMeet';
-import { allTracks, clipAt, clipEnd, editedTracks, openTracks, syncLockedTracks, trackById } from './lookup';
+import { closingAfterShot, mergedRanges, sequenceGaps, trackGaps } from './gaps';
+import { allTracks, clipEnd, editedTracks, openTracks, syncLockedTracks, trackById } from './lookup';
 import { partLinks } from './partLinks';
 import { trackEdit } from './plainTracks';
 import { forReading } from './reading';
-import { gapStays, movingFrom, rippleEdit, rippleTracks, whyGapStays } from './ripple';
+import { gapStays, rippleEdit, rippleTracks } from './ripple';
 import { leaveSounds, relinkPieces, withOwnSounds } from './takes';
 import { keepTransitions, reconcileTransitions } from './transitionUpkeep';
 
@@ -66,49 +66,10 @@ function separateHoles(holes: readonly Hole[]): Hole[] {
   return separate.sort((a, b) => b.range[0] - a.range[0]);
 }
 
-const endOf = ({ clips }: Track): number => Math.max(0, ...clips.slice(-1).map(clipEnd));
-
-/** The tracks below a hole whose pictures go on through all of it. */
-function goingOnBelow({ videoTracks }: Sequence, { range, tracks }: Hole): Track[] {
-  const lowest = videoTracks.findIndex((track) => tracks.includes(track));
-  return videoTracks.slice(0, lowest < 0 ? undefined : lowest).filter(({ syncLock, locked, clips }) => syncLock && !locked && fillRange(clips, range));
-}
-
-/**
- * Whether the hole is only in what lay over the film, or sounded in it: below, a picture goes on through all of it, with others
- * to follow, if only credits on a track above. Whatever gaps come between those are none of the hole's business.
- */
-export function isAboveFilm(sequence: Sequence, hole: Hole): boolean {
-  const end = Math.max(...sequence.videoTracks.map(endOf));
-  return goingOnBelow(sequence, hole).some((track) => endOf(track) < end || track.clips.some(({ start }) => start >= hole.range[1]));
-}
-
-/** Whether what went lay silently over a shot that goes on with its sound: what comes after it there belongs to later words. */
-const isOverWords = (sequence: Sequence, hole: Hole): boolean =>
-  hole.tracks.every(({ kind }) => kind === 'video') && goingOnBelow(sequence, hole).some((track) => clipAt(track, hole.range[0])?.linkId !== undefined);
-
-/**
- * Before a hole closes: tells of a picture that lay over nothing but what went from there, such as the name of somebody who spoke. It would
- * lie over another shot without a word.
- */
-export function tellOrphan(sequence: Sequence, hole: Hole): string | undefined {
-  const { range: [from, to], tracks } = hole;
-  const tracksAbove = sequence.videoTracks.slice(sequence.videoTracks.findIndex((track) => tracks.includes(track)) + 1);
-  const orphan = forReading(tracksAbove).flatMap(({ clips }) => clips).find((clip) => clip.start >= from && clipEnd(clip) <= to);
-  return orphan && tracks.some(({ kind }) => kind === 'video') && !isAboveFilm(sequence, hole)
-    ? t('{name} lay over what is gone. Move or delete it.', { name: orphan.name }) : undefined;
-}
-
-/** Closes a hole on its tracks and the sync-locked ones, by as much as all of them allow. Tells why a gap is left before what follows. */
-function closeHole(sequence: Sequence, hole: Hole, staysOpen = isAboveFilm(sequence, hole)): string | undefined {
-  const { range, range: [from, to], tracks } = hole;
-  const moving = new Set([...tracks, ...syncLockedTracks(sequence)]);
-  const starts = [...moving].map((track) => ({ track, frame: closingAfterShot(track, range) }));
-  const isFollowed = tracks.some(({ clips }) => clips.some(({ start }) => start >= to));
-  const next = filmMovesFrom(sequence, tracks, range, movingFrom(starts));
-  const closed = staysOpen ? 0 : letScenesMeet(sequence, hole, starts);
-  moveAlong(sequence, next, closed);
-  return closed === from - to || !isFollowed ? undefined : whyGapStays(sequence, starts);
+/** Closes a hole on its tracks and the sync-locked ones. Answers what the person has to know of that. */
+function closeOnAll(sequence: Sequence, hole: Hole): string | undefined {
+  const moving = new Set([...hole.tracks, ...syncLockedTracks(sequence)]);
+  return closeHole(sequence, hole, [...moving].map((track) => ({ track, frame: closingAfterShot(track, hole.range) }))).told;
 }
 
 /** Removes the clips, those on locked tracks excepted. With `ripple` their holes close, each once on all tracks. */
@@ -136,11 +97,8 @@ export const deleteClips = rippleEdit((
     reconcileTransitions(track);
   }
   keepTransitions(ripple ? openTracks(sequence) : [], () => {
-    const reasons = separateHoles(holes).flatMap((hole) => {
-      const orphan = tellOrphan(sequence, hole);
-      return closeHole(sequence, hole, isAboveFilm(sequence, hole) || isOverWords(sequence, hole)) ?? orphan ?? [];
-    });
-    if (reasons.length) result.warnings = reasons;
+    const told = separateHoles(holes).flatMap((hole) => closeOnAll(sequence, hole) ?? []);
+    if (told.length) result.warnings = told;
   });
   return result;
 });
@@ -174,6 +132,6 @@ export const rippleDeleteGap = rippleEdit(({ sequence }: EditContext, trackId: s
   const track = trackById(sequence, trackId ?? '');
   const range = (track ? trackGaps(track) : trackId === undefined ? sequenceGaps(sequence) : []).find(covers(frame));
   if (!range || track?.locked) return result;
-  const reason = keepTransitions(allTracks(sequence), () => closeHole(sequence, { range, tracks: track ? [track] : [] }));
-  return reason === undefined ? result : { ...result, warnings: [reason] };
+  const told = keepTransitions(allTracks(sequence), () => closeOnAll(sequence, { range, tracks: track ? [track] : [] }));
+  return told === undefined ? result : { ...result, warnings: [told] };
 });

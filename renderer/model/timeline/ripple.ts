@@ -6,7 +6,7 @@ import type { EditContext, EditResult } from './edit';
 import { followingShot, NO_LIMIT, roomAt } from './gaps';
 import { bondsIn } from './links';
 import type { PlacedClip } from './lookup';
-import { allClips, allTracks, clipAt, clipEnd, placedClip, syncLockedTracks } from './lookup';
+import { allClips, allTracks, clipAt, clipEnd, followsOthers, placedClip, syncLockedTracks } from './lookup';
 import { trackEdit } from './plainTracks';
 import { forReading } from './reading';
 import { passagesIn, sourceAtStart } from './takes';
@@ -57,7 +57,7 @@ export function soundLeftBehind(sequence: Sequence, moving: readonly RippleFrom[
  */
 export function withLinked(sequence: Sequence, starts: readonly RippleFrom[]): RippleFrom[] | undefined {
   const given = new Map(starts.map((start) => [start.track.id, start]));
-  const tracks = allTracks(sequence).filter((track) => given.has(track.id) || (track.syncLock && !track.locked));
+  const tracks = allTracks(sequence).filter((track) => given.has(track.id) || followsOthers(track));
   const lists = tracks.map((track) => forReading(track.clips));
   const frames = tracks.map((track) => given.get(track.id)?.frame ?? Infinity);
   const isFixed = tracks.map((track) => given.get(track.id)?.fixed);

@@ -7,7 +7,7 @@ import { stretchAnimation } from '../simple/keyframeTimes';
 import { setSourceStart, sourceSpan, sourceStart } from '../time/clipSpeed';
 import { itemOf } from '../time/shownClip';
 import { evenPosition, hasSpeedRamp, quickenRamp, remappedDuration } from '../time/speedRamp';
-import { filmMovesFrom, stretchFilm } from './captionsInStep';
+import { stretchFilm } from './captionsInStep';
 import { carriedGroups } from './carried';
 import { clearRange, shiftTrack, sortClips, trimTo, trimToSource } from './cutting';
 import type { EditContext, EditResult } from './edit';
@@ -18,6 +18,7 @@ import { bondsIn, linkedGroup, linkPartners } from './links';
 import type { PlacedClip } from './lookup';
 import { allTracks, clipEnd, openClips, openTracks, syncLockedTracks } from './lookup';
 import { stretchSwitches } from './multicamAngles';
+import { filmMovesFrom } from './overFilm';
 import { takeOver, trackEdit } from './plainTracks';
 import { followingEnds, gapStays, movingFrom, rippleEdit, rippleLimit, withLinked } from './ripple';
 import { relinkPieces, takeOwnSounds } from './takes';
@@ -152,7 +153,7 @@ function changeSpeed(
   if (!following || changed.includes(undefined)) return t('A linked clip would have no room at this speed.');
 
   const range: FrameRange = [before.start, clipEnd(before)];
-  const next = filmMovesFrom(sequence, [...tracks], range, movingFrom(following));
+  const next = filmMovesFrom(sequence, { range, tracks: [...tracks] }, movingFrom(following));
   for (const track of tracks) track.clips = track.clips.filter((clip) => !members.has(clip));
   for (const { track, frame } of following) shiftTrack(track, frame, shift);
   if (surroundings === 'ripple' && syncLockedTracks(sequence).length > 0) stretchFilm(sequence, range, shift, next);

@@ -12,7 +12,7 @@ import { followSource, hasMeasured, seenNow } from '../effects/measured';
 import { stretchAnimation } from '../simple/keyframeTimes';
 import { setSourceStart, sourceStart } from '../time/clipSpeed';
 import { evenPosition, hasSpeedRamp, rampPosition, rampTime, remappedDuration, takeRampLength, TIME_REMAPPING } from '../time/speedRamp';
-import { filmMovesFrom, stretchFilm } from './captionsInStep';
+import { stretchFilm } from './captionsInStep';
 import { trimTo, trimToSource } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
@@ -20,6 +20,7 @@ import type { FrameRange } from './gaps';
 import { linkedGroup } from './links';
 import { allTracks, clipEnd, clipNeighbours } from './lookup';
 import { multicamFrom } from './multicamAngles';
+import { filmMovesFrom } from './overFilm';
 import { followingEnds, gapStays, movingFrom, rippleEdit, rippleTracks, withLinked } from './ripple';
 import { takeOwnSounds } from './takes';
 import { keepTransitions, reconcileTransitions } from './transitionUpkeep';
@@ -159,7 +160,7 @@ export const applyTimeRemapDuration = rippleEdit((
   const change = remappedDuration(clip) - clip.duration;
   const stretch: FrameRange = [clip.start, clipEnd(clip)];
   const following = followingEnds(sequence, group, change);
-  const next = filmMovesFrom(sequence, group.map(({ track }) => track), stretch, movingFrom(withLinked(sequence, following) ?? []));
+  const next = filmMovesFrom(sequence, { range: stretch, tracks: group.map(({ track }) => track) }, movingFrom(withLinked(sequence, following) ?? []));
   keepTransitions(ripple ? allTracks(sequence) : group.map(({ track }) => track), () => {
     let moved = ripple && change > 0 ? rippleTracks(sequence, following, change) : 0;
     const takeLengths = () => {

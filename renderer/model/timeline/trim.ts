@@ -1,6 +1,6 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
-import { filmMovesFrom, moveAlong } from './captionsInStep';
+import { moveAlong } from './captionsInStep';
 import { carriedGroups } from './carried';
 import { shiftTrack } from './cutting';
 import type { Edge, TrimEdge, TrimKind } from './edges';
@@ -10,6 +10,7 @@ import { editResult } from './edit';
 import { closingWithShot } from './gaps';
 import { areOfOneTake, linkedEdges, partBelowNext } from './linkedEdges';
 import { syncLockedTracks } from './lookup';
+import { filmMovesFrom } from './overFilm';
 import type { RippleFrom } from './ripple';
 import { blockingTrack, followingEnds, inTheWay, movingFrom, rippleEdit, rippleLimit, soundLeftBehind, withLinked, withSyncLocked } from './ripple';
 import { keepTransitions } from './transitionUpkeep';
@@ -65,7 +66,7 @@ function trimWithRipple(sequence: Sequence, edges: readonly Edge[], delta: numbe
   shift = moving.length ? rippleLimit(others, shift) : 0;
   if (shift === 0) return { moved: 0, blockedBy };
   const first = Math.min(...edges.map(frameOf)) - (closesBehindHead(edges, shift) ? shift : 0);
-  const next = filmMovesFrom(sequence, [...own], [first + Math.min(edges[0]!.side === 'out' ? -1 : 0, shift), first], movingFrom(moving));
+  const next = filmMovesFrom(sequence, { tracks: [...own], range: [first + Math.min(edges[0]!.side === 'out' ? -1 : 0, shift), first] }, movingFrom(moving));
   const trim = () => { for (const edge of edges) moveEdge(sequence, edge.clip, edge.side, downstream(edge, shift)); };
   keepTransitions(moving.map(({ track }) => track), () => {
     if (shift < 0) trim();

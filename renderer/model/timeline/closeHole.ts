@@ -1,0 +1,35 @@
+import { t } from '../../../packages/app-core/i18n/translator';
+import type { Sequence } from '../../../src/core/model/sequence';
+import { moveAlong } from './captionsInStep';
+import type { Hole } from './gaps';
+import { isFollowed } from './gaps';
+import { letScenesMeet } from './letScenesMeet';
+import { clipEnd } from './lookup';
+import { filmMovesFrom, isOverFilm } from './overFilm';
+import { forReading } from './reading';
+import type { RippleFrom } from './ripple';
+import { movingFrom, whyGapStays } from './ripple';
+
+/** Tells of a picture that lies over nothing but what goes, such as the name of somebody who spoke. It would lie over another shot without a word. */
+function tellOrphan({ videoTracks }: Sequence, { range: [from, to], tracks }: Hole): string | undefined {
+  const lowest = videoTracks.findIndex((track) => tracks.includes(track));
+  const above = lowest < 0 ? [] : forReading(videoTracks.slice(lowest + 1)).flatMap(({ clips }) => clips);
+  const orphan = above.find((clip) => clip.start >= from && clipEnd(clip) <= to);
+  return orphan && t('{name} lay over what is gone. Move or delete it.', { name: orphan.name });
+}
+
+/**
+ * Closes a hole in the film by as much as all tracks allow that move, with its captions, markers and faders. In what only lay over the film,
+ * it stays open. Answers how far what follows went, and what the person has to know: why a gap is left before it, or what lies over another
+ * shot now.
+ */
+export function closeHole(sequence: Sequence, hole: Hole, starts: readonly RippleFrom[]): { moved: number; told?: string } {
+  const [from, to] = hole.range;
+  if (isOverFilm(sequence, hole)) return { moved: 0, told: isFollowed(hole) ? whyGapStays(sequence, starts) : undefined };
+  const orphan = tellOrphan(sequence, hole);
+  const goesOn = isFollowed(hole, [...hole.tracks, ...sequence.videoTracks]);
+  const next = filmMovesFrom(sequence, hole, movingFrom(starts));
+  const moved = letScenesMeet(sequence, hole, starts);
+  moveAlong(sequence, next, moved);
+  return { moved, told: moved === from - to || !goesOn ? orphan : whyGapStays(sequence, starts) };
+}
