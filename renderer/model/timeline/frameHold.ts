@@ -115,7 +115,7 @@ export const insertFrameHoldSegments = rippleEdit((context: EditContext, clipIds
   const { num, den } = sequenceTimebase(context);
   const length = Math.max(1, Math.round(frames ?? (2 * num) / den));
   const result = editResult(t('Insert Frame Hold Segment'));
-  const cuts = cutForHold(sequence, clipIds.map((id) => linkedGroup(sequence, id, true)));
+  const cuts = cutForHold(sequence, clipIds.map((id) => linkedGroup(sequence, id)));
   if (!cuts.length) return result;
   keepTransitions(allTracks(sequence), () => {
     const starts = cuts.map(({ track, right }) => ({ track, frame: right.start, fixed: true }));
