@@ -1,6 +1,7 @@
 import type { Sequence } from '../../../src/core/model/sequence';
+import { fillMost } from './gaps';
 import type { PlacedClip } from './lookup';
-import { allTracks, clipAt, middleOf, overlap } from './lookup';
+import { allTracks, clipEnd, overlap } from './lookup';
 
 /**
  * Of groups of clips that change their length in one ripple, those that lie over others, or sound in them. Only what is below them
@@ -13,7 +14,8 @@ export function carriedGroups<Group extends readonly PlacedClip[]>(sequence: Seq
   const levelOf = ({ track }: PlacedClip) => order.get(track.id)!;
   const levels = groups.map((group) => Math.min(...group.map(levelOf)));
   const lowest = Math.min(...levels);
-  const isOverFilm = (placed: PlacedClip) => tracks.slice(0, levelOf(placed)).some((track) => clipAt(track, middleOf(placed.clip)));
+  const isOverFilm = (placed: PlacedClip) =>
+    fillMost(tracks.slice(0, levelOf(placed)).flatMap(({ clips }) => clips), [placed.clip.start, clipEnd(placed.clip)]);
   return new Set(groups.filter((group, i) => levels[i]! > lowest
     && groups.some((below, k) => levels[k]! < levels[i]! && below.some((placed) => group.some((other) => overlap(placed.clip, other.clip))))
     && isOverFilm(group.find((placed) => levelOf(placed) === levels[i])!)));

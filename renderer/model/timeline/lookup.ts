@@ -7,9 +7,6 @@ import { forReading } from './reading';
 /** The first frame after the clip. */
 export const clipEnd = (clip: Clip): number => clip.start + clip.duration;
 
-/** The frame in the midst of a clip. */
-export const middleOf = ({ start, duration }: Pick<Clip, 'start' | 'duration'>): number => start + (duration >> 1);
-
 /** Whether two clips share frames of the film. */
 export const overlap = (one: Clip, other: Clip): boolean => one.start < clipEnd(other) && other.start < clipEnd(one);
 

@@ -1,7 +1,7 @@
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import type { Hole } from './gaps';
 import { fillRange, isFollowed } from './gaps';
-import { clipAt, clipEnd, followsOthers, middleOf } from './lookup';
+import { clipAt, clipEnd, followsOthers } from './lookup';
 
 /*
  * What goes, or changes its length, is a part of the film, or it only lies over a shot, or sounds in it. A part of the film takes its captions
@@ -44,7 +44,7 @@ export function filmMovesFrom(sequence: Sequence, hole: Hole, movingFrom: (track
   const isLast = !isFollowed(hole, sequence.videoTracks);
   const lower = tracksBelow(sequence, hole);
   const below = lower.find((track) => {
-    const shot = clipAt(track, middleOf(changing)) ?? (isLast ? clipAt(track, from) : undefined);
+    const shot = clipAt(track, changing.start + (changing.duration >> 1)) ?? (isLast ? clipAt(track, from) : undefined);
     return shot && (isSilent(hole) || shot.linkId);
   });
   const nextOn = (track: Track) => (followsOthers(track) ? track.clips.find(({ start }) => start >= movingFrom(track)) : undefined)?.start ?? Infinity;

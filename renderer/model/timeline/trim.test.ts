@@ -923,3 +923,11 @@ test('a steadied picture stays steady, and a tracked mask on its face, whichever
   setClipSpeed(context, ['a'], { speed: 0.5, reverse: true });
   expect([0, 108].map((time) => evalParam(own().effects[0]!.params.offsetX, time))).toEqual([99, 50]);
 });
+
+test('shots stay together when all of them get longer at once with a song that outlasts the film', () => {
+  const shots = (kind: 'video' | 'audio') => [0, 100, 150].map((start, i) => testClip(start, [100, 150, 200][i]!, { id: `${kind} ${i}`, linkId: `${i}`, kind, inPoint: 50 }));
+  const context = testTimeline({ V1: shots('video'), A1: shots('audio'), A2: [testClip(143, 276, { id: 'song', kind: 'audio', inPoint: 50 })] });
+  const edges = ['video 1', 'audio 1', 'video 2', 'audio 2', 'song'].map((clipId) => ({ clipId, side: 'in' as const }));
+  asymmetricalTrim(context, edges, -10, 'ripple');
+  expect(layout(context, 'V1')).toEqual(['0-100@50', '100-160@40', '160-220@40']);
+});
