@@ -113,6 +113,23 @@ test('a film begins and is stopped within a tone without a click', async () => {
   expect(sharpestBend(sound)).toBeLessThan(OWN_BEND * 3);
 });
 
+test('the picture\'s clock goes evenly, however much sound goes to the device at once', async () => {
+  const film = filmOf([[{ duration: 300 }]]);
+  const context = new AudioContext({ sampleRate: 48_000, latencyHint: 0.2 });
+  const playback = new SoundPlayback(mixer, () => film, { start: 0, end: 300 }, context);
+  await playback.play();
+  await until(() => playback.passed > 0);
+  const { currentTime } = context;
+  const readings = new Set<number>();
+  await until(() => {
+    readings.add(playback.passed);
+    return context.currentTime > currentTime;
+  });
+  playback.stop();
+  await context.close();
+  expect(readings.size).toBeGreaterThan(2);
+});
+
 test('an edit is heard at once, without a click or a gap', async () => {
   const before = filmOf([[{ duration: 300 }]]);
   const after = filmOf([[{ duration: 300, effects: [effect('volume', { level: -20 })] }]]);

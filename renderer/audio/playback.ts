@@ -70,9 +70,11 @@ export class SoundPlayback {
 
   /** How many frames of the course were heard, with a fraction. Stands at 0 until the sound has begun. */
   get passed(): number {
-    const heard = this.context.currentTime - (this.context.outputLatency || 0) - this.startedAt;
-    // The latency is an estimate that changes; the picture must not jump back with it.
-    this.reached = Math.max(this.reached, heard * this.framesPerSecond);
+    const { contextTime = 0, performanceTime = 0 } = this.context.getOutputTimestamp();
+    // The context's own time leaps on by all that goes to the device at once, often by more than a frame. It stands when that fails.
+    const heard = Math.min(this.context.currentTime, contextTime + (performance.now() - performanceTime) / 1000);
+    // That is an estimate which changes; the picture must not jump back with it.
+    this.reached = Math.max(this.reached, (heard - this.startedAt) * this.framesPerSecond);
     return this.reached;
   }
 
