@@ -1,9 +1,10 @@
 import path from 'node:path';
 import { numberedPath } from '../../../packages/app-core/files/freeName';
+import { factsOf } from '../../../packages/app-core/media/mediaDisks';
 import type { FileFilter } from '../../../packages/desktop-shell/dialogTypes';
 import { PROJECT_FILE_TYPES } from '../../core/project/endings';
 import type { MainContext } from '../context';
-import { exists, fieldsOf, listOf, safeFileName, textOf } from '../services/checks';
+import { fieldsOf, listOf, safeFileName, textOf } from '../services/checks';
 import { proposedFile } from '../services/fileDialogs';
 import { readyProjectFolder } from '../services/projectFolder';
 import type { HostService } from './hostRequests';
@@ -12,10 +13,10 @@ function filtersOf(given: unknown): FileFilter[] {
   return listOf(given).map(fieldsOf).map(({ name, extensions }) => ({ name: textOf(name), extensions: listOf(extensions).map(textOf).filter(Boolean) }));
 }
 
-/** A file's path, with a number when it is taken. */
+/** A file's path, with a number when it is taken. The disk may not answer: a dialog comes all the same. */
 async function freePath(file: string): Promise<string> {
   let number = 1;
-  while (await exists(numberedPath(file, number))) number += 1;
+  while (await factsOf(numberedPath(file, number))) number += 1;
   return numberedPath(file, number);
 }
 
