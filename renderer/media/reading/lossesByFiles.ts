@@ -22,6 +22,8 @@ export function lossesByFiles(before: Project, project: Project): string[] {
 
 /** The same where another program wrote files anew, which nobody chose here: each loss with the name of its file. */
 export function lossesByNames(before: Project, project: Project): string[] {
+  // Each file is looked for in the whole film. Most often hundreds of photos were developed anew, and nothing is lost.
+  if (lossesByFiles(before, project).length === 0) return [];
   const others = Object.values(project.items).filter(({ id, media }) => media?.fingerprint !== before.items[id]?.media?.fingerprint);
   return [...new Set(others.flatMap(({ id, media }) => {
     const losses = lossesByFiles({ ...before, items: { ...project.items, [id]: before.items[id]! } }, project);
