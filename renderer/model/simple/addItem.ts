@@ -3,7 +3,7 @@ import type { Clip } from '../../../src/core/model/clip';
 import { createClip } from '../../../src/core/model/clip';
 import { newId } from '../../../src/core/model/ids';
 import type { Project, ProjectItem } from '../../../src/core/model/project';
-import type { Sequence, Track } from '../../../src/core/model/sequence';
+import type { Track } from '../../../src/core/model/sequence';
 import { generatorOfItem } from '../frameGraph/frameSource';
 import { channelFields } from '../media/channels';
 import { isStill } from '../media/media';
@@ -100,11 +100,12 @@ function givenLength(project: Project, { itemId = '', duration }: Clip): number 
   return item && clipFields(project, item).duration === duration ? undefined : duration;
 }
 
-/** Lets a clip look, move and sound as the one before it did for the film's sake, not for its picture's. */
-function takeManner(sequence: Sequence, clip: Clip, before: Clip, soundBefore?: Clip): void {
+/** Lets a clip look, move and sound as the one before it did for the film's sake, not for its picture's. Only photos move slowly. */
+function takeManner(project: Project, clip: Clip, before: Clip, soundBefore?: Clip): void {
+  const sequence = seqOf(project);
   const { id, strength } = getLook(before);
   if (id !== 'none') setLook(clip, id, strength);
-  if (hasKenBurns(before)) setKenBurns(sequence, clip, true);
+  if (hasKenBurns(before) && isStill(project.items[clip.itemId ?? ''])) setKenBurns(sequence, clip, true);
   if (!soundBefore) return;
   if (!soundBefore.enabled) setMuted(sequence, clip, true);
   const volume = getVolume(soundBefore);
@@ -128,7 +129,7 @@ export function replaceClip(project: Project, id: string, item: ProjectItem): bo
     const [picture, ...sounds] = pictureClips(project, item, replaced.start, isCutaway ? replaced.duration : givenLength(project, replaced));
     if (isCutaway) {
       lane.clips[at] = { ...picture, id, linkId: replaced.linkId! };
-      takeManner(sequence, lane.clips[at], replaced);
+      takeManner(project, lane.clips[at], replaced);
       for (const { clip } of open) resizeClip(sequence, clip, clip.start, Math.min(clipEnd(clip), clipEnd(picture)));
       return true;
     }
@@ -136,7 +137,7 @@ export function replaceClip(project: Project, id: string, item: ProjectItem): bo
     lane.clips[at] = { ...picture, id };
     const soundBefore = gone.find(({ kind }) => kind === 'audio');
     for (const sound of sounds) addSound(sequence, voiceTrack(sequence), { ...sound, id: soundBefore?.id ?? sound.id });
-    takeManner(sequence, lane.clips[at], replaced, soundBefore);
+    takeManner(project, lane.clips[at], replaced, soundBefore);
     return true;
   });
 }
