@@ -4,6 +4,7 @@ import type { MediaInfo } from '../../../../src/core/model/media';
 import { createProject } from '../../../../src/core/model/project';
 import type { Answers } from '../../../bridge/testing';
 import { addressOf } from '../../../media/testing/files';
+import { isUnderWay } from '../../../model/saving/underWay';
 import { clearPage } from '../../../ui/testing';
 import { dispatch } from '../../core/registry/commands';
 import { replaceProject } from '../../core/store/edits';
@@ -68,6 +69,7 @@ test('a clip that is gone once its file is rendered is named, and the file goes 
   await confirm();
   await expect.poll(() => getState().statusText).toBe('Rendering 1 of 1');
   expect(written).toEqual(['/films/take_rendered.mov']);
+  expect(isUnderWay('tool'), 'whoever leaves is asked').toBe(true);
   replaceProject(createProject('Other'));
   finish();
   await expect.poll(told).toEqual(['Ridge walk.mov was rendered for a clip that is no longer there. Its file was deleted.']);

@@ -5,6 +5,7 @@ import type { ProjectItem } from '../../../../src/core/model/project';
 import { safeFileName } from '../../../../src/core/project/safeFileName';
 import { hostErrorMessage } from '../../../bridge/host';
 import { planRendering, showRendered } from '../../../model/editing/renderClips';
+import { underWay } from '../../../model/saving/underWay';
 import { formDialog } from '../../controls';
 import { counted } from '../../core/commands/counted';
 import { workOn } from '../../core/commands/laterWork';
@@ -40,7 +41,7 @@ function outputOf({ source, destination, folder }: Rendering, { name, media }: P
   return `${stem}_rendered.${source === 'h264' ? 'mp4' : 'mov'}`;
 }
 
-const renderAndReplace = (rendering: Rendering) => workOn('render-and-replace', async (place) => {
+const renderAndReplace = (rendering: Rendering) => workOn('render-and-replace', (place) => underWay('tool', async (isWanted) => {
   const { project } = getState();
   const sequence = activeSequence();
   if (!sequence) return;
@@ -68,10 +69,10 @@ const renderAndReplace = (rendering: Rendering) => workOn('render-and-replace', 
     }
     if (output !== undefined && replaced === 0) await host.media.deleteFile(output);
     targets += replaced;
-    if (!place.isOpen()) return;
+    if (!isWanted()) return;
   }
   if (targets > 0) toast('success', t('Rendered and replaced {n, plural, one {# clip} other {# clips}}.', { n: targets }));
-});
+}, place.isOpen));
 
 export default {
   'render-and-replace': formDialog<Rendering>({
