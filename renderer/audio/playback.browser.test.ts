@@ -118,19 +118,15 @@ test('the picture\'s clock goes evenly, however much sound goes to the device at
   const context = new AudioContext({ sampleRate: 48_000, latencyHint: 0.2 });
   const playback = new SoundPlayback(mixer, () => film, { start: 0, end: 300 }, context);
   await playback.play();
-  const before = context.currentTime;
-  await until(() => context.currentTime > before + 0.3);
-  const { currentTime } = context;
-  await until(() => context.currentTime > currentTime);
-  const leapt = context.currentTime;
-  const readings = new Set<number>();
-  while (context.currentTime === leapt) {
+  await until(() => playback.passed > 0);
+  const [leaps, readings] = [new Set<number>(), new Set<number>()];
+  while (leaps.size < 5) {
+    leaps.add(context.currentTime);
     readings.add(playback.passed);
-    await new Promise((resolve) => setTimeout(resolve));
   }
   playback.stop();
   await context.close();
-  expect(readings.size).toBeGreaterThan(1);
+  expect(readings.size).toBeGreaterThan(2 * leaps.size);
 });
 
 test('an edit is heard at once, without a click or a gap', async () => {
