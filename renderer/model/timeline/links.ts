@@ -114,30 +114,6 @@ export function expandSelection(sequence: Sequence, ids: readonly string[], isLi
   return [...selection];
 }
 
-function byLink(clips: readonly Clip[]): Map<string, Clip[]> {
-  const found = new Map<string, Clip[]>();
-  for (const clip of clips) {
-    const others = found.get(clip.linkId!);
-    if (others) others.push(clip);
-    else found.set(clip.linkId!, [clip]);
-  }
-  return found;
-}
-
-/** Whether most of one clip, or of the other, lies beside it: those of a shot may begin and end a little apart. */
-const areTogether = (one: Clip, other: Clip): boolean =>
-  2 * (Math.min(clipEnd(one), clipEnd(other)) - Math.max(one.start, other.start)) >= Math.min(one.duration, other.duration);
-
-/** New ids for pieces of one link, by their starts. */
-function newLinks(pieces: readonly Clip[]): Map<number, string> {
-  const ids = new Map<number, string>();
-  for (const [at, piece] of pieces.entries()) {
-    const beside = pieces.slice(0, at).find((other) => areTogether(other, piece));
-    if (!ids.has(piece.start)) ids.set(piece.start, (beside && ids.get(beside.start)) ?? newId('link'));
-  }
-  return ids;
-}
-
 /**
  * Runs an edit that may cut clips in pieces, and gives what lies right of each cut a link of its own: one new id for
  * each old one, shared by picture and sound. Without it, deleting one half would delete the other.
@@ -153,21 +129,20 @@ export function relinkCuts<T>(sequence: Sequence, edit: () => T): T {
   }
   const result = edit();
 
-  const now = allClips(forReading(sequence));
-  /** Of each link that was cut, what lies right of each cut. */
-  const cut = byLink(now.filter(({ id, linkId }) => linkId && links.has(linkId) && !known.has(id)));
-  const changed = new Map<string, string>();
-  for (const [linkId, clips] of byLink(now.filter((clip) => cut.has(clip.linkId ?? '')))) {
-    const pieces = cut.get(linkId)!;
-    const ids = newLinks(pieces);
-    const hasLeft = (clip: Clip) => clips.some((other) => other !== clip && known.has(other.id) && overlap(other, clip));
-    for (const clip of clips) {
-      const beside = pieces.find((piece) => areTogether(piece, clip));
-      // A picture whose beginning was covered goes with what is left of its sound there, though that began before the cut.
-      const start = beside && !hasLeft(clip) ? beside.start : Math.max(...[...ids.keys()].filter((piece) => piece <= clip.start));
-      changed.set(clip.id, ids.get(start) ?? linkId);
-    }
+  /** Of each link that was cut, the new ids of what lies right of each cut. */
+  const cuts = new Map<string, Map<number, string>>();
+  for (const { id, linkId, start } of allClips(forReading(sequence))) {
+    if (linkId && links.has(linkId) && !known.has(id)) cuts.set(linkId, new Map([[start, newId('link')], ...cuts.get(linkId) ?? []]));
   }
-  for (const clip of changed.size ? clipsWhere(sequence, ({ id, linkId }) => changed.has(id) && changed.get(id) !== linkId) : []) clip.linkId = changed.get(clip.id);
+  const clips = cuts.size > 0 ? clipsWhere(sequence, ({ linkId }) => cuts.has(linkId ?? '')) : [];
+  const now = clips.map((clip) => {
+    const ids = cuts.get(clip.linkId!)!;
+    const linkAt = (frame: number) => ids.get(Math.max(...[...ids.keys()].filter((cut) => cut <= frame))) ?? clip.linkId;
+    // Picture and sound go together, though they may be cut a little apart. What runs on below a later piece stays with the first.
+    const [first, last] = [linkAt(clip.start), linkAt(clip.start + clip.duration / 2)];
+    const runsOn = () => clips.some((other) => other !== clip && other.linkId === clip.linkId && known.has(other.id) && overlap(other, clip));
+    return first !== last && runsOn() ? first : last;
+  });
+  for (const [at, clip] of clips.entries()) clip.linkId = now[at];
   return result;
 }
