@@ -8,6 +8,7 @@ import { damagedPhotos } from '../../media/strips/thumbnails';
 import { soundTracksOf } from '../../model/media/channels';
 import { addMedia, itemsByPath, readMedia } from '../../model/media/media';
 import { underWay } from '../../model/saving/underWay';
+import { normalise } from '../../model/simple/normalise';
 import { removeItem } from '../../model/simple/removeItem';
 import { placedItemIds } from '../library/mediaItems';
 import { simpleStore } from '../store/simpleStore';
@@ -41,8 +42,14 @@ export async function lookAtPhotos(items: readonly ProjectItem[], unreadable: re
   // Those on a card that was pulled out come back with it.
   const gone = await invokeMain<string[]>('media:missing', damaged.map(({ media }) => media!.path));
   if (simpleStore.opening !== opening) return;
-  const present = damaged.filter(({ media }) => !gone.includes(media!.path));
-  simpleStore.commit(t('Remove from project'), (project) => present.filter(({ id }) => project.items[id]).map(({ id }) => removeItem(project, id)).includes(true));
+  for (const { id, media } of damaged) {
+    if (gone.includes(media!.path)) continue;
+    // It comes while somebody works: their next undo means their own last step.
+    simpleStore.adjust((project) => {
+      if (!project.items[id] || !removeItem(project, id)) return false;
+      normalise(project);
+    });
+  }
   tellUnreadable([...unreadable, ...damaged.map(({ media }) => media!.path)]);
 }
 

@@ -208,6 +208,7 @@ test('of several files that can\'t be read, one notice names all', async () => {
   expect(await importPaths(['/trip/film.mp4', '/trip/photo.jpg'])).toHaveLength(1);
   await expect.poll(notice).toBe('2 files could not be read: film.mp4, photo.jpg');
   expect(Object.values(film().items).map(({ name }) => name)).not.toContain('photo.jpg');
+  expect(simpleStore.get().undoLabel).toBe('Import media');
   await importPaths(['/trip/Logo.svg']);
   await expect.poll(notice).toBe('1 file could not be read: Logo.svg. Save drawings as PNG first.');
   await importPaths(['/trip/Talk.srt']);

@@ -159,10 +159,10 @@ export class SimpleStore implements Store<SimpleState>, SavedEditor {
 
   /** Changes the project without a step: undo leaves that alone, and what was undone can still be redone. False when the edit returns false. */
   adjust(edit: Edit<Project>): boolean {
-    const { project } = this.get();
+    const { project, playhead } = this.get();
     const adjusted = project && applyEdit(project, edit);
     if (!adjusted) return false;
-    this.set({ project: adjusted, dirty: true });
+    this.set({ project: adjusted, dirty: true, playhead: within(adjusted, playhead) });
     this.saver.changed();
     return true;
   }
