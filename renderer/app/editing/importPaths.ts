@@ -37,7 +37,12 @@ function tellUnreadable(paths: readonly string[]): void {
  */
 export async function lookAtPhotos(items: readonly ProjectItem[], unreadable: readonly string[] = []): Promise<void> {
   const { opening } = simpleStore;
-  const damaged = await damagedPhotos(items);
+  const damaged: ProjectItem[] = [];
+  // One at a time: somebody may play the film already.
+  for (const item of items) {
+    if (simpleStore.opening !== opening) return;
+    damaged.push(...await damagedPhotos([item]));
+  }
   if (damaged.length === 0) return;
   // Those on a card that was pulled out come back with it.
   const gone = await invokeMain<string[]>('media:missing', damaged.map(({ media }) => media!.path));
