@@ -59,15 +59,14 @@ test('an edit is one step that undo and redo take; a cancelled or failed one lea
   expect(filmLength(seqOf(store.get().project!))).toBe(90);
 });
 
-test('choosing what is chosen already is no step, and leaves what can be redone', () => {
+test('choosing what is chosen already is a step like any other, which undo takes back first', () => {
   store.open(newProject('Film', '16:9'), null);
   title(0);
-  const fade = () => store.commit('Fade', (project) => { seqOf(project).videoTracks[2]!.clips[0]!.movriFades = { fadeIn: 5, fadeOut: 5 }; });
-  fade();
-  title(60);
+  const fade = (label: string) => store.commit(label, (project) => { seqOf(project).videoTracks[2]!.clips[0]!.movriFades = { fadeIn: 5, fadeOut: 5 }; });
+  fade('Fade');
+  expect([fade('Fade again'), store.get().undoLabel]).toEqual([true, 'Fade again']);
   store.undo();
-  const { project } = store.get();
-  expect([fade(), store.get().project === project, store.get().undoLabel, store.get().redoLabel]).toEqual([true, true, 'Fade', 'Add text 60']);
+  expect([store.get().undoLabel, store.get().redoLabel, seqOf(store.get().project!).videoTracks[2]!.clips[0]!.movriFades]).toMatchObject(['Fade', 'Fade again', { fadeIn: 5 }]);
 });
 
 test('shortening the film brings the playhead back onto its last frame', () => {

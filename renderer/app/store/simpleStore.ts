@@ -141,13 +141,12 @@ export class SimpleStore implements Store<SimpleState>, SavedEditor {
     for (const listener of this.openingListeners) listener(project);
   }
 
-  /** One undoable step, or none where all is so already. False, and no trace, when no project is open or the edit returns false. */
+  /** One undoable step, also where all is so already. False, and no trace, when no project is open or the edit returns false. */
   commit(label: string, edit: Edit<Project>): boolean {
     const { project, playhead } = this.get();
     if (!project) return false;
     const applied = applyEdit(project, edit, normalise);
     if (!applied) return false;
-    if (applied === project) return true;
     const edited = fitNestedClips(project, applied);
     this.history.push(project, label);
     this.history.finish(edited);
