@@ -14,12 +14,9 @@ import { forReading } from '../timeline/reading';
 import { arrange } from './arrange';
 import { frames, linked } from './clips';
 import { frameScalingOf } from './fit';
-import { hasKenBurns, setKenBurns } from './kenBurns';
 import { addInOrder, freeStart, mainTrack, musicTrack, overlayTrack, seqOf, soundTrack, voiceTrack } from './lanes';
-import { getLook, setLook } from './look';
 import { resizeClip } from './pieces';
 import { addSound, landing, speechLaneFor } from './soundRoom';
-import { getVolume, setMuted, setVolume } from './volume';
 
 /** The first frame after the track's last clip. */
 export const trackEnd = ({ clips }: Track): number => forReading(clips).reduce((end, clip) => Math.max(end, clipEnd(clip)), 0);
@@ -100,18 +97,6 @@ function givenLength(project: Project, { itemId = '', duration }: Clip): number 
   return item && clipFields(project, item).duration === duration ? undefined : duration;
 }
 
-/** Lets a clip look, move and sound as the one before it did for the film's sake, not for its picture's. Only photos move slowly. */
-function takeManner(project: Project, clip: Clip, before: Clip, soundBefore?: Clip): void {
-  const sequence = seqOf(project);
-  const { id, strength } = getLook(before);
-  if (id !== 'none') setLook(clip, id, strength);
-  if (hasKenBurns(before) && isStill(project.items[clip.itemId ?? ''])) setKenBurns(sequence, clip, true);
-  if (!soundBefore) return;
-  if (!soundBefore.enabled) setMuted(sequence, clip, true);
-  const volume = getVolume(soundBefore);
-  if (volume !== 100) setVolume(sequence, clip, volume);
-}
-
 /**
  * Puts a picture with its sound in a main clip's place. They take over the ids, and with them what joins the clip to its neighbours, and
  * the length that somebody gave it: a film that was cut to its music stays so. Below a cutaway an interview goes on, whatever is seen.
@@ -129,15 +114,12 @@ export function replaceClip(project: Project, id: string, item: ProjectItem): bo
     const [picture, ...sounds] = pictureClips(project, item, replaced.start, isCutaway ? replaced.duration : givenLength(project, replaced));
     if (isCutaway) {
       lane.clips[at] = { ...picture, id, linkId: replaced.linkId! };
-      takeManner(project, lane.clips[at], replaced);
       for (const { clip } of open) resizeClip(sequence, clip, clip.start, Math.min(clipEnd(clip), clipEnd(picture)));
       return true;
     }
     const gone = open.flatMap(({ clip, track }) => takeClip(track, clip.id) ?? []);
     lane.clips[at] = { ...picture, id };
-    const soundBefore = gone.find(({ kind }) => kind === 'audio');
-    for (const sound of sounds) addSound(sequence, voiceTrack(sequence), { ...sound, id: soundBefore?.id ?? sound.id });
-    takeManner(project, lane.clips[at], replaced, soundBefore);
+    for (const sound of sounds) addSound(sequence, voiceTrack(sequence), { ...sound, id: gone.find(({ kind }) => kind === 'audio')?.id ?? sound.id });
     return true;
   });
 }
