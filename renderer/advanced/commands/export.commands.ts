@@ -28,8 +28,6 @@ async function exportFrame(): Promise<void> {
   const path = await host.dialog.save({
     title: t('Export Frame'),
     defaultPath: `${stripExtension(film.sequence.name)}-frame.png`,
-    // In an earlier one's place, it would also be seen in the film wherever that is.
-    beside: true,
     filters: [{ name: 'PNG', extensions: ['png'] }, { name: 'JPEG', extensions: ['jpg'] }, { name: 'TIFF', extensions: ['tif'] }],
   });
   if (path) openDialog('export-frame', { path, target });

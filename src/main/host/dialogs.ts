@@ -1,6 +1,4 @@
 import path from 'node:path';
-import { numberedPath } from '../../../packages/app-core/files/freeName';
-import { factsOf } from '../../../packages/app-core/media/mediaDisks';
 import type { FileFilter } from '../../../packages/desktop-shell/dialogTypes';
 import { PROJECT_FILE_TYPES } from '../../core/project/endings';
 import type { MainContext } from '../context';
@@ -11,13 +9,6 @@ import type { HostService } from './hostRequests';
 
 function filtersOf(given: unknown): FileFilter[] {
   return listOf(given).map(fieldsOf).map(({ name, extensions }) => ({ name: textOf(name), extensions: listOf(extensions).map(textOf).filter(Boolean) }));
-}
-
-/** A file's path, with a number when it is taken. The disk may not answer: a dialog comes all the same. */
-async function freePath(file: string): Promise<string> {
-  let number = 1;
-  while (await factsOf(numberedPath(file, number))) number += 1;
-  return numberedPath(file, number);
 }
 
 export function dialogServices(context: MainContext): Record<string, HostService> {
@@ -44,12 +35,10 @@ export function dialogServices(context: MainContext): Record<string, HostService
       });
     },
     'dialog.save': async (options) => {
-      const { title, defaultPath, beside, filters: given } = fieldsOf(options);
+      const { title, defaultPath, filters: given } = fieldsOf(options);
       const filters = filtersOf(given);
       const savesProject = areProjects(filters);
-      const usual = await startOf(defaultPath, savesProject ? undefined : deliveries);
-      const start = beside === true && usual ? await freePath(usual) : usual;
-      const chosen = await dialogs.save({ title: textOf(title), start, filters });
+      const chosen = await dialogs.save({ title: textOf(title), start: await startOf(defaultPath, savesProject ? undefined : deliveries), filters });
       if (chosen && !savesProject) deliveries = path.dirname(chosen);
       return chosen;
     },

@@ -106,14 +106,6 @@ test('dialogs begin at a name among the projects, and dismissing one presses its
     .toEqual([2, 0]);
 });
 
-test('a further picture of a film gets a name of its own', async () => {
-  const save = () => ask('dialog.save', { defaultPath: context.at('Film-frame.png'), beside: true });
-  await save();
-  for (const name of ['Film-frame.png', 'Film-frame (2).png']) writeFileSync(context.at(name), '');
-  await save();
-  expect(context.heard).toMatchObject(['Film-frame.png', 'Film-frame (3).png'].map((name) => ({ start: context.at(name) })));
-});
-
 test('what is delivered together goes to one folder, and projects stay in theirs', async () => {
   const save = (defaultPath: string) => ask('dialog.save', { defaultPath, filters: [{ name: '', extensions: [defaultPath.split('.')[1]] }] });
   context.chosen.push('/client/reel 1/Trailer.edl', null, '/films/Trailer.corvel');

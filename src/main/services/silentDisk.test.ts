@@ -4,7 +4,6 @@ import { stat } from 'node:fs/promises';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { askMediaDisk } from '../../../packages/app-core/media/mediaDisks';
 import { createDesktop } from '../desktop';
-import { dialogServices } from '../host/dialogs';
 import { addExport, exportListServices } from './exportList';
 import { mediaLookupServices } from './mediaLookup';
 import { readyProjectFolder } from './projectFolder';
@@ -44,16 +43,12 @@ test('a disk that doesn\'t answer leaves threads for others, however often it is
   writeFileSync(context.at('zenity'), '#!/bin/sh\necho /films/take.mp4\n', { mode: 0o755 });
   vi.stubEnv('PATH', `${context.root}:${process.env.PATH}`);
   const chosen = createDesktop(() => () => undefined).dialogs.open({ start: '/silent/films' });
-  const { 'dialog.save': save } = dialogServices(context);
-  const saved = save!({ defaultPath: '/silent/Film-frame.png', beside: true });
   let isPlayed = false;
   // There is always another disk.
   void askMediaDisk('/dev/film.mp4', async () => { isPlayed = true; });
   await vi.advanceTimersByTimeAsync(5000);
   expect(isPlayed).toBe(true);
   expect([await projects, await chosen]).toEqual([context.at('Videos/Movri Video Editor'), ['/films/take.mp4']]);
-  await saved;
-  expect(context.heard.at(-1)).toMatchObject({ start: '/silent/Film-frame.png' });
   expect(await exported).toHaveLength(4);
   expect((await Promise.all(looks)).flat()).toEqual([]);
 });

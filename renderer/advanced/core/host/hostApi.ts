@@ -67,8 +67,8 @@ export interface HostApi {
   dialog: {
     /** The chosen paths, none when cancelled. */
     open(options: FileDialogOptions & { directory?: boolean; multi?: boolean }): Promise<string[]>;
-    /** The chosen path, or null. Overwriting was agreed to. `beside`: proposes a name that nobody has. */
-    save(options: FileDialogOptions & { beside?: boolean }): Promise<string | null>;
+    /** The chosen path, or null. Overwriting was agreed to. */
+    save(options: FileDialogOptions): Promise<string | null>;
     /** Index of the pressed button; of the last one when the question was closed. */
     message(options: MessageOptions): Promise<number>;
   };
