@@ -130,19 +130,26 @@ test('a hold is changed where it was, also when the sound was selected last', as
   expect(['V1 0', 'A1 0'].map((id) => clips()[id]!.frameHold)).toEqual([{ ...frameHold, deinterlace: true }, undefined]);
 });
 
-test('several held clips keep the picture that each shows when one of their options is changed, and those that run go on', async () => {
+test('a hold counts for all selected clips, and those that are held already keep the picture that each shows', async () => {
   const holds = [{ reference: 'playhead', frame: 77, holdFilters: false, deinterlace: false }, { reference: 'out-point', frame: 149, holdFilters: false, deinterlace: true }] as const;
   await showDialog('clip.rename', (film) => { for (const [i, id] of ['V1 0', 'V1 100'].entries()) clipsOf(film)[id]!.frameHold = holds[i]; });
   await userEvent.keyboard('{Escape}');
   const ids = ['V1 0', 'V1 100', 'V1 200'];
-  setSelection({ clipIds: ids, focusedClipId: 'V1 0' });
+  const seen = () => ids.map((id) => clips()[id]!.frameHold);
+  setSelection({ clipIds: ids.slice(0, 2), focusedClipId: 'V1 0' });
   await dispatch('clip.video.frameHoldOptions');
   await userEvent.keyboard('{Enter}');
   expect(getState().history.undoLabel, 'OK alone').toBeUndefined();
+  setSelection({ clipIds: ids, focusedClipId: 'V1 0' });
   await dispatch('clip.video.frameHoldOptions');
   await userEvent.click(page.getByRole('checkbox', { name: 'Hold Filters' }));
   await userEvent.keyboard('{Enter}');
-  expect(ids.map((id) => clips()[id]!.frameHold)).toEqual([...holds.map((hold) => ({ ...hold, holdFilters: true })), undefined]);
+  expect(seen()).toMatchObject([...holds.map((hold) => ({ ...hold, holdFilters: true })), { reference: 'playhead', holdFilters: true }]);
+  undo();
+  setSelection({ clipIds: ids, focusedClipId: 'V1 200' });
+  await dispatch('clip.video.frameHoldOptions');
+  await userEvent.keyboard('{Enter}');
+  expect(seen(), '"Hold On" is off').toEqual([undefined, undefined, undefined]);
 });
 
 test('of the ways to hold a frame, only the one that changes nothing says so', async () => {

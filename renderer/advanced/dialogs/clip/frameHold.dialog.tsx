@@ -4,10 +4,11 @@ import { removeFrameHold, setFrameHold } from '../../../model/timeline/frameHold
 import { formDialog } from '../../controls';
 import { focusedClip, selectedClips } from '../../core/commands/subjects';
 import type { DialogViews } from '../../core/registry/dialogs';
+import { getState } from '../../core/store/store';
 
 interface HoldOptions extends Omit<FrameHold, 'frame'> {
   isHeld: boolean;
-  /** What was touched. Other selected clips keep the rest as it is with them, and all of them the picture that they show. */
+  /** What was touched. Selected clips that are held already keep the rest as it is with them, and the picture that they show. */
   touched: Partial<Omit<HoldOptions, 'touched'>>;
 }
 
@@ -48,8 +49,8 @@ export default {
     ],
     undo: t('Frame Hold Options'),
     edit(project, sequence, { isHeld, touched, ...hold }) {
-      if (!sequence || Object.keys(touched).length === 0) return false;
-      const clipIds = selectedClips().filter(({ frameHold }) => frameHold || touched.isHeld).map(({ id }) => id);
+      if (!sequence) return false;
+      const { clipIds } = getState().selection;
       return isHeld ? setFrameHold({ project, sequence }, clipIds, hold, touched) : removeFrameHold({ project, sequence }, clipIds);
     },
   }),
