@@ -111,8 +111,10 @@ const SIGNS = new Intl.Segmenter(undefined, { granularity: 'grapheme' });
 
 function revealedText(text: string, share: number): string {
   if (share === 1) return text;
-  const signs = Array.from(SIGNS.segment(text), ({ segment }) => segment);
-  return signs.slice(0, Math.round(signs.length * share)).join('');
+  const characters = [...text];
+  const end = characters.slice(0, Math.round(characters.length * share)).join('').length;
+  // One that isn't whole yet waits for its last character.
+  return text.slice(0, SIGNS.segment(text).containing(end)?.index ?? end);
 }
 
 /** How far rolling content reaches out of the frame: what comes first, and what comes last. Less than nothing where it ends inside. */

@@ -190,7 +190,7 @@ test('keyframes move, turn and reveal a layer; a character is never cut', () => 
   const shown = [0, 7.5, 10].map((frame) => layoutGraphic(graphic, frame, 100)[0]!.text);
   expect(shown).toEqual(['', 'ab😀', 'ab😀d']);
   graphic.layers[0]!.text = 'a🇩🇪👩‍👩‍👧d';
-  expect([5, 7.5].map((frame) => layoutGraphic(graphic, frame, 100)[0]!.text)).toEqual(['a🇩🇪', 'a🇩🇪👩‍👩‍👧']);
+  expect([2, 7.5, 9].map((frame) => layoutGraphic(graphic, frame, 100)[0]!.text)).toEqual(['a', 'a🇩🇪', 'a🇩🇪👩‍👩‍👧']);
   graphic.layers[0]!.text = 'ab😀d';
   graphic.layers[0]!.keyframes = { reveal: [] };
   expect(layoutGraphic(graphic, 0, 100)[0]!.text).toBe('ab😀d');
