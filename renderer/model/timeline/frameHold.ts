@@ -115,14 +115,16 @@ export const insertFrameHoldSegments = rippleEdit((context: EditContext, clipIds
   const { num, den } = sequenceTimebase(context);
   const length = Math.max(1, Math.round(frames ?? (2 * num) / den));
   const result = editResult(t('Insert Frame Hold Segment'));
-  const cuts = cutForHold(sequence, clipIds.map((id) => linkedGroup(sequence, id)));
+  const cuts = cutForHold(sequence, clipIds.map((id) => linkedGroup(sequence, id, true)));
   if (!cuts.length) return result;
   keepTransitions(allTracks(sequence), () => {
     const starts = cuts.map(({ track, right }) => ({ track, frame: right.start, fixed: true }));
     const from = Math.min(...starts.map(({ frame }) => frame));
     const here: Hole = { range: [from, from], tracks: cuts.map(({ track }) => track) };
     const next = filmMovesFrom(sequence, here, () => from);
-    const later = openClips(sequence, new Set(cuts.flatMap(({ right }) => linkPartners(sequence, right).map(({ id }) => id))));
+    const partners = new Set(cuts.flatMap(({ right }) => linkPartners(sequence, right).map(({ id }) => id)));
+    // What was cut goes on later, even on a locked track.
+    const later = [...partners].flatMap((id) => placedClip(sequence, id) ?? []).filter(({ track }) => !track.locked || here.tracks.includes(track));
     if (isOverFilm(sequence, here) && later.every(({ track, clip }) => isFree(track, clipEnd(clip), clipEnd(clip) + length))) {
       for (const { clip } of later) clip.start += length;
     } else {

@@ -437,6 +437,19 @@ test.each([
   expect([layout(context, 'V1'), layout(context, 'V2')]).toEqual([film, above]);
 });
 
+test('a frame can be held, and a speed ramp take its length, on a locked track', () => {
+  const context = testTimeline({ V1: [clip('a', 0, 100), clip('b', 100, 200)], V2: [clip('cutaway', 20, 80), clip('title', 150, 160)] });
+  const [film, above] = context.sequence.videoTracks;
+  Object.assign(context.sequence, { playhead: 40 });
+  above!.locked = true;
+  insertFrameHoldSegment(context, 'cutaway', 50);
+  expect([layout(context, 'V1'), layout(context, 'V2')]).toEqual([['0-100@0', '100-200@0'], ['20-40@0', '40-90@20', '90-130@20', '150-160@0']]);
+  film!.locked = true;
+  setSpeedKeyframe(film!.clips[1]!, 0, 200);
+  applyTimeRemapDuration(context, 'b');
+  expect(layout(context, 'V1')).toEqual(['0-100@0', '100-150@0']);
+});
+
 test('a frame held over the film takes along the sound that begins there', () => {
   const context = testTimeline({
     V1: [clip('a', 0, 100), clip('b', 100, 200)], V2: [clip('cutaway', 20, 60, { linkId: 'cutaway' })], A1: [clip('sound', 30, 60, { linkId: 'cutaway', kind: 'audio' })],

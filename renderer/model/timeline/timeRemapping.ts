@@ -154,7 +154,7 @@ export const applyTimeRemapDuration = rippleEdit((
   ripple = true,
 ): EditResult => {
   const result = editResult(t('Time Remapping'));
-  const group = linkedGroup(sequence, clipId).filter(({ clip }) => hasSpeedRamp(clip));
+  const group = linkedGroup(sequence, clipId, true).filter(({ clip }) => hasSpeedRamp(clip));
   const clip = group[0]?.clip;
   if (clip?.id !== clipId) return result;
   const change = remappedDuration(clip) - clip.duration;
