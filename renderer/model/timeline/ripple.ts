@@ -111,7 +111,7 @@ export const rippleLimit = (starts: readonly RippleFrom[], delta: number): numbe
 /** The track that lets them go no further, if they can't all go by `delta`. */
 export const blockingTrack = (starts: readonly RippleFrom[], delta: number): Track | undefined => {
   const limit = rippleLimit(starts, delta);
-  return limit > delta ? starts.find((start) => within([roomFor(start, starts)], delta) === limit)?.track : undefined;
+  return limit > delta ? starts.find((start) => roomFor(start, starts) === -limit)?.track : undefined;
 };
 
 /** Clips whose picture or sound is on a locked track. */

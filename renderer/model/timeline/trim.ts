@@ -7,6 +7,7 @@ import type { Edge, TrimEdge, TrimKind } from './edges';
 import { facingEdge, findEdges, frameOf, isSame, moveEdge, trimInPlace, trimLimit, withTouching } from './edges';
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
+import type { FrameRange } from './gaps';
 import { closingWithShot } from './gaps';
 import { areOfOneTake, linkedEdges, partBelowNext } from './linkedEdges';
 import { syncLockedTracks } from './lookup';
@@ -65,8 +66,9 @@ function trimWithRipple(sequence: Sequence, edges: readonly Edge[], delta: numbe
   const blockedBy = blockingTrack(others, shift);
   shift = moving.length ? rippleLimit(others, shift) : 0;
   if (shift === 0) return { moved: 0, blockedBy };
-  const first = Math.min(...edges.map(frameOf)) - (closesBehindHead(edges, shift) ? shift : 0);
-  const next = filmMovesFrom(sequence, { tracks: [...own], range: [first + Math.min(edges[0]!.side === 'out' ? -1 : 0, shift), first] }, movingFrom(moving));
+  const first = Math.min(...edges.map(frameOf));
+  const range: FrameRange = edges[0]!.side === 'out' ? [first + Math.min(-1, shift), first] : [first, closesBehindHead(edges, shift) ? first - shift : first];
+  const next = filmMovesFrom(sequence, { range, tracks: [...own] }, movingFrom(moving));
   const trim = () => { for (const edge of edges) moveEdge(sequence, edge.clip, edge.side, downstream(edge, shift)); };
   keepTransitions(moving.map(({ track }) => track), () => {
     if (shift < 0) trim();
