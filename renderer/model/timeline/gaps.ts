@@ -26,12 +26,6 @@ export function mergedRanges(ranges: readonly FrameRange[]): FrameRange[] {
   return merged;
 }
 
-/** Whether clips in order of their starts go on through a range, one after the other. */
-export function fillRange(clips: readonly Clip[], [from, to]: FrameRange): boolean {
-  const reached = clips.reduce((frame, clip) => (clip.start <= frame ? Math.max(frame, clipEnd(clip)) : frame), from);
-  return reached > from && reached >= to;
-}
-
 /** Whether clips take up most of a range. */
 export const fillMost = (clips: readonly Clip[], [from, to]: FrameRange): boolean =>
   2 * clips.reduce((sum, clip) => sum + Math.max(0, Math.min(clipEnd(clip), to) - Math.max(clip.start, from)), 0) > to - from;

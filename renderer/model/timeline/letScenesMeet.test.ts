@@ -147,3 +147,14 @@ test.each<[string, (context: EditContext) => unknown]>([
   edit(context);
   expect(layout(context, 'V2').slice(-2)).toEqual(['20-30@0', '70-80@0']);
 });
+
+test('gaps in the film stay when music or a picture above them goes, and credits behind its end when the room before them is closed', () => {
+  const context = testTimeline({
+    V1: [clip('a', 0, 50), clip('b', 70, 150)], V2: [testClip(45, 130, { id: 'picture' }), testClip(150, 250)],
+    A1: [testClip(10, 120, { id: 'song', kind: 'audio' }), testClip(150, 250, { kind: 'audio' })],
+  });
+  deleteClips(context, ['song'], true);
+  deleteClips(context, ['picture'], true);
+  rippleDeleteGap(context, context.sequence.videoTracks[1]!.id, 0);
+  expect([layout(context, 'V1')[1], layout(context, 'V2')]).toEqual(['70-150@20', ['150-250@0']]);
+});

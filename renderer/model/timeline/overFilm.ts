@@ -1,6 +1,6 @@
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import type { Hole } from './gaps';
-import { fillRange, isFollowed } from './gaps';
+import { isFollowed } from './gaps';
 import { clipAt, clipEnd, followsOthers } from './lookup';
 
 /*
@@ -17,15 +17,15 @@ function tracksBelow({ videoTracks }: Sequence, { tracks }: Hole): Track[] {
 const isSilent = ({ tracks }: Hole): boolean => tracks.every(({ kind }) => kind === 'video');
 
 /**
- * Whether a hole is only in what lay over the film: below, pictures go on through all of it. The film's last one counts only if it is heard,
- * and what went wasn't: what lies over a silent background is the film itself.
+ * Whether a hole is only in what lay over the film: pictures go on below its beginning, its midst and its end. A gap between those is none of its
+ * business. The film's last one counts only if it is heard, and what went wasn't: what lies over a silent background is the film itself.
  */
 export function isOverFilm(sequence: Sequence, hole: Hole): boolean {
-  const { range, range: [from, to] } = hole;
+  const [from, to] = hole.range;
   const end = Math.max(...sequence.videoTracks.flatMap(({ clips }) => clips.slice(-1).map(clipEnd)));
   return tracksBelow(sequence, hole).filter(followsOthers).some((track) => {
-    const last = fillRange(track.clips, range) && clipAt(track, Math.max(from, to - 1));
-    return last && (clipEnd(last) < end || (isSilent(hole) && last.linkId));
+    const [first, middle, last] = [from, (from + to) >> 1, Math.max(from, to - 1)].map((frame) => clipAt(track, frame));
+    return first && middle && last && (clipEnd(last) < end || (isSilent(hole) && last.linkId));
   });
 }
 
