@@ -1,10 +1,8 @@
-import { mkdtemp, open, readdir } from 'node:fs/promises';
+import { open, readdir } from 'node:fs/promises';
 import path from 'node:path';
 import { MessageError } from '../i18n/messageError';
 import { markMessage } from '../i18n/translator';
-import { isPicture, readAsItself, readFrom } from './inputArgs';
 import { programPath, runProgram } from './programs';
-import { ownTemporaryFolder } from './temporaryFolder';
 
 /** How the photos of phones begin, behind four bytes. */
 const HEIF = /^ftyp(he[iv][cmsx]|mif1|msf1)/;
@@ -29,15 +27,4 @@ export async function unpackHeif(file: string, folder: string, signal?: AbortSig
   const [first] = (await readdir(folder)).sort();
   if (!first) throw new MessageError(markMessage('The file holds no photo'));
   return path.join(folder, first);
-}
-
-let copies: Promise<string> | undefined;
-
-/** Has FFmpeg read a phone's photo that is called otherwise, such as "Photo.jpg", from a copy that lasts as long as this process. */
-export async function seeHeif(file: string): Promise<void> {
-  readAsItself(file);
-  // Why a file can't be read, FFmpeg knows best to tell.
-  if (!isPicture(file) || !await isHeif(file).catch(() => false)) return;
-  copies ??= ownTemporaryFolder('movri-photos');
-  readFrom(file, await unpackHeif(file, await mkdtemp(path.join(await copies, 'photo-'))));
 }

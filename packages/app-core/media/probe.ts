@@ -6,8 +6,8 @@ import type { Rational } from '../../../src/core/time/rational';
 import { rational } from '../../../src/core/time/rational';
 import { MessageError } from '../i18n/messageError';
 import { markMessage } from '../i18n/translator';
-import { seeHeif } from './heifPhotos';
 import { inputArgs, partArgs, readAsWhole, readInParts } from './inputArgs';
+import { seePhoto } from './photoCopies';
 import { recordingsIn } from './recordings';
 import { lastLine, run } from './run';
 import type { MediaTools } from './tools';
@@ -285,7 +285,7 @@ export async function probeMedia(file: string, tools = DEFAULT_TOOLS): Promise<M
   if (!facts) throw new MessageError(markMessage('File not found: {file}'), { file });
   // A file that can't be read, FFmpeg knows best to tell why.
   await joinRecordings(file, tools).catch(() => readAsWhole(file));
-  await seeHeif(file);
+  await seePhoto(file);
   const { streams = [], format = {} } = await reportOf(file, inputArgs(file), tools);
   const picture = pictureIn(streams);
   const sound = soundsIn(streams);

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, mkdtempSync, renameSync, rmSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -8,7 +8,7 @@ import { probeMedia } from './probe';
 import { programPath } from './programs';
 import { run } from './run';
 import { decodeAudioRange } from './sound';
-import { decodeStill, exportStill, generateThumbnail } from './stills';
+import { decodeStill, exportStill, generateThumbnail, photoAsPng } from './stills';
 import { buildTranscodeArgs, transcode } from './transcode';
 
 const folder = mkdtempSync(path.join(tmpdir(), 'movri-stills-'));
@@ -177,4 +177,21 @@ test.skipIf(!programPath('heif-convert'))('a phone\'s photo is seen, also when i
 test('a folder that is called like a photo fails as FFmpeg puts it', async () => {
   mkdirSync(at('album.jpg'));
   await expect(probeMedia(at('album.jpg'))).rejects.not.toThrow('EISDIR');
+});
+
+test('a scan whose strips are JPEGs is seen, upright as its tag says', async () => {
+  const scan = await knownMedia.picture(path.join(import.meta.dirname, 'testing/scan.tif'));
+  // Stored 48 × 32, the upper half blue and the lower one red.
+  expect(scan.video).toMatchObject({ width: 32, height: 48 });
+  const pixels = await decodeStill(scan, 0, 32, 48);
+  expect([pixels[0]! > 200, pixels.at(-2)! > 200]).toEqual([true, true]);
+});
+
+test('the colours of a layered image go by its profile', async () => {
+  const words = (...numbers: number[]) => Buffer.from(Uint16Array.from(numbers).buffer).swap16();
+  const profile = Buffer.concat([Buffer.from('8BIM'), words(1039, 0, 0, 12), Buffer.from('wide colours')]);
+  const facts = Buffer.concat([Buffer.from('8BPS'), words(1, 0, 0, 0, 3, 0, 8, 0, 8, 8, 3, 0, 0, 0, profile.length), profile]);
+  writeFileSync(at('layers.psd'), Buffer.concat([facts, Buffer.alloc(6), Buffer.alloc(64, 255), Buffer.alloc(128)]));
+  const source = await knownMedia.picture(at('layers.psd'));
+  expect([[...(await decodeStill(source, 0, 8, 8)).subarray(0, 3)], (await photoAsPng(source, 8)).includes('iCCP')]).toEqual([[255, 0, 0], true]);
 });

@@ -1,0 +1,104 @@
+import { mkdtemp, readFile, writeFile } from 'node:fs/promises';
+import path from 'node:path';
+import { deflateSync, gzipSync } from 'node:zlib';
+import { isHeif, unpackHeif } from './heifPhotos';
+import { inputArgs, isPicture, readAsItself, readFrom } from './inputArgs';
+import { joinJpegs } from './joinJpegs';
+import { runFfmpeg } from './programs';
+import { ownTemporaryFolder } from './temporaryFolder';
+
+/** What FFmpeg overlooks in a photo. */
+interface Overlooked {
+  /** The filters that set it upright. */
+  turn?: string;
+  /** The profile by which its colours go. */
+  profile?: Buffer;
+  /** The picture itself. */
+  jpeg?: Buffer;
+}
+
+/** Numbers of a TIFF's tags, and what two of them may say. */
+const [HEIGHT, COMPRESSION, COLORS, STRIPS, ORIENTATION, STRIP_SIZES, TABLES, PROFILE] = [257, 259, 262, 273, 274, 279, 347, 34675] as const;
+const JPEG = 7;
+const RGB = 2;
+/** By what the orientation's tag says. */
+const TURNS: readonly (string | undefined)[] =
+  [undefined, undefined, 'hflip', 'hflip,vflip', 'vflip', 'transpose=0', 'transpose=1', 'transpose=3', 'transpose=2'];
+
+/** Of scans, whose parts may be JPEGs, and photos that were turned without being stored anew. */
+function inTiff(file: Buffer): Overlooked {
+  const read = (at: number, bytes: number) => (file[0] === 0x49 ? file.readUIntLE(at, bytes) : file.readUIntBE(at, bytes));
+  const first = read(4, 4) + 2;
+  const tags = new Map(Array.from({ length: read(first - 2, 2) }, (_, i) => [read(first + 12 * i, 2), first + 12 * i]));
+  const numbersOf = (tag: number): number[] => {
+    const at = tags.get(tag);
+    if (at === undefined) return [];
+    const [size, count] = [{ 3: 2, 4: 4 }[read(at + 2, 2)] ?? 1, read(at + 4, 4)];
+    const from = size * count > 4 ? read(at + 8, 4) : at + 8;
+    return Array.from({ length: count }, (_, i) => read(from + size * i, size));
+  };
+  const turn = TURNS[numbersOf(ORIENTATION)[0] ?? 0];
+  const [strips, sizes] = [numbersOf(STRIPS), numbersOf(STRIP_SIZES)];
+  if (numbersOf(COMPRESSION)[0] !== JPEG || strips.length === 0) return turn ? { turn } : {};
+  const jpegs = strips.map((from, i) => file.subarray(from, from + sizes[i]!));
+  const jpeg = joinJpegs(jpegs, Buffer.from(numbersOf(TABLES)), numbersOf(HEIGHT)[0]!, numbersOf(COLORS)[0] === RGB);
+  const profile = numbersOf(PROFILE);
+  return { jpeg, ...turn && { turn }, ...profile.length > 0 && { profile: Buffer.from(profile) } };
+}
+
+/** Of layered images, which are seen as on a usual screen unless they have a profile. */
+function inPsd(file: Buffer): Overlooked {
+  const facts = 34 + file.readUInt32BE(26);
+  const at = file.subarray(0, facts + file.readUInt32BE(facts - 4)).indexOf('8BIM\x04\x0f\0\0', facts, 'latin1');
+  const profile = at < 0 ? undefined : file.subarray(at + 12, at + 12 + file.readUInt32BE(at + 8));
+  return profile && !profile.includes('sRGB') ? { profile } : {};
+}
+
+/** Where a PNG's facts about its colours may stand: behind its size. */
+const BEHIND_SIZE = 33;
+
+function withProfile(png: Buffer, profile: Buffer): Buffer {
+  const body = Buffer.concat([Buffer.from('iCCPprofile\0\0'), deflateSync(profile)]);
+  const size = Buffer.alloc(4);
+  size.writeUInt32BE(body.length - 4);
+  // Files of gzip end with the same check sum, and the length.
+  const check = gzipSync(body).subarray(-8, -4).reverse();
+  return Buffer.concat([png.subarray(0, BEHIND_SIZE), size, body, check, png.subarray(BEHIND_SIZE)]);
+}
+
+/** What FFmpeg overlooks in a photo; nothing also where it knows best to tell why that can't be read. */
+async function overlookedIn(photo: string): Promise<Overlooked> {
+  if (!/\.(tiff?|psd)$/i.test(photo)) return {};
+  try {
+    const file = await readFile(photo);
+    return file.toString('latin1', 0, 4) === '8BPS' ? inPsd(file) : inTiff(file);
+  } catch {
+    return {};
+  }
+}
+
+/** Writes a photo with all that belongs to it into an empty folder. Answers where it is. */
+async function drawAnew(photo: string, { turn = 'null', profile, jpeg }: Overlooked, folder: string): Promise<string> {
+  const [scan, png] = [path.join(folder, 'scan.jpg'), path.join(folder, 'photo.png')];
+  if (jpeg) await writeFile(scan, jpeg);
+  await runFfmpeg([...inputArgs(jpeg ? scan : photo), '-frames:v', '1', '-vf', turn, '-compression_level', '1', png]);
+  if (profile) await writeFile(png, withProfile(await readFile(png), profile));
+  return png;
+}
+
+let copies: Promise<string> | undefined;
+
+/**
+ * Has FFmpeg read a photo from a copy that lasts as long as this process, if it would overlook something or can't read it: a phone's
+ * photo that is called otherwise, such as "Photo.jpg".
+ */
+export async function seePhoto(file: string): Promise<void> {
+  readAsItself(file);
+  if (!isPicture(file)) return;
+  const isFromPhone = await isHeif(file).catch(() => false);
+  const overlooked = await overlookedIn(file);
+  if (!isFromPhone && Object.keys(overlooked).length === 0) return;
+  copies ??= ownTemporaryFolder('movri-photos');
+  const folder = await mkdtemp(path.join(await copies, 'photo-'));
+  readFrom(file, isFromPhone ? await unpackHeif(file, folder) : await drawAnew(file, overlooked, folder));
+}
