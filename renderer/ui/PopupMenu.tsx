@@ -141,7 +141,7 @@ interface MenuActions {
   path: readonly number[];
   run(item: MenuItem): void;
   open(depth: number, index: number): void;
-  /** The pointer came onto a row. */
+  /** The pointer moves on a row. */
   point(depth: number, index: number, item: MenuItem, row: HTMLElement): void;
 }
 
@@ -182,7 +182,8 @@ function MenuList({ items, label, depth, actions, place }: MenuListProps) {
               type="button" tabIndex={-1} disabled={item.disabled} data-tip={item.tip}
               role={item.checked === undefined ? 'menuitem' : 'menuitemcheckbox'} aria-checked={item.checked}
               aria-haspopup={item.items && 'menu'} aria-expanded={item.items && Boolean(open)}
-              onPointerEnter={(event) => actions.point(depth, index, item, event.currentTarget)}
+              // Not as it enters: a menu that opens by keys may appear under a pointer that rests.
+              onPointerMove={(event) => actions.point(depth, index, item, event.currentTarget)}
               onClick={() => (item.items ? actions.open(depth, index) : actions.run(item))}
             >
               {hasMarks && <span className="mv-menu__mark">{mark && <Icon name={mark} size={16} />}</span>}

@@ -50,6 +50,15 @@ test('the mouse opens a submenu, presses beside close, a second press on the but
   expect(menus()).toBe(0);
 });
 
+test('a menu that keys open under a resting pointer begins with its first entry', async () => {
+  await mouse('mouseMoved', { x: 150, y: 150 });
+  show(<PopupMenu x={100} y={100} items={[{ label: 'Open' }, { label: 'Delete' }, { label: 'Save' }]} onClose={() => undefined} />);
+  await expect.poll(() => document.querySelector('[role="menuitem"]:hover')).not.toBeNull();
+  expect(focused()).toBe('Open');
+  await mouse('mouseMoved', { x: 152, y: 151 });
+  await expect.poll(focused).toBe('Delete');
+});
+
 test('a menu near the window\'s corner stays 4 pixels inside, placed as if separators were rows', () => {
   const items = [...Array.from({ length: 7 }, (_, index) => ({ label: `Row ${index}` })), null];
   show(<PopupMenu x={2000} y={2000} items={items} onClose={() => undefined} />);
