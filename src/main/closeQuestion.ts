@@ -13,6 +13,8 @@ export interface UnfinishedWork {
   imports?: boolean;
   /** A tool works on the film. */
   tools?: boolean;
+  /** The screen is recorded. */
+  recording?: boolean;
 }
 
 /** Taken for granted of a page that doesn't say what it has. */
@@ -23,7 +25,10 @@ export function readUnfinishedWork(payload: unknown): UnfinishedWork | null {
   if (payload === null) return null;
   const said = (payload ?? {}) as Record<string, unknown>;
   const exports = typeof said.exports === 'number' ? Math.max(0, said.exports) : 0;
-  const work = { unsaved: said.unsaved === true, exports, copies: said.copies === true, imports: said.imports === true, tools: said.tools === true };
+  const work = {
+    unsaved: said.unsaved === true, exports, copies: said.copies === true, imports: said.imports === true, tools: said.tools === true,
+    recording: said.recording === true,
+  };
   return Object.values(work).some(Boolean) ? work : UNSAVED;
 }
 
@@ -43,12 +48,13 @@ export class LastWords {
 }
 
 /** Asks before the window closes on unfinished work. The first button closes it. */
-export function closeQuestion({ unsaved, exports, copies, imports, tools }: UnfinishedWork): MessageOptions {
+export function closeQuestion({ unsaved, exports, copies, imports, tools, recording }: UnfinishedWork): MessageOptions {
   const losses: [isLost: boolean | undefined, what: string, button: string][] = [
     [exports > 0, t(
       '{n, plural, one {An export is still running. It stops when you close the editor.} other {# exports are still running. They stop when you close the editor.}}',
       { n: exports },
     ), t('Close and stop exporting')],
+    [recording, t('Your screen is still being recorded. Closing the editor stops that, and the recording is missing in your film.'), t('Close and stop recording')],
     [copies, t('Files are still being copied. Closing the editor stops that, and what hasn’t been copied is missing there.'), t('Close and stop copying')],
     [imports, t('Files are still being imported. Closing the editor stops that, and they are missing in your film.'), t('Close and stop importing')],
     [tools, t('A tool is still at work on your film. Closing the editor stops it, and its result is missing there.'), t('Close and stop the tool')],

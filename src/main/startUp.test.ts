@@ -55,6 +55,7 @@ test.each([
   [{ unsaved: true, exports: 2 }, /^2 exports are still running\..+\n\nYour latest changes are not saved\./, 'Close without saving'],
   [{ unsaved: false, exports: 0, copies: true }, /^Files are still being copied\. [^\n]+$/, 'Close and stop copying'],
   [{ unsaved: false, exports: 0, imports: true }, /^Files are still being imported\. [^\n]+$/, 'Close and stop importing'],
+  [{ unsaved: false, exports: 0, recording: true }, /^Your screen is still being recorded\. [^\n]+$/, 'Close and stop recording'],
   [{ unsaved: false, exports: 0, tools: true }, /^A tool is still at work on your film\. [^\n]+$/, 'Close and stop the tool'],
   [undefined, /^Your latest changes are not saved\./, 'Close without saving'],
 ])('closing the window on %j says what is lost', (work, detail, button) => {

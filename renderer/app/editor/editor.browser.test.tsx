@@ -706,9 +706,9 @@ test.each<[string, () => unknown]>([
   vi.restoreAllMocks();
 });
 
-test('a film that plays falls silent before the screen is recorded', async () => {
+test('a film that plays falls silent before the screen is recorded, and the window isn’t closed on a recording without a question', async () => {
   const playing: boolean[] = [];
-  pretendMain({
+  const main = pretendMain({
     ...ANSWERS, 'rec:sources': () => ({ monitors: [{ index: 0, name: 'DP-1', left: 0, top: 0, width: 640, height: 360, primary: true }], microphones: [] }),
     'rec:start': () => { playing.push(simpleStore.get().playing); },
   });
@@ -718,6 +718,9 @@ test('a film that plays falls silent before the screen is recorded', async () =>
   await page.getByRole('button', { name: 'Record the screen…' }).first().click();
   await page.getByRole('button', { name: 'Start recording' }).click();
   await expect.poll(() => playing).toEqual([false]);
+  expect(unfinishedWork()).toMatchObject({ recording: true });
+  main.tell('notify:recorded', {});
+  await expect.poll(unfinishedWork).toBeNull();
 });
 
 test('what is said over a film that was just watched to its end lies at its start, where the film begins anew, once', async () => {

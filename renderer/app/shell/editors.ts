@@ -43,11 +43,12 @@ export const advancedNotices = (): AdvancedEditor['Notices'] | undefined => (isA
 export const editorInFront = (): Editor => (isAdvancedInFront() && advanced) || simpleEditor;
 
 /** What closing the window would lose or end; null when nothing. Exports go on behind every screen. */
-export function unfinishedWork(): UnfinishedWork & { copies?: boolean; imports?: boolean; tools?: boolean } | null {
+export function unfinishedWork(): UnfinishedWork & { copies?: boolean; imports?: boolean; tools?: boolean; recording?: boolean } | null {
   const { unsaved } = editorInFront().unfinishedWork();
   const all = (advanced?.unfinishedWork().exports ?? 0) + simpleStore.get().exports.filter(({ state, isAdvanced }) => state === 'running' && !isAdvanced).length;
   const work = {
     unsaved, exports: all, ...isUnderWay('copy') && { copies: true }, ...isUnderWay('import') && { imports: true }, ...isUnderWay('tool') && { tools: true },
+    ...isUnderWay('recording') && { recording: true },
   };
   return Object.values(work).some(Boolean) ? work : null;
 }

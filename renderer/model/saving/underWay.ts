@@ -4,6 +4,8 @@ type Work =
   | 'import'
   /** A tool works on the open film, or on copies that it plays from. */
   | 'tool'
+  /** The screen is recorded, for the open film. */
+  | 'recording'
   /** Projects, recovery copies and preferences are written. */
   | 'write'
   /** Files are copied onto a stick that somebody takes along, or from a card that they empty. */

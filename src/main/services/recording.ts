@@ -138,12 +138,11 @@ export class Recording {
     await result.catch(() => {});
     await recordingControl.close();
     await editor.show();
-    try {
-      editor.send('notify:recorded', await result);
-    } catch (error) {
-      const reason = (error as Error).message;
-      this.complain(t('The recording could not be saved: {reason}', { reason }));
-    }
+    // The editor hears of it also when nothing came of it.
+    editor.send('notify:recorded', await result.catch((error: Error) => {
+      this.complain(t('The recording could not be saved: {reason}', { reason: error.message }));
+      return {};
+    }));
     return result;
   }
 

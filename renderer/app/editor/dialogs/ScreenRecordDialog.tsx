@@ -1,7 +1,8 @@
 import { useEffect, useState } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { hostErrorMessage } from '../../../bridge/host';
-import { invokeMain } from '../../../bridge/invoke';
+import { invokeMain, listenMain } from '../../../bridge/invoke';
+import { underWay } from '../../../model/saving/underWay';
 import { Button, Dialog, SelectField, ToggleRow } from '../../../ui';
 import { stopPlayback } from '../../player/transport';
 import { simpleStore } from '../../store/simpleStore';
@@ -45,11 +46,10 @@ export function ScreenRecordDialog({ onClose }: { onClose(): void }) {
     onClose();
     // Behind the recorded screen, the film would be heard in it.
     stopPlayback();
-    invokeMain('rec:start', {
-      source: { kind: 'monitor', index, hmonitor, left, top, width, height },
-      systemAudio,
-      microphone: microphone || null,
-      fps: 30,
+    const spec = { source: { kind: 'monitor', index, hmonitor, left, top, width, height }, systemAudio, microphone: microphone || null, fps: 30 };
+    underWay('recording', async () => {
+      await invokeMain('rec:start', spec);
+      await new Promise((resolve) => { const end = listenMain('notify:recorded', () => resolve(end())); });
     }).catch((error: unknown) => {
       simpleStore.toast('error', t('The recording could not start: {reason}', { reason: hostErrorMessage(error) }));
     });
