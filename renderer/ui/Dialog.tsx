@@ -3,9 +3,9 @@ import type { CSSProperties, MouseEvent, ReactNode } from 'react';
 import { flushSync } from 'react-dom';
 import { classes } from './classes';
 import { isTextEntry } from './controlKeys';
-import { tabbable } from './focus';
+import { keepFocus, tabbable } from './focus';
 import { isFirstPress } from './isFirstPress';
-import { keepFocus, useKeys } from './keys';
+import { useKeys } from './keys';
 import { Layer } from './Layer';
 
 export interface DialogProps {

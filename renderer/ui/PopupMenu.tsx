@@ -1,10 +1,10 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { runsLeftwards, sideStep } from './direction';
-import { focusNeighbour } from './focus';
+import { focusNeighbour, keepFocus } from './focus';
 import { Icon } from './Icon';
 import type { IconName } from './iconNames';
-import { keepFocus, useKeys } from './keys';
+import { useKeys } from './keys';
 import { Layer } from './Layer';
 import { insideWindow, menuSize, roomBelow } from './menuPlace';
 import type { Size } from './menuPlace';

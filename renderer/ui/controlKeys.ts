@@ -1,11 +1,18 @@
 /** What keys are called, and which ones a control uses by itself. */
+import { hasSteps } from './typingSteps';
 
-const MOVES = new Set(['ArrowLeft', 'ArrowRight', 'ArrowUp', 'ArrowDown', 'Home', 'End']);
-const LISTS = new Set([...MOVES, 'PageUp', 'PageDown']);
-const EDITS = new Set([...MOVES, 'a', 'c', 'v', 'x', 'z', 'y', 'Backspace', 'Delete', 'Insert']);
-/** With Ctrl they take back what was done, and do it again. */
-const STEPS = new Set(['z', 'y']);
 const PRESSED_INPUTS = new Set(['button', 'checkbox', 'color', 'file', 'image', 'radio', 'reset', 'submit']);
+
+/** What controls use without Ctrl or Alt: the keys of the first line that fits. */
+const USED: readonly (readonly [control: string, keys: RegExp])[] = [
+  ['select', /^(.|Enter|Home|End|(Arrow|Page).+)$/],
+  ['input[type="range"]', /^(Home|End|(Arrow|Page).+)$/],
+  ['input[type="radio"]', /^( |Enter|Home|End|Arrow.+)$/],
+  ['button, input, summary, a[href]', /^( |Enter)$/],
+];
+
+/** What edits a text with Ctrl, besides undo and redo. */
+const EDITS = /^([acvx]|Backspace|Delete|Insert|Home|End|Arrow.+)$/;
 
 /** Whether a key opens the menu of what has the focus. Many keyboards lack the one for it. */
 export const isMenuKey = ({ key, shiftKey }: Pick<KeyboardEvent, 'key' | 'shiftKey'>): boolean => key === 'ContextMenu' || (key === 'F10' && shiftKey);
@@ -17,14 +24,14 @@ export function commandKey({ key, code }: KeyboardEvent): string {
 }
 
 /** True for a field in which a person types text. */
-export function isTextEntry(target: EventTarget | null): boolean {
+export function isTextEntry(target: EventTarget | null): target is HTMLElement {
   if (!(target instanceof HTMLElement)) return false;
   if (target instanceof HTMLInputElement) return target.type !== 'range' && !PRESSED_INPUTS.has(target.type);
   return target instanceof HTMLTextAreaElement || target.isContentEditable;
 }
 
 /** One that Enter ends. Whoever searches may go on typing, and numbers decide by themselves. */
-export const isLineOfText = (target: EventTarget | null): boolean => target instanceof HTMLInputElement && target.type === 'text' && target.role !== 'spinbutton';
+export const isLineOfText = (field: HTMLElement): boolean => field instanceof HTMLInputElement && field.type === 'text' && field.role !== 'spinbutton';
 
 /** The list of a select floats above everything and has the keys to itself. */
 export function isInOpenList(target: EventTarget | null): boolean {
@@ -32,27 +39,17 @@ export function isInOpenList(target: EventTarget | null): boolean {
   return select !== null && CSS.supports('selector(:open)') && select.matches(':open');
 }
 
-/** True when the control that has the focus uses this key by itself. `isUntyped`: nobody has typed in it since they came to it. */
-export function controlKeeps(event: KeyboardEvent, isUntyped: boolean): boolean {
-  const { target, key } = event;
-  if (!(target instanceof HTMLElement)) return false;
-  if (isInOpenList(target)) return true;
-  const command = event.ctrlKey || event.metaKey;
+/** True when the control that has the focus uses this key by itself. */
+export function controlKeeps(event: KeyboardEvent): boolean {
+  const { target, key, altKey } = event;
+  const isCommand = event.ctrlKey || event.metaKey;
   if (isTextEntry(target)) {
     if (event.getModifierState('AltGraph')) return true;
-    if (command) return isTextEditing(event) && !(isUntyped && STEPS.has(commandKey(event)));
-    return !event.altKey && !/^F\d/.test(key);
+    if (!isCommand) return !altKey && !/^F\d/.test(key);
+    return /^[zy]$/.test(commandKey(event)) ? hasSteps(target) : EDITS.test(commandKey(event));
   }
-  if (command || event.altKey) return false;
+  if (isCommand || altKey) return false;
   // A value in the hand has them all, but Space: faders are moved while one plays. Nobody deletes a clip while they change it.
   if (key !== ' ' && document.querySelector('input:active')) return true;
-  if (target instanceof HTMLSelectElement) return selectKeeps(event);
-  if (target instanceof HTMLInputElement && target.type === 'range') return LISTS.has(key);
-  if (target instanceof HTMLInputElement && target.type === 'radio' && MOVES.has(key)) return true;
-  return (key === ' ' || key === 'Enter') && target.matches('button, input, summary, a[href]');
+  return target instanceof HTMLElement && USED.find(([control]) => target.matches(control))?.[1].test(key) === true;
 }
-
-export const selectKeeps = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent): boolean =>
-  !(ctrlKey || metaKey || altKey) && (LISTS.has(key) || key === 'Enter' || key.length === 1);
-
-const isTextEditing = (event: KeyboardEvent): boolean => EDITS.has(commandKey(event));

@@ -2,7 +2,8 @@ import { useState } from 'react';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { Button, Callout, Dialog, NumberField, SearchField, SelectField, Slider, TextField } from './index';
-import { isFocusReturning, takeKeys } from './keys';
+import { isFocusReturning } from './focus';
+import { takeKeys } from './keys';
 import { clearPage, comeForward, mouse, pointOn, show } from './testing';
 
 let stopListening: () => void;
@@ -52,6 +53,23 @@ test('a field keeps its text editing on a keyboard without Latin letters', async
   expect(heard).toEqual(['ы']);
 });
 
+test('a press that ends a composition is the text\'s', async () => {
+  show(<TextField label="Name" />);
+  await userEvent.tab();
+  const field = document.activeElement!;
+  for (const key of ['Enter', 'Escape']) field.dispatchEvent(new KeyboardEvent('keydown', { key, isComposing: true, bubbles: true }));
+  expect([document.activeElement, heard]).toEqual([field, []]);
+});
+
+test('who looked something up in another window takes back what they typed before', async () => {
+  show(<TextField label="Name" />);
+  await userEvent.tab();
+  await userEvent.keyboard('Sun');
+  comeForward();
+  await userEvent.keyboard('{Control>}z{/Control}');
+  expect([heard, document.querySelector('input')!.value]).toEqual([[], '']);
+});
+
 test('a number that was typed is entered before a command hears its key, and only once where that takes the focus away', async () => {
   const stop = takeKeys('panel', ({ target }) => {
     (target as HTMLElement).blur();
@@ -88,6 +106,15 @@ test.each([['slider', Slider], ['number', NumberField]])('a %s in the hand lets 
   expect(heard).toEqual([' ', 's']);
 });
 
+test('Escape drops the movement of a slider in the hand, and is no screen\'s', async () => {
+  show(<Slider label="Volume" value={5} min={0} max={9} onCommit={(value) => heard.push(`Volume ${value}`)} />);
+  const point = pointOn(document.querySelector('input'), 0.9);
+  await mouse('mousePressed', point);
+  await userEvent.keyboard('{Escape}');
+  await mouse('mouseReleased', point);
+  expect(heard).toEqual([]);
+});
+
 test('Space after a click on a tool is the application\'s', async () => {
   let presses = 0;
   show(<Button onClick={() => { presses++; }}>Split</Button>);
@@ -109,6 +136,17 @@ test('a letter, sign or Delete that is held down acts once, also with Ctrl, and 
   expect([heard, document.querySelector('input')!.value]).toEqual([['ArrowLeft', 'ArrowLeft', '=', '=', ' ', '.', 'Delete', 'v', '=', '=', 't'], '']);
   await userEvent.keyboard('t');
   expect(document.querySelector('input')!.value).toBe('t');
+});
+
+test('who types and then presses or walks elsewhere is heard there at once', async () => {
+  show(<><TextField label="Name" /><Button>Split</Button></>);
+  const type = () => userEvent.type(page.getByRole('textbox'), 'Sun');
+  await type();
+  await userEvent.click(page.getByRole('button'));
+  await userEvent.keyboard('s');
+  await type();
+  await userEvent.keyboard('{Tab}s');
+  expect(heard).toEqual(['s', 's']);
 });
 
 test.each(['{Enter}', '{Enter>5/}'])('%s ends a dialog, and doesn\'t open it again by the button that has the focus then', async (keys) => {

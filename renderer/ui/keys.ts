@@ -4,7 +4,8 @@
  * below it hears a key. A control that was used with the mouse comes last, unless somebody types in it.
  */
 import { useEffect, useEffectEvent } from 'react';
-import { controlKeeps, isInOpenList, isLineOfText, isTextEntry, selectKeeps } from './controlKeys';
+import { controlKeeps, isInOpenList, isLineOfText, isTextEntry } from './controlKeys';
+import { isAfterMouse } from './focus';
 import { enterTyped } from './useEnterFirst';
 
 export type KeyLayer = 'menu' | 'dialog' | 'panel' | 'application';
@@ -15,67 +16,8 @@ export type KeyTaker = (event: KeyboardEvent) => boolean | 'again';
 /** The latest taker of a layer comes first. */
 const takers: Record<KeyLayer, KeyTaker[]> = { menu: [], dialog: [], panel: [], application: [] };
 
-let listening = false;
-
-/** Whether a key brought the focus to where it is: false from a press of the mouse until Tab moves on. */
-let walked = true;
-
-/** Whether somebody works by keyboard where the focus is. Unlike `:focus-visible`, a press of a key after the mouse doesn't count. */
-export const isWalking = (): boolean => walked;
-
-/** While the mouse holds a control, its keys are the control's: Escape drops the movement. */
-let isPressed = false;
-
-/** The field in which somebody has typed since they came to it. */
-let typedIn: EventTarget | null = null;
-
-/** Milliseconds without a key after which somebody has seen where they are. */
-const PAUSE = 1000;
-
-/** When somebody last typed into a text that they haven't left since. */
-let typedAt = -Infinity;
-
-/** The screens had this one before the control that has the focus. */
-let offered: KeyboardEvent | undefined;
-
-/**
- * The letter, sign, Space or Delete that a screen took last, also with Ctrl. Held down it does no more: it would stop at once what it
- * began, put the same clip in once more, be typed into the field that it opened, or delete what is selected next. Arrows repeat, and
- * what a screen wants again, such as undo.
- */
-let done: string | undefined;
-
-/**
- * What had the focus when the last key was pressed. Enter is meant for that alone, however long it is held, and not for the button that
- * gets the focus back from a dialog which it ends: that would open again.
- */
-let pressedOn: EventTarget | null = null;
-
-function listenForKeys(): void {
-  if (listening) return;
-  listening = true;
-  window.addEventListener('keydown', offerFirst, { capture: true });
-  // On the document: whoever cancels on the window what the browser would do with the rest comes after everyone.
-  document.addEventListener('keydown', offerAfterControl);
-  // Buttons are pressed by this one, which comes to whatever has the focus by now.
-  window.addEventListener('keypress', (event) => { if (event.key === 'Enter' && event.target !== pressedOn) end(event); }, { capture: true });
-  window.addEventListener('pointerdown', () => { [walked, isPressed, typedAt] = [false, true, -Infinity]; }, { capture: true });
-  for (const release of ['pointerup', 'pointercancel']) window.addEventListener(release, () => { isPressed = false; }, { capture: true });
-  window.addEventListener('input', ({ target, timeStamp }) => {
-    typedIn = target;
-    if (isTextEntry(target)) typedAt = timeStamp;
-  }, { capture: true });
-  // The window comes forward with the same control, which hears of it at once.
-  window.addEventListener('focus', () => {
-    isReturning = true;
-    setTimeout(() => { isReturning = false; });
-  });
-  window.addEventListener('focusin', ({ target }) => { if (target !== typedIn) typedIn = null; }, { capture: true });
-}
-
 /** Adds a taker and answers the function that removes it. */
 export function takeKeys(layer: KeyLayer, taker: KeyTaker): () => void {
-  listenForKeys();
   takers[layer].unshift(taker);
   return () => {
     takers[layer] = takers[layer].filter((other) => other !== taker);
@@ -88,90 +30,74 @@ export function useKeys(layer: KeyLayer, taker: KeyTaker, active = true): void {
   useEffect(() => (active ? takeKeys(layer, (event) => latest(event)) : undefined), [layer, active]);
 }
 
-/** Leads a person who works by keyboard to a control, which then has its keys. */
-export function walkTo(control: HTMLElement | null | undefined): void {
-  walked = true;
-  control?.focus();
-}
-
-/**
- * While the focus is given back, by what has closed or as the window comes forward: whoever selects what gets it leaves what is
- * selected by now.
- */
-let isReturning = false;
-
-export const isFocusReturning = (): boolean => isReturning;
-
-/**
- * Remembers who has the focus, and answers what gives it back. Whoever was pressed with the mouse before is then still
- * without keys, though Tab was used meanwhile.
- */
-export function keepFocus(): () => void {
-  const { activeElement } = document;
-  // An option goes with its list.
-  const before = activeElement?.closest('select') ?? activeElement;
-  const wasWalked = walked;
-  return () => {
-    walked &&= wasWalked;
-    isReturning = true;
-    // A ring would promise keys.
-    if (before instanceof HTMLElement) before.focus({ preventScroll: true, focusVisible: walked });
-    isReturning = false;
-  };
-}
-
 /** True while a menu or a dialog holds the keys. */
-export function keysAreHeld(): boolean {
-  return takers.menu.length + takers.dialog.length > 0;
-}
+export const keysAreHeld = (): boolean => takers.menu.length + takers.dialog.length > 0;
 
-/** Before any control: what floats has the keys, and whoever was used with the mouse lets go of those that a screen takes. */
-function offerFirst(event: KeyboardEvent): void {
-  if (event.key === 'Tab') [walked, typedAt] = [true, -Infinity];
-  if (!event.repeat) [done, pressedOn] = [undefined, event.target];
-  if (event.code === done || (PRESSES.has(event.key) && event.target !== pressedOn) || isAstray(event)) {
-    end(event);
-    return;
-  }
-  const { target } = event;
-  if (event.isComposing || isInOpenList(target)) return;
-  const holder = takers.menu[0] ?? takers.dialog[0];
-  if (holder) {
-    if (holder(event)) end(event);
-    return;
-  }
-  if (walked || isPressed || UNOFFERED.has(event.key) || isTextEntry(target) || !(target instanceof HTMLElement)) return;
-  offered = event;
-  if (offerToScreens(event)) target.blur();
-  // Letters would choose something else in a list that was closed long ago.
-  else if (target instanceof HTMLSelectElement && selectKeeps(event) && takers.application.length > 0) event.preventDefault();
-}
+const MODIFIERS = new Set(['Control', 'Meta', 'Shift', 'Alt', 'AltGraph']);
+
+/** They press what has the focus, or close it. */
+const PRESSES = new Set(['Enter', ' ', 'Escape']);
+
+/** Letters, signs, Space, and what deletes. */
+const writes = (key: string): boolean => key.length === 1 || key === 'Backspace' || key === 'Delete';
+
+/** The key that was pressed last: what had the focus then, and whether a screen has done what it is for. */
+let pressed: { on: EventTarget | null; isDone: boolean } = { on: null, isDone: false };
 
 /**
- * Whether somebody types on though their text has gone, or a question has come above it. They don't mean what these keys do there:
- * cut the film, or answer.
+ * Whether a key has had its effect, however long it is held. Once more, a screen would stop at once what it began, put the same clip
+ * in again, or delete what is selected next; and the button that gets the focus back from a dialog would open that again.
  */
-function isAstray({ key, ctrlKey, metaKey, altKey, timeStamp }: KeyboardEvent): boolean {
-  if (UNOFFERED.has(key)) return false;
-  const isInText = isTextEntry(document.activeElement);
-  const isTyped = !(ctrlKey || metaKey || altKey) && (key.length === 1 || ERASES.has(key) || (key === 'Enter' && !isInText));
-  typedAt = isTyped && timeStamp - typedAt < PAUSE ? timeStamp : -Infinity;
-  return typedAt > -Infinity && !isInText;
+const isSpent = ({ key, target }: KeyboardEvent): boolean => pressed.isDone || (PRESSES.has(key) && target !== pressed.on);
+
+/** Milliseconds without a key after which somebody has seen where they are. */
+const PAUSE = 1000;
+
+/** When somebody last typed; -Infinity once they did something else. */
+let typedAt = -Infinity;
+
+/** Whether somebody goes on typing, also where their text has gone. Enter ends that only as long as it is there. */
+const typesOn = ({ key, target, timeStamp, ctrlKey, metaKey, altKey }: KeyboardEvent): boolean =>
+  timeStamp - typedAt < PAUSE && !(ctrlKey || metaKey || altKey) && (writes(key) || (key === 'Enter' && !isTextEntry(target)));
+
+/** The key that the screens get if the control lets it pass. */
+let controlFirst: KeyboardEvent | undefined;
+
+/** Hears a key before the control that has the focus. */
+function offerBefore(event: KeyboardEvent): void {
+  const { key, target, timeStamp } = event;
+  if (MODIFIERS.has(key)) return;
+  if (!event.repeat) pressed = { on: target, isDone: false };
+  typedAt = typesOn(event) ? timeStamp : -Infinity;
+  // Whoever types on though their text has gone, or a question has come above it, doesn't mean to cut the film, or to answer.
+  const isAstray = typedAt === timeStamp && !isTextEntry(target);
+  const holder = takers.menu[0] ?? takers.dialog[0];
+  if (isSpent(event) || isAstray) end(event);
+  else if (event.isComposing || isInOpenList(target)) return;
+  else if (holder) {
+    if (holder(event)) end(event);
+  } else if (isAfterMouse() && !isTextEntry(target) && target instanceof HTMLElement) {
+    if (offerToScreens(event)) target.blur();
+    // Letters would choose something else in a list that was closed long ago.
+    else if (target.matches('select') && takers.application.length > 0 && controlKeeps(event)) event.preventDefault();
+  } else if (key !== 'Tab') controlFirst = event;
 }
 
-function offerAfterControl(event: KeyboardEvent): void {
-  if (event === offered || event.defaultPrevented || event.isComposing || keysAreHeld() || UNOFFERED.has(event.key)) return;
-  if ((event.key === 'Escape' || (event.key === 'Enter' && isLineOfText(event.target))) && leaveText(event.target)) return;
-  if (controlKeeps(event, isUntyped(event.target))) return;
-  enterTyped();
-  offerToScreens(event);
+/** Hears what the control let pass. */
+function offerAfter(event: KeyboardEvent): void {
+  if (event !== controlFirst || event.defaultPrevented) return;
+  const { key, target } = event;
+  if (isTextEntry(target) && (key === 'Escape' || (key === 'Enter' && isLineOfText(target)))) target.blur();
+  else if (!controlKeeps(event)) offerToScreens(event);
 }
 
+/** Answers whether one took it. */
 function offerToScreens(event: KeyboardEvent): boolean {
+  enterTyped();
   let taken: ReturnType<KeyTaker> = false;
   for (const taker of [...takers.panel, ...takers.application]) taken ||= taker(event);
   if (taken) end(event);
-  if (taken === true && (event.key.length === 1 || ERASES.has(event.key))) done = event.code;
+  pressed.isDone = taken === true && writes(event.key);
   return taken !== false;
 }
 
@@ -180,20 +106,12 @@ function end(event: KeyboardEvent): void {
   event.stopImmediatePropagation();
 }
 
-const UNOFFERED = new Set(['Tab', 'Control', 'Meta', 'Shift', 'Alt', 'AltGraph']);
-const PRESSES = new Set(['Enter', ' ', 'Escape']);
-const ERASES = new Set(['Backspace', 'Delete']);
-
-/**
- * Whether nobody has typed in a field since they came to it or, in one for a number, since that was entered: what was done last is
- * an edit of the film, not of the field's text.
- */
-const isUntyped = (target: EventTarget | null): boolean =>
-  (target instanceof HTMLElement && target.role === 'spinbutton' ? !target.hasAttribute('data-typing') : target !== typedIn);
-
-/** Whoever is done with typing gets the screen's keys back. Answers whether somebody was typing. */
-function leaveText(target: EventTarget | null): boolean {
-  if (!isTextEntry(target)) return false;
-  if (target instanceof HTMLElement) target.blur();
-  return true;
+if (typeof document !== 'undefined') {
+  window.addEventListener('keydown', offerBefore, { capture: true });
+  // On the document: whoever cancels on the window what the browser would do with the rest comes after everyone.
+  document.addEventListener('keydown', offerAfter);
+  // Enter presses a button by this one, which comes to whatever has the focus by now.
+  window.addEventListener('keypress', (event) => { if (isSpent(event)) end(event); }, { capture: true });
+  window.addEventListener('input', ({ target, timeStamp }) => { if (isTextEntry(target)) typedAt = timeStamp; }, { capture: true });
+  window.addEventListener('pointerdown', () => { typedAt = -Infinity; }, { capture: true });
 }

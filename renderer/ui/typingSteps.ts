@@ -8,6 +8,15 @@ const PAUSE = 1000;
 
 let last = { at: 0, kind: '', isSpace: false };
 
+/** The field in which somebody has typed since they came to it. */
+let typedIn: EventTarget | null = null;
+
+/**
+ * Whether there is typing to take back in a field. Before that, and in one for a number once it was entered, what was done last is an
+ * edit of the film.
+ */
+export const hasSteps = (field: HTMLElement): boolean => (field.role === 'spinbutton' ? field.hasAttribute('data-typing') : field === typedIn);
+
 function begin({ target, timeStamp: at, inputType: kind, data, isComposing }: InputEvent): void {
   if (isComposing || !(target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement)) return;
   const isSpace = kind === 'insertLineBreak' || data === ' ';
@@ -26,5 +35,8 @@ function keepFirstWords({ target }: FocusEvent): void {
 
 if (typeof document !== 'undefined') {
   document.addEventListener('beforeinput', begin);
+  document.addEventListener('input', ({ target }) => { typedIn = target; }, { capture: true });
+  // The window comes forward with the same field.
+  document.addEventListener('focusin', ({ target }) => { if (target !== typedIn) typedIn = null; });
   document.addEventListener('focusin', keepFirstWords);
 }
