@@ -1,6 +1,7 @@
 import { t } from '../../../packages/app-core/i18n/translator';
-import { clipboardFromSelection, cutClips, pasteIntoSequence } from '../../model/editing/clipboard';
+import { clipboardFromSelection, cutClips } from '../../model/editing/clipboard';
 import { findClips } from '../../model/editing/findClips';
+import { pasteIntoSequence } from '../../model/editing/paste';
 import { duplicateItems, moveItems, removeItems, removeUnusedItems } from '../../model/editing/projectItems';
 import { listedItems } from '../../model/housekeeping/listedItems';
 import { allTracks } from '../../model/timeline/lookup';

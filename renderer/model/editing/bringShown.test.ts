@@ -10,7 +10,8 @@ import { createMulticamSequence } from '../timeline/multicamSequence';
 import { nestClips } from '../timeline/nesting';
 import { addTestItem, testClip, testTimeline } from '../timeline/testTimeline';
 import { createGraphic, createLayer } from '../titles/graphic';
-import { clipboardFromSelection, pasteIntoSequence } from './clipboard';
+import { clipboardFromSelection } from './clipboard';
+import { pasteIntoSequence } from './paste';
 import { createSubclip } from './subclips';
 
 const videoClips = ({ videoTracks }: Sequence) => videoTracks.flatMap(({ clips }) => clips);

@@ -5,9 +5,20 @@ import type { MediaInfo } from '../../../src/core/model/media';
 import type { Project, ProjectItem } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
 import { mixOf } from '../simple/lanes';
+import { nestedSequenceOf } from '../time/shownClip';
 import { addItemToBin, containsSequence } from '../timeline/items';
 import { allClips, allTracks } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
+
+/** Whether the project has what the clip shows. */
+export function holds(project: Project, clip: Clip): boolean {
+  const nested = nestedSequenceOf(project, clip);
+  return (clip.itemId === undefined || clip.itemId in project.items) && (nested === undefined || nested in project.sequences);
+}
+
+/** Whether the project has what the clip shows, and it may be shown in this sequence. */
+export const canShow = (project: Project, sequenceId: string, clip: Clip): boolean =>
+  holds(project, clip) && !containsSequence(project, nestedSequenceOf(project, clip) ?? '', sequenceId);
 
 /** What tells files apart: cameras count alike, also those whose place nobody knows any more. */
 const fileOf = ({ path, fileName, startTimecode, durationSeconds }: MediaInfo) => path || [fileName, startTimecode, durationSeconds];

@@ -27,9 +27,10 @@ import { bendTogether, setSpeedKeyframe } from '../timeline/timeRemapping';
 import { applyTransition } from '../timeline/transitions';
 import { pasteAttributeOptions, pasteAttributes, removeAttributes, removeEffects } from './attributes';
 import { clipAtRate } from './clipAtRate';
-import { clipboardFromSelection, contentAtRate, cutClips, pasteIntoSequence } from './clipboard';
+import { clipboardFromSelection, contentAtRate, cutClips } from './clipboard';
 import { setDuckedLevels } from './duckedLevels';
 import { moveClips } from './moveClips';
+import { pasteIntoSequence } from './paste';
 import { replaceClips } from './replaceClips';
 import { createSubclip, fileFrames } from './subclips';
 
@@ -74,6 +75,13 @@ test.each<[from: string, busy: string[], expected: string]>([
   for (const track of context.sequence.audioTracks) if (busy.includes(track.name)) track.clips.push(clip(track.name, 100, 300));
   const { created } = pasteIntoSequence(context, content, 200);
   expect(context.sequence.audioTracks.find(({ clips }) => clips.includes(created[0]!))?.name).toBe(expected);
+});
+
+test('sounds that were copied together go back to their own tracks where a locked one would leave one of them out', () => {
+  const context = testTimeline({ A1: [], A2: [], A3: [clip('rain', 0, 50)], A4: [clip('wind', 0, 50)] });
+  context.sequence.audioTracks[1]!.locked = true;
+  pasteIntoSequence(context, clipboardFromSelection(context, ['rain', 'wind']), 100);
+  expect(rows(context, 'A1', 'A3', 'A4')).toEqual([[], ['0-50@0', '100-150@0'], ['0-50@0', '100-150@0']]);
 });
 
 test('a picture inside letters stays inside them, on whichever tracks both land', () => {
