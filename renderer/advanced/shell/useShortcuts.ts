@@ -50,8 +50,11 @@ export function useShortcuts(): void {
       setStatus(t('{commandId} is not available right now', { commandId: label ?? commandId }));
       return false;
     }
+    const isRepeated = REPEATED.test(commandId);
+    // Quick hands cut here and there: whoever takes the last cut back keeps the one before.
+    if (!isRepeated) getState().history.endMerging();
     void dispatch(commandId);
     tellSwitch(commandId);
-    return REPEATED.test(commandId) ? 'again' : true;
+    return isRepeated ? 'again' : true;
   });
 }
