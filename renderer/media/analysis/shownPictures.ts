@@ -2,6 +2,7 @@ import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
 import { clipFrameSource } from '../../model/frameGraph/frameSource';
+import { SourceFrameCache } from '../frames/sourceFrameCache';
 import type { PictureSize } from './pictures';
 
 /** A clip where it lies. */
@@ -11,12 +12,11 @@ export interface ShownClip {
   clip: Clip;
 }
 
-/** Seconds into a frame at which it is asked for, so that rounding never finds the one before. */
-const INTO_FRAME = 0.001;
-
-/** The second of its file that a clip shows at a time, in frames from its start. */
-export const shownTime = ({ project, sequence, clip }: ShownClip, time: number): number =>
-  (clipFrameSource(project, sequence, clip, clip.start + time)?.sourceSeconds ?? 0) + INTO_FRAME;
+/** The second of its file at which the picture is found that a clip shows at a time, in frames from its start. */
+export function shownTime({ project, sequence, clip }: ShownClip, time: number): number {
+  const source = clipFrameSource(project, sequence, clip, clip.start + time);
+  return source ? SourceFrameCache.seconds(project, source) : 0;
+}
 
 /** The same at every `step`-th of its frames. */
 export const shownTimes = (shown: ShownClip, step = 1): Float64Array =>

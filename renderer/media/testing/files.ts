@@ -21,7 +21,7 @@ import { MediaReader } from '../reading/mediaReader';
  * `oblong.mp4`: 64 × 32 pixels, each seen twice as wide as high; red on the left, blue on the right.
  * `vp8.webm`: one grey frame of 720 lines. `microphones.webm`: a second of sound in two tracks, one after the other. `game.webm`: two tracks at once, in stereo.
  * `target24.mp4` and its neighbours: a coloured square of 48 pixels on a wavy way over a grey picture, at so many frames a
- * second.
+ * second. `target-phone.mp4`: the one with 25, of which two in three come 12 ms late.
  */
 const FILES: Record<string, string> = {
   'numbered.mp4': new URL('./numbered.mp4', import.meta.url).href,
@@ -44,6 +44,7 @@ const FILES: Record<string, string> = {
   'target24.mp4': new URL('./target24.mp4', import.meta.url).href,
   'target25.mp4': new URL('./target25.mp4', import.meta.url).href,
   'target50.mp4': new URL('./target50.mp4', import.meta.url).href,
+  'target-phone.mp4': new URL('./target-phone.mp4', import.meta.url).href,
   'camcorder.mp4': new URL('./camcorder.mp4', import.meta.url).href,
   'fields.mp4': new URL('./fields.mp4', import.meta.url).href,
   'foreign.mp4': new URL('./foreign.mp4', import.meta.url).href,

@@ -77,6 +77,7 @@ test.each<[name: string, file: string, change?: (clip: Clip) => void, isUnderMot
   ['at 24 frames a second', 'target24.mp4'],
   ['at the film’s rate', 'target25.mp4'],
   ['at 50 frames a second', 'target50.mp4'],
+  ['of a phone, whose frames come unevenly', 'target-phone.mp4'],
   ['backwards', 'target24.mp4', (each) => { each.speed.reverse = true; }],
   ['scaled and turned', 'target25.mp4', turned],
   ['turned while it moves', 'target50.mp4', turning],
