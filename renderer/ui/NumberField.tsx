@@ -2,6 +2,7 @@ import { useLayoutEffect, useRef, useState } from 'react';
 import type { KeyboardEvent, PointerEvent } from 'react';
 import { flushSync } from 'react-dom';
 import { classes } from './classes';
+import { useKeys } from './keys';
 import { useLiveValue } from './liveValue';
 import type { Live, LiveValueProps } from './liveValue';
 import { numberText, typedNumber } from './numbers';
@@ -48,6 +49,13 @@ export function NumberInput({
 }: NumberInputProps) {
   const [typed, setTyped] = useState<string | null>(null);
   const drag = useRef<{ x: number; value: number; moving: boolean } | null>(null);
+  const dropMovement = () => {
+    if (!drag.current) return false;
+    drag.current = null;
+    live.drop();
+    return true;
+  };
+  useKeys('drag', (event) => event.key === 'Escape' && dropMovement());
   const text = typed ?? format(live.shown);
   const field = useRef<HTMLInputElement>(null);
   // A time that runs on while a film plays stays selected, so that what is typed takes its place.
@@ -91,11 +99,8 @@ export function NumberInput({
       live.commitAt(within(live.shown + upwards * step * coarseness(event)));
     } else if (event.key === 'Enter' && leavesOnEnter) event.currentTarget.blur();
     else if (event.key === 'Enter') enterTyped();
-    else if (event.key === 'Escape') {
-      drag.current = null;
-      setTyped(null);
-      live.drop();
-    } else return;
+    else if (event.key === 'Escape') setTyped(null);
+    else return;
     event.preventDefault();
   };
 
@@ -108,7 +113,7 @@ export function NumberInput({
       onChange={(event) => setTyped(event.target.value)} onKeyDown={key} onBlur={enterTyped}
       // The press itself would place the cursor; only a click without a drag does.
       onMouseDown={(event) => { if (document.activeElement !== event.currentTarget) event.preventDefault(); }}
-      onPointerDown={press} onPointerMove={move} onPointerUp={release} onPointerCancel={() => { drag.current = null; live.drop(); }}
+      onPointerDown={press} onPointerMove={move} onPointerUp={release} onPointerCancel={dropMovement}
     />
   );
 }

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import type { ReactNode } from 'react';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { Button, Callout, Dialog, NumberField, SearchField, SelectField, Slider, TextField } from './index';
@@ -113,6 +114,21 @@ test('Escape drops the movement of a slider in the hand, and is no screen\'s', a
   await userEvent.keyboard('{Escape}');
   await mouse('mouseReleased', point);
   expect(heard).toEqual([]);
+});
+
+test.each([
+  ['beside a text that has the focus', (value: ReactNode) => value],
+  ['in a dialog', (value: ReactNode) => <Dialog open title="Speed" onClose={() => heard.push('closed')}>{value}</Dialog>],
+])('Escape drops the movement of a number %s, and nothing else hears it', async (_, within) => {
+  show(within(<><TextField label="Name" autoFocus /><NumberField label="Scale" value={5} min={0} max={9} onCommit={(value) => heard.push(`Scale ${value}`)} /></>));
+  const name = document.querySelector('input');
+  expect(document.activeElement).toBe(name);
+  const { x, y } = pointOn(document.querySelector('[role="spinbutton"]'));
+  await mouse('mousePressed', { x, y });
+  await mouse('mouseMoved', { x: x + 20, y });
+  await userEvent.keyboard('{Escape}');
+  await mouse('mouseReleased', { x, y });
+  expect([heard, document.activeElement]).toEqual([[], name]);
 });
 
 test('Space after a click on a tool is the application\'s', async () => {

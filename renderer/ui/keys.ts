@@ -1,20 +1,20 @@
 /**
- * One road for keys. Every key press is offered in a fixed order: the open menu, the topmost dialog, the focused
- * control, the panel, the application. The first that takes it ends its way. While a menu or a dialog is open, nothing
- * below it hears a key. A control that was used with the mouse comes last, unless somebody types in it.
+ * One road for keys. Every key press is offered in a fixed order: what the mouse drags, the open menu, the topmost dialog,
+ * the focused control, the panel, the application. The first that takes it ends its way. While a menu or a dialog is open,
+ * nothing below it hears a key. A control that was used with the mouse comes last, unless somebody types in it.
  */
 import { useEffect, useEffectEvent } from 'react';
 import { controlKeeps, isInOpenList, isLineOfText, isTextEntry } from './controlKeys';
 import { isAfterMouse } from './focus';
 import { enterTyped } from './useEnterFirst';
 
-export type KeyLayer = 'menu' | 'dialog' | 'panel' | 'application';
+export type KeyLayer = 'drag' | 'menu' | 'dialog' | 'panel' | 'application';
 
 /** Answers true when it took the key, whose usual effect is then suppressed, and "again" where that goes on while the key is held. */
 export type KeyTaker = (event: KeyboardEvent) => boolean | 'again';
 
 /** The latest taker of a layer comes first. */
-const takers: Record<KeyLayer, KeyTaker[]> = { menu: [], dialog: [], panel: [], application: [] };
+const takers: Record<KeyLayer, KeyTaker[]> = { drag: [], menu: [], dialog: [], panel: [], application: [] };
 
 /** Adds a taker and answers the function that removes it. */
 export function takeKeys(layer: KeyLayer, taker: KeyTaker): () => void {
@@ -72,7 +72,7 @@ function offerBefore(event: KeyboardEvent): void {
   // Whoever types on though their text has gone, or a question has come above it, doesn't mean to cut the film, or to answer.
   const isAstray = typedAt === timeStamp && !isTextEntry(target);
   const holder = takers.menu[0] ?? takers.dialog[0];
-  if (isSpent(event) || isAstray) end(event);
+  if (isSpent(event) || isAstray || takers.drag.some((taker) => taker(event))) end(event);
   else if (event.isComposing || isInOpenList(target)) return;
   else if (holder) {
     if (holder(event)) end(event);

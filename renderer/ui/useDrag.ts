@@ -38,7 +38,7 @@ export function useDrag(): (event: PointerEvent<HTMLElement | SVGElement>, drag:
       freeKeys();
       onEnd(last);
     };
-    const freeKeys = takeKeys('panel', ({ key }) => {
+    const freeKeys = takeKeys('drag', ({ key }) => {
       if (key === 'Escape') end(null);
       return key === 'Escape';
     });

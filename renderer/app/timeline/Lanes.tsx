@@ -41,7 +41,7 @@ export function Lanes({ project }: { project: Project }) {
     if (clip) setMenu({ ...at, clip });
   });
   // While something is in the hand, no key changes the film under it.
-  useKeys('panel', ({ key }) => key !== 'Escape', drag !== null);
+  useKeys('drag', ({ key }) => key !== 'Escape', drag !== null);
 
   const selection = useMemo(() => new Set(selected), [selected]);
   const missing = useMemo(() => new Set(missingPaths), [missingPaths]);

@@ -26,7 +26,7 @@ export function TrackArea() {
   const [drops] = useState(dropTarget);
   const isDragging = useStore(stage, ({ drag, carried }) => drag !== null || carried !== null);
   // While something is in the hand, no key changes the film under it.
-  useKeys('panel', ({ key }) => key !== 'Escape', isDragging);
+  useKeys('drag', ({ key }) => key !== 'Escape', isDragging);
   const [measure, size] = useElementSize();
   useLayoutEffect(() => stage.set(size), [size]);
   useSequenceView(scroller);
