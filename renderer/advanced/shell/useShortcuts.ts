@@ -50,11 +50,10 @@ export function useShortcuts(): void {
       setStatus(t('{commandId} is not available right now', { commandId: label ?? commandId }));
       return false;
     }
-    const isRepeated = REPEATED.test(commandId);
-    // Quick hands cut here and there: whoever takes the last cut back keeps the one before.
-    if (!isRepeated) getState().history.endMerging();
+    // Quick hands cut here and there: whoever takes the last cut back keeps the one before. What a held key does is one step.
+    if (!event.repeat) getState().history.endMerging();
     void dispatch(commandId);
     tellSwitch(commandId);
-    return isRepeated ? 'again' : true;
+    return REPEATED.test(commandId) ? 'again' : true;
   });
 }
