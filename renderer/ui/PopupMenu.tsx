@@ -101,7 +101,7 @@ function OpenMenu({ x, y, items, onClose, label, opener, onSide, onChoose }: Pop
     },
   };
 
-  /** Moves between the rows of the list that has the focus, into a submenu and out of it. */
+  /** Moves between the rows of the list that has the focus, also by the letter that they begin with, into a submenu and out of it. */
   const walk = (box: HTMLElement, key: string) => {
     const at = box.contains(document.activeElement) ? document.activeElement : null;
     const list = at?.closest('[role="menu"]') ?? box.querySelector('[role="menu"]');
@@ -111,6 +111,7 @@ function OpenMenu({ x, y, items, onClose, label, opener, onSide, onChoose }: Pop
     else if (key === 'ArrowUp') focusNeighbour(rows, at, -1);
     else if (key === 'Home') rows[0]?.focus();
     else if (key === 'End') rows.at(-1)?.focus();
+    else if (key.length === 1) focusNeighbour(rows.filter((row) => row === at || beginsWith(row, key)), at, 1);
     else if (sideways > 0 && at instanceof HTMLElement && at.ariaHasPopup) {
       flushSync(() => at.click());
       rowsOf(at.nextElementSibling)[0]?.focus();
@@ -218,6 +219,9 @@ function besideRow(row: Element | undefined, size: Size) {
   const placed = sides.map((x) => insideWindow(x, top - 4, size, windowSize()));
   return placed.find((place, index) => place.left === sides[index]) ?? placed[0]!;
 }
+
+const beginsWith = (row: HTMLElement, letter: string): boolean =>
+  row.querySelector('.mv-menu__label')?.textContent.charAt(0).localeCompare(letter, undefined, { sensitivity: 'base' }) === 0;
 
 /** The rows of one list that can be chosen. */
 function rowsOf(list: Element | null): HTMLElement[] {

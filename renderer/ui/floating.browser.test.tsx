@@ -50,6 +50,17 @@ test('the mouse opens a submenu, presses beside close, a second press on the but
   expect(menus()).toBe(0);
 });
 
+test('a letter leads to the next entry that begins with it', async () => {
+  const items = ['Open', 'Édition', 'Merge', 'Export', 'Duplicate'].map((label) => ({ label }));
+  show(<PopupMenu x={100} y={100} items={items} onClose={() => undefined} />);
+  const walked = [];
+  for (const letter of ['e', 'e', 'e', 'm', 'x', 'o']) {
+    await userEvent.keyboard(letter);
+    walked.push(focused());
+  }
+  expect(walked).toEqual(['Édition', 'Export', 'Édition', 'Merge', 'Merge', 'Open']);
+});
+
 test('a menu that keys open under a resting pointer begins with its first entry', async () => {
   await mouse('mouseMoved', { x: 150, y: 150 });
   show(<PopupMenu x={100} y={100} items={[{ label: 'Open' }, { label: 'Delete' }, { label: 'Save' }]} onClose={() => undefined} />);
