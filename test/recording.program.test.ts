@@ -100,6 +100,26 @@ test('a moving window is recorded with a pause, and the editor steps aside meanw
   expect(readdirSync(path.dirname(output))).toEqual([path.basename(output)]);
 });
 
+test('a computer that slept goes on recording, without a picture that stands still for all that time', async () => {
+  const move = await openWindow();
+  move(50);
+  const { output } = await ask('rec:start', { source: SCREEN, fps: 10 }) as { output: string };
+  await sleep(1500);
+  const childrenOf = (id: number, ...like: string[]) => execFileSync('pgrep', ['-P', String(id), ...like]).toString().trim().split('\n').map(Number);
+  const [server] = childrenOf(process.pid, '-f', 'movri-helper.js serve');
+  const programs = [server!, ...childrenOf(server!)];
+  for (const id of programs) process.kill(id, 'SIGSTOP');
+  await sleep(11_000);
+  move(300);
+  for (const id of programs) process.kill(id, 'SIGCONT');
+  await sleep(3000);
+  const { seconds } = await ask('rec:stop') as { seconds: number };
+  const { durationSeconds } = await probeMedia(output);
+  expect([seconds, durationSeconds].every((length) => length > 3 && length < 8)).toBe(true);
+  expect([await windowAt(output, 1), await windowAt(output, durationSeconds - 0.5)]).toEqual([50, 300]);
+  expect(readdirSync(path.dirname(output))).toEqual([path.basename(output)]);
+});
+
 /** Pretends two monitors of this width, side by side. */
 function listMonitors(width: number): void {
   const listing = `Monitors: 2\\n 0: +*DP-1 ${width}/80x361/90+0+0  DP-1\\n 1: +HDMI-1 ${width}/80x361/90+${width}+0  HDMI-1\\n`;

@@ -14,6 +14,8 @@ export class Capture {
   /** When the first picture was taken: sooner than FFmpeg reports it, for the sound devices open after the screen. */
   private started = Infinity;
   private stopped = 0;
+  /** Seconds after which the file shows nothing new: the computer slept. */
+  end?: number;
   private readonly ended: Promise<unknown>;
 
   private constructor(private readonly child: ChildProcess, readonly file: string, fps: number) {
@@ -52,6 +54,13 @@ export class Capture {
 
   get seconds(): number {
     return Math.max(0, (this.stopped || Date.now()) - this.started) / 1000;
+  }
+
+  /** As {@link stop}, for a computer that slept from a moment on. */
+  async endAt(moment: number): Promise<void> {
+    this.stopped ||= moment;
+    this.end = this.seconds;
+    await this.stop();
   }
 
   /** Lets FFmpeg finish the file. */

@@ -24,11 +24,12 @@ export interface Recorded {
 }
 
 /** Joins the stretches into one file that can be sought in. The first stretch lies where the whole belongs. */
-async function join(files: readonly string[], output: string): Promise<void> {
+async function join(stretches: readonly Capture[], output: string): Promise<void> {
   await writePartial(output, async (partial) => {
     const list = `${partial}.txt`;
     try {
-      await writeFile(list, files.map((file) => `file 'file:${file.replaceAll("'", "'\\''")}'\n`).join(''));
+      await writeFile(list, stretches.map(({ file, end }) =>
+        `file 'file:${file.replaceAll("'", "'\\''")}'\n${end === undefined ? '' : `outpoint ${end}\n`}`).join(''));
       await runFfmpeg(
         ['-f', 'concat', '-safe', '0', '-i', list, '-map', '0', '-c', 'copy', '-movflags', '+faststart', partial],
         new AbortController().signal, () => {},
@@ -38,17 +39,21 @@ async function join(files: readonly string[], output: string): Promise<void> {
       await rm(list, { force: true });
     }
   });
-  for (const file of files) if (file !== output) await rm(file, { force: true });
+  for (const { file } of stretches) if (file !== output) await rm(file, { force: true });
 }
 
 // Sound that arrives late would be missing at the end of a recording.
 process.env.PULSE_LATENCY_MSEC ||= '50';
+
+/** Milliseconds without a question for the status, which comes twice a second, after which the computer has slept. */
+const SLEEP_MS = 10_000;
 
 /** Records the screen, one recording at a time. A pause ends a stretch, going on starts another. */
 export class Recorder {
   private spec: RecordingSpec | null = null;
   private captures: Capture[] = [];
   private paused = false;
+  private lastAwake = 0;
 
   private async capture(spec: RecordingSpec): Promise<void> {
     const { name, dir, ext } = path.parse(spec.output);
@@ -60,6 +65,7 @@ export class Recorder {
     const sounds = [systemAudio ? await speakerSound() : null, microphone && number > 1 ? await presentMicrophone(microphone) : microphone];
     const args = captureArgs(spec, process.env.DISPLAY ?? '', sounds.filter((sound) => sound !== null), file);
     this.captures.push(await Capture.start(args, file, spec.fps));
+    this.lastAwake = Date.now();
   }
 
   async start(spec: RecordingSpec): Promise<null> {
@@ -92,6 +98,21 @@ export class Recorder {
     return { active, status: { paused: this.paused, seconds }, ...this.spec && !active && { message: capture?.reason } };
   }
 
+  /** Asked regularly, it answers since when the computer has slept, 0 when it hasn't. */
+  sleptSince(): number {
+    const before = this.lastAwake;
+    this.lastAwake = Date.now();
+    return this.lastAwake - before > SLEEP_MS ? before : 0;
+  }
+
+  /** Goes on in another stretch: FFmpeg would fill all the time asleep with one picture first, and lose what is said meanwhile. */
+  async wake(sleptSince: number): Promise<void> {
+    const before = this.captures.at(-1);
+    if (!this.spec || this.paused || !before?.running) return;
+    await this.capture(this.spec);
+    void before.endAt(sleptSince);
+  }
+
   async pause(): Promise<null> {
     if (this.spec && !this.paused) {
       this.paused = true;
@@ -112,15 +133,14 @@ export class Recorder {
   async stop(): Promise<Recorded | null> {
     const { spec } = this;
     if (!spec) return null;
-    await this.captures.at(-1)!.stop();
+    await Promise.all(this.captures.map((capture) => capture.stop()));
     const { seconds } = this.status().status;
     this.spec = null;
-    const files = this.captures.map(({ file }) => file);
     try {
-      await join(files, spec.output);
+      await join(this.captures, spec.output);
     } catch (error) {
       // A single stretch plays as it is.
-      if (files.length > 1) {
+      if (this.captures.length > 1) {
         throw new MessageError(markMessage('Its parts could not be joined and stay in their folder: {reason}'), { reason: (error as Error).message });
       }
     }
