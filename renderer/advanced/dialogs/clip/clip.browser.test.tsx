@@ -46,7 +46,7 @@ test('a logo can stand for as long as a talk lasts', async () => {
   expect(speeds('V1 0')[0]![0]).toBe(46_900);
 });
 
-test.each([['50', 2000], ['0', 100_000], ['-', 1000], ['1000000000', 10]])('a speed typed as "%s" makes it last %i', async (typed, duration) => {
+test.each([['50', 2000], ['12,5', 8000], ['0', 100_000], ['-', 1000], ['1000000000', 10]])('a speed typed as "%s" makes it last %i', async (typed, duration) => {
   await showDialog('clip.speedDuration', onePair(1, 1000));
   await fillIn('Speed', typed);
   await userEvent.keyboard('{Enter}');

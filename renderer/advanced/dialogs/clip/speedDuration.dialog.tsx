@@ -13,7 +13,7 @@ interface Speed extends Required<Omit<ClipSpeedRequest, 'speed' | 'durationFrame
   span: number;
   /** A photo, a title or a held frame lasts as long as one likes. */
   isEndless: boolean;
-  /** With all its decimals, of which the field shows none. */
+  /** With all its decimals, of which the field shows two. */
   percent: number;
   /** Frames of the sequence. */
   duration: number;
@@ -62,7 +62,7 @@ export default {
         label: t('Speed'),
         line: [
           {
-            control: 'number', field: 'percent', label: t('Speed'), min: SLOWEST * 100, max: FASTEST * 100, precision: 0, unit: ' %',
+            control: 'number', field: 'percent', label: t('Speed'), min: SLOWEST * 100, max: FASTEST * 100, unit: ' %',
             also: (values) => atSpeed(values, values.percent / 100),
           },
           <EditorIcon key="linked" name="link" title={t('Linked')} />,
