@@ -4,7 +4,7 @@ import type { Clip } from '../../../src/core/model/clip';
 import { deepCopy } from '../../../src/core/model/copy';
 import type { EffectInstance, Mask } from '../../../src/core/model/effects';
 import { isAnimatedParam, stretchedKey } from '../../../src/core/model/keyframes';
-import { isMeasured } from '../effects/measured';
+import { isMeasured, keyframesAround } from '../effects/measured';
 import { TIME_REMAPPING } from '../time/speedRamp';
 import { forReading } from '../timeline/reading';
 import { NAMES } from './effects';
@@ -62,9 +62,6 @@ export function stretchAnimation(clip: Clip, factor: number): void {
   stretchKeyframes(clip, factor, isAnimatedByHand);
 }
 
-/** Frames around a piece for which it keeps keyframes, so that it can be made longer again. */
-const HANDLE = 300;
-
 /**
  * Leaves a piece of a clip the keyframes that it needs: those of the piece [from, to), some frames around it, and the
  * next one on either side. Hundreds of pieces of one stabilised clip would otherwise keep all of them each. The piece
@@ -72,11 +69,5 @@ const HANDLE = 300;
  * at its draft.
  */
 export function cutKeyframes(clip: Clip, from: number, to: number): void {
-  changeKeyframes(clip, (keys) => {
-    const sorted = keys.every((key, i) => i === 0 || keys[i - 1]!.time <= key.time) ? keys : [...keys].sort((a, b) => a.time - b.time);
-    const first = sorted.findLastIndex(({ time }) => time <= from - HANDLE);
-    const last = sorted.findIndex(({ time }) => time >= to + HANDLE);
-    const needed = sorted.slice(Math.max(0, first), last < 0 ? undefined : last + 1);
-    return freeze(needed.map((key) => ({ ...key, time: key.time - from })), true);
-  }, () => true);
+  changeKeyframes(clip, (keys) => freeze(keyframesAround(keys, from, to).map((key) => ({ ...key, time: key.time - from })), true), () => true);
 }

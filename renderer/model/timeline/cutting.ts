@@ -5,7 +5,7 @@ import type { EffectInstance } from '../../../src/core/model/effects';
 import { newId } from '../../../src/core/model/ids';
 import { isAnimatedParam } from '../../../src/core/model/keyframes';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
-import { retimeMarkers } from '../effects/measured';
+import { forgetFarPictures, retimeMarkers } from '../effects/measured';
 import { pieceStart, setSourceStart, sourceStart } from '../time/clipSpeed';
 import { SLACK } from '../time/moment';
 import { hasSpeedRamp, TIME_REMAPPING, trimRamp } from '../time/speedRamp';
@@ -102,10 +102,11 @@ export function continuedPiece(clip: Clip, start: number, end: number): Clip {
   if (end - start < clip.duration) noteWhole(whole);
   const piece = pieceOf(whole, start, end);
   if (end < clipEnd(clip)) endBeforeFade(piece);
-  const passed = start - clip.start;
-  if (passed === 0) return piece;
-  continueEffects(piece.effects, passed);
-  if (piece.movriFades) piece.movriFades.fadeIn = 0;
+  if (start !== clip.start) {
+    continueEffects(piece.effects, start - clip.start);
+    if (piece.movriFades) piece.movriFades.fadeIn = 0;
+  }
+  forgetFarPictures(piece);
   return piece;
 }
 
@@ -120,6 +121,14 @@ function endBeforeFade(clip: Clip): void {
   if (clip.movriFades) clip.movriFades = { ...clip.movriFades, fadeOut: 0 };
 }
 
+/** Leaves of a clip what lies before a frame. */
+function endAt(clip: Clip, frame: number): void {
+  noteWhole(clip);
+  endBeforeFade(clip);
+  trimTo(clip, clip.start, frame);
+  forgetFarPictures(clip);
+}
+
 /**
  * The clip, shortened, and a new one for what lies right of the frame; nothing where the clip has no inside there. Together they
  * look and sound as it did, unless the caller sees to that: then `goesOn` is false.
@@ -127,11 +136,8 @@ function endBeforeFade(clip: Clip): void {
 export function splitClipAt(track: Track, clip: Clip, frame: number, goesOn = true): [left: Clip, right: Clip] | undefined {
   if (frame <= clip.start || frame >= clipEnd(clip)) return undefined;
   const right = (goesOn ? continuedPiece : pieceOf)(clip, frame, clipEnd(clip));
-  if (goesOn) {
-    noteWhole(clip);
-    endBeforeFade(clip);
-  }
-  trimTo(clip, clip.start, frame);
+  if (goesOn) endAt(clip, frame);
+  else trimTo(clip, clip.start, frame);
   putClips(track, forReading(track.clips).findIndex((other) => other.id === clip.id) + 1, right);
   sortClips(track);
   return [clip, right];
@@ -156,9 +162,7 @@ export function clearRange(track: Track, from: number, to: number, ripple: boole
         return clip;
       }
       const right = end > to ? [continuedPiece(clip, to, end)] : [];
-      noteWhole(clip);
-      endBeforeFade(clip);
-      trimTo(clip, start, from);
+      endAt(clip, from);
       return [clip, ...right];
     });
     sortClips(track);
