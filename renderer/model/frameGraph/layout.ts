@@ -128,15 +128,45 @@ const KEYS: ReadonlySet<string> = new Set(KEYING_EFFECTS.map(({ id }) => id).fil
 /** Whether a picture has lost its background. What is left stands alone, without a blurred copy behind it. */
 const isCutOut = (effects: readonly EffectInstance[]): boolean => effects.some(({ effectId }) => KEYS.has(effectId));
 
+/** Where a picture lies after some of the effects on the frame, and what they left to draw. */
+interface Laid extends Pick<Layout, 'placement' | 'carried'> {
+  softening: readonly EffectInstance[];
+  /** The effects that follow. */
+  next: readonly EffectInstance[];
+}
+
+/**
+ * Lays the picture where the next motion or flip moves it, seen through the crops before that: those are only drawn where nothing moves
+ * them, so that an enlarged part of the picture keeps its detail. Nothing where something has to be drawn first.
+ */
+function laidByNext({ placement, carried, softening, next }: Laid, time: number, frame: FrameShape, hasBackdrop: boolean): Laid | undefined {
+  const first = next.findIndex((effect) => !isWindow(effect, time));
+  const at = next.findIndex((effect, i) => i >= first && !isCarriable(effect));
+  if (first < 0 || at < 0 || !isUpright(placement)) return undefined;
+  const [crops, passed, effect] = [next.slice(0, first), next.slice(first, at), next[at]!];
+  // Other motions take the frame along, with all that fills it, and crops cut that, too.
+  if (hasBackdrop && (crops.length > 0 || !takesPicture(effect))) return undefined;
+  const seen = crops.reduce((lying, crop) => ({ ...lying, window: windowIn(lying, cropWindow(crop, time)) }), placement);
+  const there = movedBy(effect, seen, time, aspectOf(frame));
+  if (!there) return undefined;
+  const laid: Laid = { placement: there, carried, softening: [...softening, ...softeningOf(effect, time)], next: [...passed, ...next.slice(at + 1)] };
+  if (passed.length === 0) return laid;
+
+  // What stands before the motion acts after it, on a frame that is moved along.
+  const motion = takesPicture(effect) ? movedBy(effect, FILLING, time, aspectOf(frame)) : undefined;
+  if (!motion) return undefined;
+  if (fillsFrame(motion)) return laid;
+  // Where the picture's own edges come into sight, effects that act before leave them sharp.
+  if (!hasBackdrop && !exceedsFrame(seen) && !coversFrame(there)) return undefined;
+  return { ...laid, carried: new Map([...carried, ...passed.map((other) => [other, within(motion, carried.get(other) ?? FILLING)] as const)]) };
+}
+
 /**
  * Where a side's picture lies in the frame, with every crop, motion, flip and correction that can be told without
  * drawing it. `size`: the source's own pixels.
  */
-export function layoutOf(
-  { source, effects, placement: scaling, clipTime }: LayerSide, frame: FrameShape, size: Size,
-): Layout {
-  const { crops, onFrame: waiting, ...stages } = stagesOf(effects);
-  const softening: EffectInstance[] = [];
+export function layoutOf({ source, effects, placement: scaling, clipTime }: LayerSide, frame: FrameShape, size: Size): Layout {
+  const { crops, onFrame, ...stages } = stagesOf(effects);
   const onSource = [...stages.onSource, ...crops.filter((crop) => !isHard(crop, clipTime))];
   // What a crop keeps is framed like a picture of its own.
   const part = crops.reduce((kept, crop) => intersection(kept, cropWindow(crop, clipTime)), FILLING.window);
@@ -144,52 +174,22 @@ export function layoutOf(
     (hasOwnSize(source) ? partPlaced(size, part, frame, how, turn) : partPlaced(frame, part, frame));
   const framed = framedAs(scaling);
 
-  let placement = framed;
-  const carried = new Map<EffectInstance, Placement>();
-  const move = (isMoved: (effect: EffectInstance) => boolean, hasBackdrop = false) => {
-    while (isUpright(placement)) {
-      // A crop is only drawn where nothing moves it: an enlarged part of the picture keeps its detail.
-      const first = waiting.findIndex((effect) => !isWindow(effect, clipTime));
-      const windows = waiting.slice(0, Math.max(0, first));
-      const at = waiting.findIndex((effect, i) => i >= first && !isCarriable(effect));
-      const effect = waiting[at];
-      if (!effect || ![...windows, effect].every(isMoved)) return;
-      const seen = windows.reduce((lying, crop) => ({ ...lying, window: windowIn(lying, cropWindow(crop, clipTime)) }), placement);
-      const next = movedBy(effect, seen, clipTime, aspectOf(frame));
-      if (!next) return;
-      const passed = waiting.slice(first, at);
-      if (passed.length > 0) {
-        const motion = takesPicture(effect) ? movedBy(effect, FILLING, clipTime, aspectOf(frame)) : undefined;
-        // Where the picture's own edges come into sight, effects that act before leave them sharp.
-        const isWanted = hasBackdrop || exceedsFrame(seen) || coversFrame(next);
-        if (!motion || !(isWanted || fillsFrame(motion))) return;
-        if (!fillsFrame(motion)) for (const other of passed) carried.set(other, within(motion, carried.get(other) ?? FILLING));
-      }
-      placement = next;
-      softening.push(...softeningOf(effect, clipTime));
-      waiting.splice(0, at + 1, ...passed);
-    }
+  const laidByAll = (laid: Laid, hasBackdrop: boolean): Laid => {
+    const next = laidByNext(laid, clipTime, frame, hasBackdrop);
+    return next ? laidByAll(next, hasBackdrop) : laid;
   };
-  const onFrame = () => [...softening, ...waiting];
-  if (scaling === 'fit-blur' && !isCutOut(effects)) {
-    // Other motions take the frame along, with all that fills it, and crops cut that, too.
-    move(takesPicture, true);
-    if (!coversFrame(placement)) {
-      const backdrop = framedAs('fill-frame', nearestTurn(placement));
-      return { placement, framed, backdrop, onSource, onFrame: onFrame(), carried };
-    }
-  }
-  move(() => true);
+  const layout = ({ placement, carried, softening, next }: Laid): Layout => ({ placement, framed, onSource, onFrame: [...softening, ...next], carried });
+  const hasBackdrop = scaling === 'fit-blur' && !isCutOut(effects);
+  const own = laidByAll({ placement: framed, carried: new Map(), softening: [], next: onFrame }, hasBackdrop);
+  if (hasBackdrop && !coversFrame(own.placement)) return { ...layout(own), backdrop: framedAs('fill-frame', nearestTurn(own.placement)) };
+
+  const laid = layout(laidByAll(own, false));
   const correction = onSource.at(-1);
-  if (correction?.effectId === 'warp-stabilizer' && !correction.masks?.length) {
-    const corrected = moved(FILLING, correctionOf(correction, clipTime), aspectOf({ ...frame, ...size }));
-    // A turned picture can only be cut along its own sides.
-    if (coversFrame(placement) || isUpright(corrected)) {
-      placement = within(placement, corrected);
-      onSource.pop();
-    }
-  }
-  return { placement, framed, onSource, onFrame: onFrame(), carried };
+  if (correction?.effectId !== 'warp-stabilizer' || correction.masks?.length) return laid;
+  const corrected = moved(FILLING, correctionOf(correction, clipTime), aspectOf({ ...frame, ...size }));
+  // A turned picture can only be cut along its own sides.
+  if (!coversFrame(laid.placement) && !isUpright(corrected)) return laid;
+  return { ...laid, placement: within(laid.placement, corrected), onSource: onSource.slice(0, -1) };
 }
 
 const movedByAll = (effects: readonly EffectInstance[], placement: Placement, time: number, frame: FrameShape): Placement =>
