@@ -40,7 +40,7 @@ function VolumeGroup({ project, clip, role }: SoundProps) {
       )}
       {/* Whoever talks in the video itself is no reason: without a word, the switch would seem broken. */}
       {role === 'music' && isDucking(clip) && !isLowered(clip) && (
-        <p className="mv-hint">{t('Music goes down for voice-overs and detached audio, not for the sound of the video clips.')}</p>
+        <p className="mv-hint">{t('Music goes down for voice-overs and detached audio on the Voice lane, not for the sound of the video clips.')}</p>
       )}
       {/* A sound may have been muted with its picture, before it was detached. */}
       {(clip.kind !== 'audio' || isMuted(sequence, clip)) && (

@@ -14,7 +14,7 @@ import { NAMES, placeEffect } from '../../model/simple/effects';
 import { getFrame } from '../../model/simple/frame';
 import { mainTrack, musicTrack, overlayTrack, seqOf, soundTrack, textTracks, voiceTrack } from '../../model/simple/lanes';
 import { getLook } from '../../model/simple/look';
-import { toOverlay } from '../../model/simple/move';
+import { moveFree, toOverlay } from '../../model/simple/move';
 import { setPip } from '../../model/simple/pip';
 import { newProject } from '../../model/simple/project';
 import { testItem } from '../../model/simple/testFilm';
@@ -219,13 +219,15 @@ test('a sound that was muted before it was detached can be heard again', async (
 
 test('a song that should go down for speech tells when nothing does that', async () => {
   const { clips: [song] } = musicTrack(sequence());
-  const hint = page.getByText(/^Music goes down for voice-overs and detached audio/);
+  const hint = page.getByText(/^Music goes down for voice-overs and detached audio on the Voice lane/);
   pick(song);
   await radio('Audio').click();
   await expect.element(hint).not.toBeInTheDocument();
   await page.getByRole('switch', { name: 'Lower music while someone talks' }).click();
+  const speaker = overlayTrack(sequence()).clips[0]!;
+  simpleStore.commit('Detach audio', (project) => detachAudio(seqOf(project), clipById(seqOf(project), speaker.id)!));
   await expect.element(hint).toBeVisible();
-  simpleStore.commit('Detach audio', (project) => detachAudio(seqOf(project), mainTrack(seqOf(project)).clips[0]!));
+  simpleStore.commit('Move clip', (project) => moveFree(project, soundTrack(seqOf(project)).clips[0]!.id, 0, voiceTrack(seqOf(project)).id));
   await expect.element(hint).not.toBeInTheDocument();
 });
 
