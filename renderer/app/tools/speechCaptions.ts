@@ -7,12 +7,12 @@ import { removeItems } from '../../model/editing/projectItems';
 import { recordingOf } from '../../model/media/media';
 import { allClips, clipById, frames, shotsOf, trackOf } from '../../model/simple/clips';
 import { remove } from '../../model/simple/cut';
-import { extraVoiceTracks, filmLength, newTextLane, seqOf, textTracks, voiceTrack } from '../../model/simple/lanes';
+import { addInOrder, extraVoiceTracks, filmLength, newTextLane, seqOf, textLaneFor, textTracks, voiceTrack } from '../../model/simple/lanes';
 import { addText, captionLines, captionWords, restyleCaption, standClear } from '../../model/simple/titles/simpleText';
 import { clipsInSight } from '../../model/simple/titles/wayClear';
 import { isHeard, loudestLevel } from '../../model/simple/volume';
 import { itemOf, nestedSequenceOf } from '../../model/time/shownClip';
-import { trimTo } from '../../model/timeline/cutting';
+import { takeClip, trimTo } from '../../model/timeline/cutting';
 import { forReading } from '../../model/timeline/reading';
 import { clipEnd, heardClips, isFree } from '../../model/timeline/lookup';
 import { simpleStore } from '../store/simpleStore';
@@ -188,16 +188,39 @@ function listenedTo(before: Project, voices: readonly Voice[]): (clip: Clip) => 
 }
 
 /**
- * Takes the captions that were made before out of the project. Those with words that somebody wrote stay in their places, in the new
+ * Moves captions with words that somebody wrote to where these are heard by now: what comes before may have become shorter. Pieces of one
+ * stay together.
+ */
+function followWords(sequence: Sequence, corrected: readonly Clip[], cues: readonly MergedCue[]): void {
+  const ways = new Map<string, number>();
+  const moved = corrected.flatMap(({ id, start, movriHeard: heard = '' }) => {
+    const isSame = ({ text }: MergedCue) => Number(text === heard);
+    const [cue] = cues.filter(({ text }) => saysSame(text, heard))
+      .sort((a, b) => isSame(b) - isSame(a) || Math.abs(a.at - start) - Math.abs(b.at - start));
+    const way = ways.get(heard) ?? (cue ? cue.at - start : 0);
+    ways.set(heard, way);
+    const lane = trackOf(sequence, id)!;
+    return way === 0 ? [] : { lane, clip: takeClip(lane, id)!, way };
+  });
+  for (const { lane, clip, way } of moved) {
+    clip.start = Math.max(0, clip.start + way);
+    const end = clipEnd(clip);
+    addInOrder(isFree(lane, clip.start, end) ? lane : textLaneFor(sequence, clip.start, end), clip);
+  }
+}
+
+/**
+ * Takes the captions that were made before out of the project. Those with words that somebody wrote stay with what is said, in the new
  * style, and are answered.
  */
-function keepCorrected(project: Project, lanes: readonly Track[], styleId: string): Clip[] {
+function keepCorrected(project: Project, lanes: readonly Track[], styleId: string, cues: readonly MergedCue[]): Clip[] {
   const captions = lanes.flatMap(({ clips }) => clips).filter((clip) => captionWords(project, clip) !== undefined);
   const asHeard = new Set(captions.filter((clip) => captionWords(project, clip) === clip.movriHeard));
   const corrected = captions.filter((clip) => !asHeard.has(clip));
   for (const clip of corrected) restyleCaption(project, clip, styleId);
   remove(project, [...asHeard].map(({ id }) => id));
   removeItems(project, [...asHeard].flatMap(({ itemId }) => itemId ?? []));
+  followWords(seqOf(project), corrected, cues);
   return corrected.map(forReading);
 }
 
@@ -240,7 +263,7 @@ export async function captionsFromSpeech(
     if (!count) return false;
     const name = t('Captions');
     const lanes = textTracks(seqOf(draft)).filter((lane) => lane.name === name && !lane.locked && !lane.hidden);
-    const corrected = keepCorrected(draft, lanes, styleId);
+    const corrected = keepCorrected(draft, lanes, styleId, cues);
     const lacking = cues.filter(({ at, len }) => !corrected.some((clip) => clip.start < at + len && clipEnd(clip) > at));
     const lane = lanes.find((each) => lacking.every(({ at, len }) => isFree(forReading(each), at, at + len))) ?? newTextLane(seqOf(draft), name);
     const others = clipsInSight(draft);

@@ -9,7 +9,8 @@ import { measure } from '../../media/analysis/measure';
 import { mediaReaderFor } from '../../media/reading/mediaReaders';
 import { newEffect } from '../../model/effects/effects';
 import { addItem, addVoiceOver } from '../../model/simple/addItem';
-import { split } from '../../model/simple/cut';
+import { clipById } from '../../model/simple/clips';
+import { remove, split } from '../../model/simple/cut';
 import { NAMES } from '../../model/simple/effects';
 import { mainTrack, muteLane, seqOf, textTracks, voiceTrack } from '../../model/simple/lanes';
 import { setSpeed } from '../../model/simple/length';
@@ -258,6 +259,23 @@ test('captions that are made again take the place of the first ones, except for 
   await make('cap-clean', 'One', 'Tow');
   expect(captions()).toEqual([[['One', 'Inter', 0], ['Two or more', 'Inter', 30]]]);
   expect(Object.values(film().items).filter(({ graphicId }) => graphicId)).toHaveLength(2);
+});
+
+test('captions that are made again after a shot before them went keep what somebody wrote with the words that it corrects', async () => {
+  const make = (...voices: string[][]) => {
+    statuses.push(...voices.map((said) => ({ state: 'done', result: { segments: said.map((text, k) => ({ start: k, end: k + 1, text })) } })));
+    return ended(captionsFromSpeech('cap-clean', 'en', () => undefined, () => false));
+  };
+  await make([], ['Oh', 'Or bread', 'Or bread is old']);
+  const [hello, bread] = textTracks(seqOf(film())).at(-1)!.clips;
+  simpleStore.commit('Text', (project) => {
+    setText(project, clipById(seqOf(project), hello!.id)!, { text: 'Hello' });
+    setText(project, clipById(seqOf(project), bread!.id)!, { text: 'Our bread' });
+  });
+  simpleStore.commit('Delete', (project) => remove(project, [clipAt(0).id]));
+  await make(['Oh', 'Or bread', 'Or bread is old']);
+  expect(textTracks(seqOf(film())).flatMap(({ clips }) => clips.map(({ name, start, duration }) => [name, start, duration])))
+    .toEqual([['Hello', 0, 30], ['Our bread', 30, 30], ['Or bread is old', 60, 30]]);
 });
 
 test.each([[24, 2], [30, 2], [60, 4]])('a pan is as calm in a film of %i frames a second as in others: it is led every %i frames', async (fps, step) => {
