@@ -19,7 +19,7 @@ export class StreamEnd extends Error {
 /** An error that tells of the computer and not of the file, as the system's own do by their code. */
 const withCode = (message: string, code: string): Error => Object.assign(new Error(message), { code });
 
-/** Milliseconds after which nobody waits any more for a program, however busy it is. */
+/** Milliseconds after which nobody waits any more for a program, however busy it is. While the computer sleeps, nobody waits. */
 const LONGEST_WAIT = 300_000;
 
 /** Pieces that are ready before anyone asks for them, and the bytes that they take at most. */
@@ -64,11 +64,11 @@ export class PieceStream {
     const asked = new Promise<Piece>((resolve, reject) => {
       const waiting = { number, resolve, reject };
       this.waiting.push(waiting);
-      const begun = performance.now();
+      let waited = 0;
       let before: string | undefined;
       const look = () => {
         const work = `${this.taken} ${workOf(this.program)}`;
-        if (work !== before && performance.now() - begun < LONGEST_WAIT) {
+        if (work !== before && (waited += idleMs / 2) < LONGEST_WAIT) {
           before = work;
           timer = setTimeout(look, idleMs / 2);
           return;

@@ -1,4 +1,5 @@
 import type { Readable } from 'node:stream';
+import { afterAwake } from '../../../../packages/app-core/awake';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Uploads } from '../../../../packages/app-core/pages/uploads';
 import type { FilePictures, FileStretch, HostRequest, HostResponse } from '../../../core/host/renderRequest';
@@ -52,12 +53,12 @@ export class RenderRequests {
   async ask(request: RenderRequest & { jobId: string }, timeoutMs: number, signal: AbortSignal): Promise<Answer> {
     signal.throwIfAborted();
     const requestId = `r${++this.last}`;
-    let timer: ReturnType<typeof setTimeout> | undefined;
+    let stopWaiting = () => {};
     let giveUp = () => {};
     let forget = () => {};
     try {
       return await new Promise<Answer>((resolve, reject) => {
-        timer = setTimeout(() => reject(new Error(t('the window did not answer in time'))), timeoutMs);
+        stopWaiting = afterAwake(timeoutMs, () => reject(new Error(t('the window did not answer in time'))));
         giveUp = () => reject(signal.reason as Error);
         signal.addEventListener('abort', giveUp);
         this.waiting.set(requestId, { resolve, reject });
@@ -65,7 +66,7 @@ export class RenderRequests {
         this.send({ ...request, requestId } as HostRequest);
       });
     } finally {
-      clearTimeout(timer);
+      stopWaiting();
       signal.removeEventListener('abort', giveUp);
       this.waiting.delete(requestId);
       forget();
