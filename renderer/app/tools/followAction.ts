@@ -22,7 +22,7 @@ const CENTRES_PER_SECOND = 15;
 /** How much wider than the frame a picture must be to have room for a pan. */
 const LEAST_ROOM = 1.05;
 
-/** A pan takes half a second to get going, so it is told where to go that much earlier. In centres. */
+/** A pan takes half a second to get going, so it begins that much before the clip. In centres. */
 const AHEAD = 8;
 
 /** Whether a clip shows a file that is wide enough for its frame to move over it. */
@@ -34,13 +34,10 @@ export function canFollowAction(project: Project, clip: Clip): boolean {
 /** A pan that keeps the action in sight, which was looked for every `step` frames, as positions of the clip's picture in the frame. */
 function panOf(centres: readonly number[], room: PanRoom, isMirrored: boolean, step: number): Keyframe<number[]>[] {
   const { width, from, share } = room;
-  const last = centres.length - 1;
   // Where it is in what a crop left of the picture.
-  const coming = centres.map((_, i) => {
-    const centre = centres[Math.min(last, i + AHEAD)]!;
-    return clampNumber(((isMirrored ? 1 - centre : centre) - from) / share, 0, 1);
-  });
-  return smoothPan(coming, Math.min(1, 1 / width), CENTRES_PER_SECOND).map((middle, i) => (
+  const places = centres.map((centre) => clampNumber(((isMirrored ? 1 - centre : centre) - from) / share, 0, 1));
+  const rest = Array<number>(AHEAD).fill(places.at(-1)!);
+  return smoothPan([...places, ...rest], Math.min(1, 1 / width), CENTRES_PER_SECOND).slice(AHEAD).map((middle, i) => (
     { time: i * step, value: [0.5 + panTo(from + share * middle, room), 0.5], interpolation: 'linear' }));
 }
 

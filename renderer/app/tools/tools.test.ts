@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { AnimatedParam } from '../../../src/core/model/animation';
 import { createClip } from '../../../src/core/model/clip';
+import { evalPointParam } from '../../../src/core/model/keyframes';
 import type { Sequence } from '../../../src/core/model/sequence';
 import { createSequence, defaultSequenceSettings } from '../../../src/core/model/sequence';
 import { rational } from '../../../src/core/time/rational';
@@ -284,6 +285,16 @@ test.each([[24, 2], [30, 2], [60, 4]])('a pan is as calm in a film of %i frames 
   expect(await followAction(clipAt(0).id)).toBe(true);
   const { keyframes } = clipAt(0).effects.find(({ name }) => name === NAMES.follow)!.params.position as AnimatedParam;
   expect([keyframes.length, keyframes[1]!.time]).toEqual([120 / step, step]);
+});
+
+test('who runs through an upright picture is in sight from its first frame on', async () => {
+  simpleStore.commit('Upright', (project) => { Object.assign(seqOf(project).settings, { frameWidth: 1080, frameHeight: 1920 }); });
+  const runner = (time: number) => 0.1 + 0.4 * time / 30;
+  vi.mocked(measure).mockImplementation(async (_, asked) => Array.from((asked as { times: Float64Array }).times, (_time, i) => Math.min(0.9, runner(2 * i))));
+  await followAction(clipAt(0).id);
+  const { position } = clipAt(0).effects.find(({ name }) => name === NAMES.follow)!.params;
+  const seen = Array.from({ length: 60 }, (_, time) => evalPointParam(position, time)[0]! + (runner(time) - 0.5) * (16 / 9) ** 2);
+  expect([Math.min(...seen) > 0.1, Math.max(...seen) < 0.9]).toEqual([true, true]);
 });
 
 test('the frame can follow the action in a wide video, not in a wide scene, of which there is no file', () => {
