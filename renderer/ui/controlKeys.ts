@@ -49,7 +49,5 @@ export function controlKeeps(event: KeyboardEvent): boolean {
     return /^[zy]$/.test(commandKey(event)) ? hasSteps(target) : EDITS.test(commandKey(event));
   }
   if (isCommand || altKey) return false;
-  // A value in the hand has them all, but Space: faders are moved while one plays. Nobody deletes a clip while they change it.
-  if (key !== ' ' && document.querySelector('input:active')) return true;
   return target instanceof HTMLElement && USED.find(([control]) => target.matches(control))?.[1].test(key) === true;
 }

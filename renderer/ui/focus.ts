@@ -2,18 +2,15 @@
 import type { KeyboardEvent } from 'react';
 import { sideStep } from './direction';
 
-/** What somebody works with where the focus is. Unlike for `:focus-visible`, after the mouse no key counts but Tab, which moves on. */
-let used: 'keyboard' | 'mouse' | 'held mouse' = 'keyboard';
+/** Whether a key brought the focus to where it is: false from a press of the mouse until Tab moves on. */
+let isWalked = true;
 
-/** Whether a key brought the focus to where it is, and what has it gets the keys first. */
-export const isWalking = (): boolean => used === 'keyboard';
-
-/** Whether the mouse was used there, and has let go: while it holds a control, that gets the keys first, as Escape drops the movement. */
-export const isAfterMouse = (): boolean => used === 'mouse';
+/** Whether somebody works by keyboard where the focus is. Unlike `:focus-visible`, a press of a key after the mouse doesn't count. */
+export const isWalking = (): boolean => isWalked;
 
 /** Leads a person who works by keyboard to a control, which then has its keys. */
 export function walkTo(control: HTMLElement | null | undefined): void {
-  used = 'keyboard';
+  isWalked = true;
   control?.focus();
 }
 
@@ -33,21 +30,19 @@ export function keepFocus(): () => void {
   const { activeElement } = document;
   // An option goes with its list.
   const before = activeElement?.closest('select') ?? activeElement;
-  const wasWalking = isWalking();
+  const wasWalked = isWalked;
   return () => {
-    if (isWalking() && !wasWalking) used = 'mouse';
+    isWalked &&= wasWalked;
     isReturning = true;
     // A ring would promise keys.
-    if (before instanceof HTMLElement) before.focus({ preventScroll: true, focusVisible: isWalking() });
+    if (before instanceof HTMLElement) before.focus({ preventScroll: true, focusVisible: isWalked });
     isReturning = false;
   };
 }
 
 if (typeof document !== 'undefined') {
-  const first = { capture: true };
-  window.addEventListener('keydown', ({ key }) => { if (key === 'Tab') used = 'keyboard'; }, first);
-  window.addEventListener('pointerdown', () => { used = 'held mouse'; }, first);
-  for (const release of ['pointerup', 'pointercancel']) window.addEventListener(release, () => { if (used === 'held mouse') used = 'mouse'; }, first);
+  window.addEventListener('keydown', ({ key }) => { if (key === 'Tab') isWalked = true; }, { capture: true });
+  window.addEventListener('pointerdown', () => { isWalked = false; }, { capture: true });
   // The window comes forward with the same control, which hears of it at once.
   window.addEventListener('focus', () => {
     isReturning = true;

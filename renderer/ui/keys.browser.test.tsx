@@ -99,7 +99,8 @@ test('a control gets the focus back as the window comes forward, and anew on eve
 });
 
 test.each([['slider', Slider], ['number', NumberField]])('a %s in the hand lets no key through but Space, which plays, and commands', async (_, Value) => {
-  show(<Value label="Volume" value={5} min={0} max={9} onCommit={none} />);
+  const close = ({ key }: { key: string }) => { if (key === 'Delete') heard.push('closed'); };
+  show(<><Button autoFocus onKeyDown={close}>Tab</Button><Value label="Volume" value={5} min={0} max={9} onCommit={none} /></>);
   const point = pointOn(document.querySelector('input'));
   await mouse('mousePressed', point);
   await userEvent.keyboard('d{Delete} {Control>}s{/Control}');

@@ -5,7 +5,7 @@
  */
 import { useEffect, useEffectEvent } from 'react';
 import { controlKeeps, isInOpenList, isLineOfText, isTextEntry } from './controlKeys';
-import { isAfterMouse } from './focus';
+import { isWalking } from './focus';
 import { enterTyped } from './useEnterFirst';
 
 export type KeyLayer = 'drag' | 'menu' | 'dialog' | 'panel' | 'application';
@@ -41,6 +41,15 @@ const PRESSES = new Set(['Enter', ' ', 'Escape']);
 /** Letters, signs, Space, and what deletes. */
 const writes = (key: string): boolean => key.length === 1 || key === 'Backspace' || key === 'Delete';
 
+const isCommand = ({ ctrlKey, metaKey, altKey }: KeyboardEvent): boolean => ctrlKey || metaKey || altKey;
+
+/**
+ * Whether somebody changes a value with the mouse, and hits a key by chance: nobody deletes a clip meanwhile. Escape drops the movement,
+ * and faders are moved while one plays.
+ */
+const isBesideHand = (event: KeyboardEvent): boolean => !isCommand(event) && event.key !== ' ' && event.key !== 'Escape'
+  && !isTextEntry(event.target) && document.querySelector('input:active') !== null;
+
 /** The key that was pressed last: what had the focus then, and whether a screen has done what it is for. */
 let pressed: { on: EventTarget | null; isDone: boolean } = { on: null, isDone: false };
 
@@ -57,8 +66,15 @@ const PAUSE = 1000;
 let typedAt = -Infinity;
 
 /** Whether somebody goes on typing, also where their text has gone. Enter ends that only as long as it is there. */
-const typesOn = ({ key, target, timeStamp, ctrlKey, metaKey, altKey }: KeyboardEvent): boolean =>
-  timeStamp - typedAt < PAUSE && !(ctrlKey || metaKey || altKey) && (writes(key) || (key === 'Enter' && !isTextEntry(target)));
+const typesOn = (event: KeyboardEvent): boolean => event.timeStamp - typedAt < PAUSE && !isCommand(event)
+  && (writes(event.key) || (event.key === 'Enter' && !isTextEntry(event.target)));
+
+/**
+ * Whether the focused control comes last: it was used with the mouse. While that still holds it, the keys are the control's, as Escape
+ * drops the movement, and those of a text always are.
+ */
+const comesLast = (target: EventTarget | null): target is HTMLElement =>
+  !isWalking() && !isTextEntry(target) && target instanceof HTMLElement && !target.matches(':active');
 
 /** The key that the screens get if the control lets it pass. */
 let controlFirst: KeyboardEvent | undefined;
@@ -72,11 +88,11 @@ function offerBefore(event: KeyboardEvent): void {
   // Whoever types on though their text has gone, or a question has come above it, doesn't mean to cut the film, or to answer.
   const isAstray = typedAt === timeStamp && !isTextEntry(target);
   const holder = takers.menu[0] ?? takers.dialog[0];
-  if (isSpent(event) || isAstray || takers.drag.some((taker) => taker(event))) end(event);
+  if (isSpent(event) || isAstray || isBesideHand(event) || takers.drag.some((taker) => taker(event))) end(event);
   else if (event.isComposing || isInOpenList(target)) return;
   else if (holder) {
     if (holder(event)) end(event);
-  } else if (isAfterMouse() && !isTextEntry(target) && target instanceof HTMLElement) {
+  } else if (comesLast(target)) {
     if (offerToScreens(event)) target.blur();
     // Letters would choose something else in a list that was closed long ago.
     else if (target.matches('select') && takers.application.length > 0 && controlKeeps(event)) event.preventDefault();
