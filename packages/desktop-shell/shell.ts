@@ -148,6 +148,12 @@ export class DesktopShell {
     return String((await this.pipe?.send('Browser.getVersion'))?.product ?? '');
   }
 
+  /** Ends the browser's own program for sound, which starts again when it is needed. */
+  async restartSound(): Promise<void> {
+    const { processInfo } = await this.pipe!.send('SystemInfo.getProcessInfo') as { processInfo: { type: string; id: number }[] };
+    for (const { type, id } of processInfo) if (type === 'audio.mojom.AudioService') process.kill(id);
+  }
+
   /** Keeps another program's dialog above a window, which takes no input until the answered function is called. */
   attachDialog(window: ShellWindow, pid: number): () => void {
     void this.hints.then(async (hints) => {

@@ -1,4 +1,5 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { pretendMain } from '../bridge/testing';
 import type { Course } from '../model/time/course';
 import { courseLength } from '../model/time/course';
 import { peakOf } from './kernels/levels';
@@ -211,4 +212,23 @@ test('sound is handed over in larger pieces than by default, so that it has no g
   expect(speakers.wake(48_000).context.baseLatency).toBeGreaterThan(byDefault.baseLatency);
   speakers.dispose();
   await byDefault.close();
+});
+
+test('a film is heard again after the system’s sound server has started anew while nothing played', async () => {
+  let isLost = false;
+  const main = pretendMain({ 'app:restartSound': () => { isLost = false; } });
+  vi.spyOn(navigator.mediaDevices, 'enumerateDevices').mockImplementation(async () => (isLost ? [] : [{ kind: 'audiooutput' } as MediaDeviceInfo]));
+  const before = new Speakers();
+  before.wake(48_000);
+  await vi.waitFor(() => expect(navigator.mediaDevices.enumerateDevices).toHaveBeenCalled());
+  before.dispose();
+  isLost = true;
+  const speakers = new Speakers();
+  const { context } = speakers.wake(48_000);
+  await vi.waitFor(() => expect(main.payloads('app:restartSound')).toHaveLength(1));
+  // It looks for the device that is there now.
+  const found = vi.spyOn(context, 'setSinkId');
+  await vi.waitFor(() => expect(found).toHaveBeenCalledWith(''));
+  speakers.dispose();
+  vi.restoreAllMocks();
 });

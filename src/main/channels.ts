@@ -18,7 +18,7 @@ const HOST_REQUESTS: readonly string[] = [
 
 /** Of both editors. They take one payload. */
 const SERVICE_REQUESTS: readonly string[] = [
-  ...names('app:', 'pending ready info closing awake'),
+  ...names('app:', 'pending ready info closing awake restartSound'),
   ...names('settings:', 'get set'),
   'helper',
   ...names('project:', 'save read changed opened autosave recoverable discardAutosave versions backups readVersion'),

@@ -106,6 +106,7 @@ export async function createWork({
     'app:ready': () => true,
     'app:info': () => ({ name: NAME, version: VERSION, company: COMPANY, copyright: COPYRIGHT, theme: windows.theme, platform: process.platform }),
     'app:closing': (payload) => windows.lastWords.say(readUnfinishedWork(payload)),
+    'app:restartSound': () => shell.restartSound(),
     'media:url': (file) => media.mediaUrl(file),
   };
   const handlers = joinHandlers([
