@@ -187,25 +187,32 @@ function listenedTo(before: Project, voices: readonly Voice[]): (clip: Clip) => 
   return (clip) => heard.find((each) => (sounds.has(clip.id) ? each.id === clip.id : isPartOf(clip, each)))?.id;
 }
 
-/**
- * Moves captions with words that somebody wrote to where these are heard by now: what comes before may have become shorter. Pieces of one
- * stay together.
- */
-function followWords(sequence: Sequence, corrected: readonly Clip[], cues: readonly MergedCue[]): void {
-  const ways = new Map<string, number>();
-  const moved = corrected.flatMap(({ id, start, movriHeard: heard = '' }) => {
+/** How far captions that were made before are from where the same is heard by now, by their starts: what comes before may have become shorter. */
+function waysToWords(captions: readonly Clip[], cues: readonly MergedCue[]): { start: number; way: number }[] {
+  // Of a caption that was cut, the first piece begins with the words.
+  const starts = new Map(captions.toReversed().map(({ movriHeard = '', start }) => [movriHeard, start]));
+  return [...starts].flatMap(([heard, start]) => {
     const isSame = ({ text }: MergedCue) => Number(text === heard);
     const [cue] = cues.filter(({ text }) => saysSame(text, heard))
       .sort((a, b) => isSame(b) - isSame(a) || Math.abs(a.at - start) - Math.abs(b.at - start));
-    const way = ways.get(heard) ?? (cue ? cue.at - start : 0);
-    ways.set(heard, way);
-    const lane = trackOf(sequence, id)!;
-    return way === 0 ? [] : { lane, clip: takeClip(lane, id)!, way };
+    return cue ? { start, way: cue.at - start } : [];
   });
-  for (const { lane, clip, way } of moved) {
-    clip.start = Math.max(0, clip.start + way);
-    const end = clipEnd(clip);
-    addInOrder(isFree(lane, clip.start, end) ? lane : textLaneFor(sequence, clip.start, end), clip);
+}
+
+/**
+ * Moves captions on their lanes, or to others where those are taken. Each goes the middle one of the three nearest ways: of these, one may
+ * be of a caption that was timed by hand, or of other words.
+ */
+function followWords(sequence: Sequence, captions: readonly Clip[], ways: ReturnType<typeof waysToWords>): void {
+  const moved = captions.flatMap(({ id, start }) => {
+    const near = ways.toSorted((a, b) => Math.abs(a.start - start) - Math.abs(b.start - start)).slice(0, 3).sort((a, b) => a.way - b.way);
+    const way = near[near.length >> 1]?.way ?? 0;
+    const lane = trackOf(sequence, id)!;
+    return way === 0 ? [] : { lane, clip: takeClip(lane, id)!, start: Math.max(0, start + way) };
+  });
+  for (const { lane, clip, start } of moved) {
+    clip.start = start;
+    addInOrder(isFree(lane, start, clipEnd(clip)) ? lane : textLaneFor(sequence, start, clipEnd(clip)), clip);
   }
 }
 
@@ -217,10 +224,11 @@ function keepCorrected(project: Project, lanes: readonly Track[], styleId: strin
   const captions = lanes.flatMap(({ clips }) => clips).filter((clip) => captionWords(project, clip) !== undefined);
   const asHeard = new Set(captions.filter((clip) => captionWords(project, clip) === clip.movriHeard));
   const corrected = captions.filter((clip) => !asHeard.has(clip));
+  const ways = waysToWords(captions, cues);
   for (const clip of corrected) restyleCaption(project, clip, styleId);
   remove(project, [...asHeard].map(({ id }) => id));
   removeItems(project, [...asHeard].flatMap(({ itemId }) => itemId ?? []));
-  followWords(seqOf(project), corrected, cues);
+  followWords(seqOf(project), corrected, ways);
   return corrected.map(forReading);
 }
 

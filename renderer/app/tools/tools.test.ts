@@ -262,7 +262,7 @@ test('captions that are made again take the place of the first ones, except for 
   expect(Object.values(film().items).filter(({ graphicId }) => graphicId)).toHaveLength(2);
 });
 
-test('captions that are made again after a shot before them went keep what somebody wrote with the words that it corrects', async () => {
+test('captions that are made again after a shot before them went keep what somebody wrote with the words that it corrects, also where these are misheard anew', async () => {
   const make = (...voices: string[][]) => {
     statuses.push(...voices.map((said) => ({ state: 'done', result: { segments: said.map((text, k) => ({ start: k, end: k + 1, text })) } })));
     return ended(captionsFromSpeech('cap-clean', 'en', () => undefined, () => false));
@@ -270,13 +270,15 @@ test('captions that are made again after a shot before them went keep what someb
   await make([], ['Oh', 'Or bread', 'Or bread is old']);
   const [hello, bread] = textTracks(seqOf(film())).at(-1)!.clips;
   simpleStore.commit('Text', (project) => {
-    setText(project, clipById(seqOf(project), hello!.id)!, { text: 'Hello' });
+    const greeting = clipById(seqOf(project), hello!.id)!;
+    setText(project, greeting, { text: 'Hello' });
+    Object.assign(greeting, { start: greeting.start + 5, duration: 20 });
     setText(project, clipById(seqOf(project), bread!.id)!, { text: 'Our bread' });
   });
   simpleStore.commit('Delete', (project) => remove(project, [clipAt(0).id]));
-  await make(['Oh', 'Or bread', 'Or bread is old']);
+  await make(['Uh', 'Or bread', 'Or bread is old']);
   expect(textTracks(seqOf(film())).flatMap(({ clips }) => clips.map(({ name, start, duration }) => [name, start, duration])))
-    .toEqual([['Hello', 0, 30], ['Our bread', 30, 30], ['Or bread is old', 60, 30]]);
+    .toEqual([['Hello', 5, 20], ['Our bread', 30, 30], ['Or bread is old', 60, 30]]);
 });
 
 test.each([[24, 2], [30, 2], [60, 4]])('a pan is as calm in a film of %i frames a second as in others: it is led every %i frames', async (fps, step) => {
