@@ -111,7 +111,7 @@ export function duplicateItems(project: Project, itemIds: readonly string[]): st
     const copy: ProjectItem = { ...deepCopy(item), id: newId('item'), parentId, name, createdAt: Date.now() };
     const sequence = forReading(project).sequences[item.sequenceId ?? ''];
     const graphic = forReading(project).graphics[item.graphicId ?? ''];
-    if (sequence) {
+    if (sequence && item.kind !== 'subclip') {
       const own = { ...copyWithNewIds(sequence), name };
       ownTitles(project, own);
       project.sequences[own.id] = own;

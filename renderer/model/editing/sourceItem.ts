@@ -2,7 +2,7 @@ import type { Project, ProjectItem } from '../../../src/core/model/project';
 import type { Rational } from '../../../src/core/time/rational';
 import { generatorOfItem } from '../frameGraph/frameSource';
 import { isStill } from '../media/media';
-import { itemDurationFrames } from '../timeline/items';
+import { itemDurationFrames, wholeItem } from '../timeline/items';
 import type { EditContext } from '../timeline/edit';
 import { itemRate, markToSource } from './sourceMarks';
 
@@ -30,7 +30,7 @@ export const itemHasAudio = (item: ProjectItem): boolean =>
 
 /** Whose sounds an item plays: a merged one often those of recorders in place of its camera's. */
 export function heardItems({ items, sequences }: Project, item: ProjectItem): ProjectItem[] {
-  const merged = item.kind === 'merged' && sequences[item.sequenceId ?? ''];
+  const merged = item.media && sequences[item.sequenceId ?? ''];
   return merged ? merged.audioTracks.flatMap(({ clips }) => clips.flatMap(({ itemId }) => items[itemId ?? ''] ?? [])) : [item];
 }
 
@@ -41,5 +41,5 @@ export function itemSourceFrames(project: Project, item: ProjectItem, timebase: 
   const { subclipOut, subclipHardBoundaries } = item;
   if (subclipHardBoundaries && subclipOut != null) return markToSource(subclipOut, itemRate(project, item), timebase);
   // A subclip's clips can be made longer than it is, within its file.
-  return itemDurationFrames(project, { ...item, kind: 'media', durationFrames: undefined }, timebase);
+  return itemDurationFrames(project, wholeItem(item), timebase);
 }

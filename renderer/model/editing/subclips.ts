@@ -1,6 +1,6 @@
 import { newId } from '../../../src/core/model/ids';
 import type { Project, ProjectItem } from '../../../src/core/model/project';
-import { addItemToBin, itemDurationFrames } from '../timeline/items';
+import { addItemToBin, itemDurationFrames, wholeItem } from '../timeline/items';
 import { setItemMedia } from './setItemMedia';
 import { itemRate } from './sourceMarks';
 
@@ -18,11 +18,11 @@ const lengthOf = ({ subclipIn, subclipOut }: SubclipRange): number => subclipOut
 export function createSubclip(project: Project, itemId: string, name: string, range: SubclipRange): ProjectItem | undefined {
   const item = project.items[itemId];
   if (!item) return undefined;
-  const { media, frameRate, interpret, parentId } = item;
+  const { media, frameRate, interpret, sequenceId, parentId } = item;
   const subclip: ProjectItem = {
     id: newId('item'), kind: 'subclip', name, parentId, createdAt: Date.now(), ...range, durationFrames: lengthOf(range),
     sourceItemId: item.kind === 'subclip' ? item.sourceItemId ?? itemId : itemId,
-    ...media && { media }, ...frameRate && { frameRate }, ...interpret && { interpret },
+    ...media && { media }, ...frameRate && { frameRate }, ...interpret && { interpret }, ...sequenceId !== undefined && { sequenceId },
   };
   addItemToBin({ project }, subclip, parentId ?? undefined);
   return subclip;
@@ -31,8 +31,7 @@ export function createSubclip(project: Project, itemId: string, name: string, ra
 /** The whole file's length, in the item's own frames. */
 export function fileFrames(project: Project, item: ProjectItem): number {
   const source = project.items[item.sourceItemId ?? ''];
-  const whole: ProjectItem = source ?? { ...item, kind: 'media', durationFrames: undefined };
-  return itemDurationFrames(project, whole, itemRate(project, item));
+  return itemDurationFrames(project, source ?? wholeItem(item), itemRate(project, item));
 }
 
 export function changeSubclip(project: Project, itemId: string, range: SubclipRange): boolean {
@@ -49,7 +48,7 @@ export function convertToMasterClip(project: Project, itemId: string): boolean {
   if (!item) return false;
   const durationFrames = fileFrames(project, item);
   for (const field of ['subclipIn', 'subclipOut', 'subclipHardBoundaries', 'sourceItemId'] as const) delete item[field];
-  Object.assign(item, { kind: 'media', durationFrames });
+  Object.assign(item, { kind: wholeItem(item).kind, durationFrames });
   if (item.media) setItemMedia(project, itemId, item.media);
   return true;
 }

@@ -36,6 +36,9 @@ export function itemDurationFrames(project: Project, item: ProjectItem, rate: Ra
   return secondsToFrames(5, rate);
 }
 
+/** An item as it would be without being a part: its whole file, or all of its sequence. */
+export const wholeItem = (item: ProjectItem): ProjectItem => ({ ...item, kind: item.media ? 'media' : 'sequence', durationFrames: undefined });
+
 /** Where an item begins in its file, in frames of a rate: later than 0 for subclips alone. */
 export const itemStartFrame = ({ subclipIn = 0, ...item }: ProjectItem, rate: Rational): number =>
   (item.kind === 'subclip' ? convertFrames(subclipIn, sourceRate(item, item.frameRate ?? rate), rate) : 0);

@@ -27,8 +27,9 @@ export default {
         return;
       }
       const item = items[itemId];
-      // Monitors show the sequence's own name.
-      for (const renamed of [item, sequences[item?.sequenceId ?? '']]) if (renamed) renamed.name = name;
+      // Monitors show the sequence's own name. A subclip is only a part of one.
+      const own = item?.kind === 'subclip' ? undefined : sequences[item?.sequenceId ?? ''];
+      for (const renamed of [item, own]) if (renamed) renamed.name = name;
     },
   }),
 } satisfies DialogViews;

@@ -32,7 +32,7 @@ function markedSource({ itemId }: Readonly<Record<string, unknown>>): NewSubclip
   const item = project.items[(isOther ? itemId : openId) ?? ''];
   const { inPoint, outPoint } = isOther ? { inPoint: null, outPoint: null } : marks;
   if (!item) return t('Open a clip in the Source Monitor first.');
-  if (!item.media || item.sequenceId !== undefined) return t('{name} is no media file. Subclips are parts of one.', { name: item.name });
+  if (!item.media && item.sequenceId === undefined) return t('{name} is no media file. Subclips are parts of one.', { name: item.name });
   const start = item.subclipIn ?? 0;
   const { name } = item;
   return {

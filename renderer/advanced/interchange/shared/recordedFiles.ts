@@ -15,7 +15,7 @@ const DEEPEST = 4;
 function recordedTogether(project: Project, { itemId = '', kind, multicam }: Clip): Sequence | undefined {
   const item = project.items[itemId];
   const recorded = project.sequences[item?.sequenceId ?? ''];
-  return recorded && (item?.kind === 'merged' || (kind === 'audio' ? recorded.multicamSourceId : multicam)) ? recorded : undefined;
+  return recorded && (item?.media || (kind === 'audio' ? recorded.multicamSourceId : multicam)) ? recorded : undefined;
 }
 
 /** The tracks on which something is heard, with the clips that are, as loud as their tracks make them. */
