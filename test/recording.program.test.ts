@@ -150,6 +150,21 @@ test('a refused recording brings the editor back, and a lost helper still gives 
   expect((await probeMedia(output)).durationSeconds).toBeGreaterThan(1.9);
 });
 
+test('a recording that a full disk ends comes into the film, and says what to do', async () => {
+  const programs = context.at('bin');
+  mkdirSync(programs);
+  writeFileSync(path.join(programs, 'ffmpeg'), `#!/bin/sh
+${execFileSync('which', ['ffmpeg']).toString().trim()} -t 1 "$@"
+case "$*" in *x11grab*) echo 'av_interleaved_write_frame(): No space left on device' >&2; exit 1;; esac
+`, { mode: 0o755 });
+  process.env.PATH = `${programs}:${process.env.PATH}`;
+  const { output } = await ask('rec:start', { source: SCREEN, fps: 10 }) as { output: string };
+  await until(() => !recording.isActive, 'the recording to end');
+  expect(context.heard.slice(-2)).toMatchObject([
+    ['notify:recorded', { output }], ['message', 'The recording ended early: The disk is full. Make room on it and try again.'],
+  ]);
+});
+
 test('where the screen would be black, nobody is let record it', async () => {
   process.env.WAYLAND_DISPLAY = 'wayland-0';
   await expect(ask('rec:sources')).rejects.toThrow('choose a session with “Xorg” in its name');

@@ -114,7 +114,8 @@ const REMEDIES = new Map([
   ['Permission denied', markMessage('You may not write or read there. Choose another folder.')],
 ]);
 
-function failure(reason: string, said: string): Error {
+/** The failure of a program that gave a reason, by all that it said. */
+export function failure(reason: string, said: string): Error {
   const remedy = [...REMEDIES].find(([cause]) => said.includes(cause))?.[1];
   return remedy ? new MessageError(remedy) : new Error(reason);
 }

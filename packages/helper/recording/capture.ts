@@ -2,7 +2,7 @@ import type { ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
 import { MessageError } from '../../app-core/i18n/messageError';
 import { markMessage } from '../../app-core/i18n/translator';
-import { startProgram, withoutSpeaker } from '../../app-core/media/programs';
+import { failure, startProgram, withoutSpeaker } from '../../app-core/media/programs';
 import { appendErrorText } from '../../app-core/media/run';
 import { DEFAULT_TOOLS } from '../../app-core/media/tools';
 
@@ -45,7 +45,7 @@ export class Capture {
 
   /** Why FFmpeg ended: here the first thing that it said names the cause. */
   get reason(): string {
-    return withoutSpeaker(this.said.trim().split('\n')[0]!);
+    return failure(withoutSpeaker(this.said.trim().split('\n')[0]!), this.said).message;
   }
 
   get running(): boolean {

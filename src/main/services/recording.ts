@@ -3,7 +3,7 @@ import path from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { HelperError } from '../../../packages/app-core/helper/client';
 import { probeMedia } from '../../../packages/app-core/media/probe';
-import { t } from '../../../packages/app-core/i18n/translator';
+import { t, translateValue } from '../../../packages/app-core/i18n/translator';
 import type { MainContext } from '../context';
 import type { RequestHandlers } from '../requests';
 import { exists, fieldsOf, listOf, textOf } from './checks';
@@ -105,7 +105,7 @@ export class Recording {
         if (this.ending || this.output !== output) return;
         const { active, message } = fieldsOf(status);
         if (active === false) {
-          reason = textOf(message) || reason;
+          reason = translateValue(textOf(message)) || reason;
           break;
         }
         // Closed by the desktop, it comes back: nothing else can stop the recording.
