@@ -1,7 +1,6 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip, FrameScaling } from '../../../src/core/model/clip';
 import { enableClips, groupClips, toggleLink, ungroupClips } from '../../model/editing/clipSwitches';
-import { fitClipEdit } from '../../model/editing/fitClip';
 import { replaceClips, restoreUnrendered } from '../../model/editing/replaceClips';
 import type { SourceMode, SourceRequest } from '../../model/editing/sourceEdit';
 import { clipSourceRange, editSourceIntoSequence } from '../../model/editing/sourceEdit';
@@ -19,6 +18,7 @@ import { editAndSelect, editSelection, editSequence } from '../core/commands/edi
 import { focusedItems, openSource, requireSelection, requireSequence, selectedClips, selectedFootage } from '../core/commands/subjects';
 import type { CommandHandler, Commands } from '../core/registry/commands';
 import { opensDialog } from '../core/registry/commands';
+import { dialogRegistry } from '../core/registry/dialogs';
 import { activeSequence } from '../core/store/edits';
 import { toast } from '../core/store/notices';
 import { getState, set } from '../core/store/store';
@@ -87,22 +87,20 @@ function sourceRequest(): SourceRequest | undefined {
   return source;
 }
 
-/**
- * Puts the source in at the playhead, or over the marked range of the sequence. For that, three points are enough: it takes what follows
- * the source's In, or what leads to its Out.
- */
+/** The lengths of the marked source and the marked sequence, where they differ. */
+function lengthsToFit(source: SourceRequest): { sourceLength: number; sequenceLength: number } | undefined {
+  const sequence = activeSequence();
+  if (!sequence || source.inPoint == null || source.outPoint == null || sequence.inPoint == null || sequence.outPoint == null) return undefined;
+  const sourceLength = clipSourceRange({ project: getState().project, sequence }, source).length;
+  const sequenceLength = sequence.outPoint - sequence.inPoint;
+  return sequenceLength > 0 && sequenceLength !== sourceLength ? { sourceLength, sequenceLength } : undefined;
+}
+
 function editSource(label: string, mode: SourceMode): void {
   const source = requireSequence() ? sourceRequest() : undefined;
-  if (!source) return;
-  const sequence = activeSequence()!;
-  const sequenceLength = mode === 'overwrite' && sequence.inPoint != null && sequence.outPoint != null ? sequence.outPoint - sequence.inPoint : 0;
-  if (sequenceLength <= 0) {
-    editAndSelect(label, (context) => editSourceIntoSequence(context, source, mode));
-    return;
-  }
-  const { length: sourceLength } = clipSourceRange({ project: getState().project, sequence }, source);
-  if (source.inPoint != null && source.outPoint != null && sourceLength !== sequenceLength) openDialog('fit-clip', { sourceLength, sequenceLength });
-  else editAndSelect(label, (context) => fitClipEdit(context, source, source.outPoint == null ? 'trim-tail' : 'trim-head'));
+  const lengths = source && mode === 'overwrite' && dialogRegistry.get('fit-clip') ? lengthsToFit(source) : undefined;
+  if (lengths) openDialog('fit-clip', lengths);
+  else if (source) editAndSelect(label, (context) => editSourceIntoSequence(context, source, mode));
 }
 
 function replaceWithSource(fromPlayhead = false): void {

@@ -25,6 +25,7 @@ import type { ContextActions } from '../core/registry/actions';
 import { actionRegistry } from '../core/registry/actions';
 import type { Commands } from '../core/registry/commands';
 import { commandEnabled, commandRegistry, dispatch } from '../core/registry/commands';
+import { dialogRegistry } from '../core/registry/dialogs';
 import { activeSequence, addSequence, adjustProject, currentProject, mutate, replaceProject, setPlayhead, touchProject } from '../core/store/edits';
 import { selectClips, setSelection } from '../core/store/selection';
 import { getState, set } from '../core/store/store';
@@ -535,6 +536,7 @@ test.each([['stands still if it follows a player', 1, 3], ['goes on if it comes 
 });
 
 test('an overwrite asks how to fit a marked source into a marked range of another length', async () => {
+  dialogRegistry.add({ test: { 'fit-clip': () => null } });
   set({ source: { ...getState().source, itemId: 'take', inPoint: 10, outPoint: 50 } });
   touchProject((_, sequence) => { Object.assign(sequence!, { inPoint: 100, outPoint: 120 }); });
   await dispatch('clip.overwrite');
@@ -542,16 +544,6 @@ test('an overwrite asks how to fit a marked source into a marked range of anothe
   touchProject((_, sequence) => { Object.assign(sequence!, { outPoint: 140 }); });
   await dispatch('clip.overwrite');
   expect([getState().dialogs.length, steps()]).toEqual([1, 1]);
-});
-
-test.each([
-  ['its In', { inPoint: 10, outPoint: null }, 10], ['its Out', { inPoint: null, outPoint: 50 }, 30], ['both, as long as that', { inPoint: 20, outPoint: 40 }, 20],
-])('a marked range is filled from a source with %s, wherever the playhead is', async (_, marks, from) => {
-  set({ source: { ...getState().source, itemId: 'take', ...marks } });
-  touchProject((_project, sequence) => { Object.assign(sequence!, { inPoint: 100, outPoint: 120 }); });
-  setPlayhead(7);
-  await dispatch('clip.overwrite');
-  expect(findClip(activeSequence()!, getState().selection.clipIds[0]!)).toMatchObject({ itemId: 'take', start: 100, duration: 20, inPoint: from });
 });
 
 test('gaps are gone to, and said when there are no more', async () => {

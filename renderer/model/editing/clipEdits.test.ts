@@ -191,14 +191,6 @@ test.each<[mode: FitMode, track: string[], rate: number]>([
   expect([layout(context, 'V1'), created[0]!.speed.rate]).toEqual([track, rate]);
 });
 
-test('a picture that stands still fills the marked range, however long that is', () => {
-  const context = testTimeline({ V1: [clip('a', 0, 900)] });
-  Object.assign(context.sequence, { inPoint: 100, outPoint: 700 });
-  addTestItem(context, { id: 'red', kind: 'color-matte' });
-  fitClipEdit(context, { itemId: 'red', takeVideo: true, takeAudio: true }, 'trim-tail');
-  expect(layout(context, 'V1')).toEqual(['0-100@0', '100-700@0', '700-900@700']);
-});
-
 test('items are edited in by name, overlap as asked for, and go to the markers that have a name', () => {
   const options: AutomateOptions = {
     ordering: 'sort-order', placement: 'sequentially', method: 'overwrite', clipOverlap: 1, clipOverlapUnits: 'seconds',

@@ -1,9 +1,7 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { EditContext, EditResult } from '../timeline/edit';
-import { sequenceTimebase } from '../timeline/edit';
 import type { SourceMode, SourceRange, SourceRequest } from './sourceEdit';
 import { clipSourceRange, placeSource } from './sourceEdit';
-import { itemSourceFrames, requireItem } from './sourceItem';
 
 /** How a source is fitted to the marked range of the sequence. */
 export type FitMode = 'change-speed' | 'trim-head' | 'trim-tail' | 'ignore-sequence-in' | 'ignore-sequence-out';
@@ -16,9 +14,7 @@ export function fitClipEdit(context: EditContext, source: SourceRequest, mode: F
   const end = outPoint ?? start + range.length;
   const length = Math.max(1, end - start);
   const edit = (label: string, at: number, part: SourceRange): EditResult => ({ ...placeSource(context, source, part, method, { at }), label });
-  // A photo stands for as long as it is wanted, unless somebody marked its end.
-  const most = itemSourceFrames(context.project, requireItem(context, source.itemId), sequenceTimebase(context));
-  const fitting = most === undefined && source.outPoint == null ? length : Math.min(range.length, length);
+  const fitting = Math.min(range.length, length);
   switch (mode) {
     case 'change-speed': return edit(t('Fit Clip: Change Clip Speed'), start, { ...range, length });
     case 'trim-head': return edit(t('Fit Clip: Trim Source Clip Head'), start, { in: range.out - fitting, out: range.out, length: fitting });
