@@ -260,17 +260,6 @@ test('keys that are hit by chance say in the status bar what they did', async ()
   set({ tool: 'selection' });
 });
 
-test('each press of a key is a step to undo, however fast they come, and what a held one does is one', () => {
-  const press = (...keys: readonly [key: string, init?: KeyboardEventInit][]) => {
-    for (const [key, init] of keys) document.body.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, ...init }));
-  };
-  const steps = () => getState().history.entries.map(({ label }) => label);
-  press(['m'], ['ArrowRight'], ['m']);
-  expect(steps()).toEqual([t('Add Marker'), t('Add Marker')]);
-  press(['d'], ['ArrowRight', { altKey: true }], ['ArrowRight', { altKey: true, repeat: true }]);
-  expect(steps().slice(2)).toEqual([t('Nudge Clips')]);
-});
-
 test('zooming goes on while its key is held, also on a French keyboard, which has ")" there', () => {
   set(({ timelineView }) => ({ focusedPanel: 'timeline', timelineView: { ...timelineView, scale: 4 } }));
   for (const repeat of [false, true]) {

@@ -50,8 +50,6 @@ export function useShortcuts(): void {
       setStatus(t('{commandId} is not available right now', { commandId: label ?? commandId }));
       return false;
     }
-    // Quick hands cut here and there: whoever takes the last cut back keeps the one before. What a held key does is one step.
-    if (!event.repeat) getState().history.endMerging();
     void dispatch(commandId);
     tellSwitch(commandId);
     return REPEATED.test(commandId) ? 'again' : true;
