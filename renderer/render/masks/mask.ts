@@ -1,5 +1,4 @@
 import { t } from '../../../packages/app-core/i18n/translator';
-import type { Keyframe } from '../../../src/core/model/animation';
 import type { Mask, MaskKind } from '../../../src/core/model/effects';
 import { newId } from '../../../src/core/model/ids';
 import { interpolateKeyframes } from '../../../src/core/model/keyframes';
@@ -31,27 +30,4 @@ export function maskOffsetAt(mask: Pick<Mask, 'keyframes'>, clipTime: number): P
 export function maskPointsAt(mask: Pick<Mask, 'keyframes' | 'points'>, clipTime: number): Point[] {
   const [dx, dy] = maskOffsetAt(mask, clipTime);
   return mask.points.map(([x, y]) => [x + dx, y + dy]);
-}
-
-const holds = ({ interpolation }: Keyframe): boolean => interpolation === 'hold';
-
-/**
- * What changes of a mask that a hand moves at a time. Each stretch in which it follows something moves by itself, and between them it
- * stands where it was put, as behind a cut to another camera.
- */
-export function movedMask({ points, keyframes }: Pick<Mask, 'keyframes' | 'points'>, clipTime: number, [x, y]: Point): Partial<Mask> {
-  const way = keyframes?.offset ?? [];
-  const moved = ([left = 0, top = 0]: readonly number[]): Point => [left + x, top + y];
-  const first = way.findLastIndex((key) => holds(key) && key.time < clipTime) + 1;
-  const last = way.findIndex((key) => holds(key) && key.time >= clipTime);
-  const stretch = way.slice(first, last < 0 ? undefined : last + 1);
-  const isFollowing = stretch.length > 0 && stretch[0]!.time <= clipTime && clipTime <= stretch.at(-1)!.time;
-  if (way.length === 0 || (isFollowing && stretch.length === way.length)) return { points: points.map(moved) };
-
-  const shifted = stretch.map((key) => ({ ...key, value: moved(key.value) }));
-  if (isFollowing) return { keyframes: { offset: [...way.slice(0, first), ...shifted, ...way.slice(first + stretch.length)] } };
-  const before = way.filter(({ time }) => time < clipTime);
-  const held = before.splice(-1).map((key) => ({ ...key, interpolation: 'hold' as const }));
-  const here = { time: clipTime, value: moved(maskOffsetAt({ keyframes }, clipTime)), interpolation: 'hold' as const };
-  return { keyframes: { offset: [...before, ...held, here, ...way.slice(before.length + held.length)] } };
 }

@@ -3,7 +3,7 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Mask } from '../../../../src/core/model/effects';
 import { drawnMasks, findMask } from '../../../model/effects/effects';
 import { clipEnd, findClip, placedClip } from '../../../model/timeline/lookup';
-import { maskOffsetAt, maskPointsAt, movedMask } from '../../../render/masks/mask';
+import { maskOffsetAt, maskPointsAt } from '../../../render/masks/mask';
 import { classes, useDrag } from '../../../ui';
 import { useTaken } from '../../controls';
 import type { ProjectEdit } from '../../core/store/edits';
@@ -18,13 +18,13 @@ import { masksLying, movedBy } from './places';
 /** Pixels across a handle. */
 const HANDLE = 10;
 
-/** Changes a mask's shape or way, or takes it away. It is found by its ids: it may be gone. */
-const maskEdit = (clipId: string, effectId: string, maskId: string, change?: Partial<Mask>): ProjectEdit => (_, sequence) => {
+/** Gives a mask other points, or takes it away without any. It is found by its ids: it may be gone. */
+const pointsEdit = (clipId: string, effectId: string, maskId: string, points?: Point[]): ProjectEdit => (_, sequence) => {
   const clip = sequence && findClip(sequence, clipId);
   const found = clip && findMask(clip, effectId, maskId);
   if (!found) return false;
   const { effect, mask } = found;
-  if (change) Object.assign(mask, change);
+  if (points) mask.points = points;
   else effect.masks = effect.masks?.filter(({ id }) => id !== maskId);
   return true;
 };
@@ -41,11 +41,11 @@ interface ShapeProps extends PictureSize {
 function MaskShape({ clipId, effectId, mask, time, lying, width, height }: ShapeProps) {
   const startDrag = useDrag();
   const { id, name, kind, points, inverted } = mask;
-  const edited = (change?: Partial<Mask>) => maskEdit(clipId, effectId, id, change);
+  const edited = (changed?: Point[]) => pointsEdit(clipId, effectId, id, changed);
   const withoutGrip = (i: number) => (kind === 'bezier' ? withoutPoint(points, i) : undefined);
   const [, take] = useTaken<number | 'mask'>((taken) => {
     const fewer = taken === 'mask' ? undefined : withoutGrip(taken);
-    mutate(fewer ? t('Edit Mask') : t('Delete Mask'), edited(fewer && { points: fewer }));
+    mutate(fewer ? t('Edit Mask') : t('Delete Mask'), edited(fewer));
   });
   const seen = maskPointsAt(mask, time);
   const onScreen = (place: Point): Point => {
@@ -57,9 +57,9 @@ function MaskShape({ clipId, effectId, mask, time, lying, width, height }: Shape
   const drag = (event: PointerEvent<SVGElement>, only?: number) => {
     if (event.button === 0) take(only ?? 'mask');
     const { onPreview, onCommit } = followed(t('Edit Mask'), edited);
-    const moved = ({ dx, dy }: { dx: number; dy: number }): Partial<Mask> => {
+    const moved = ({ dx, dy }: { dx: number; dy: number }) => {
       const [x, y] = movedBy(lying, [dx / width, dy / height]);
-      return only === undefined ? movedMask(mask, time, [x, y]) : { points: points.with(only, [points[only]![0] + x, points[only]![1] + y]) };
+      return points.map((point, i): Point => (only === undefined || only === i ? [point[0] + x, point[1] + y] : point));
     };
     startDrag(event, {
       onMove: (movement) => onPreview(moved(movement)),
@@ -76,14 +76,14 @@ function MaskShape({ clipId, effectId, mask, time, lying, width, height }: Shape
       return;
     }
     event.stopPropagation();
-    mutate(t('Edit Mask'), edited({ points: fewer }));
+    mutate(t('Edit Mask'), edited(fewer));
   };
   const addPoint = ({ currentTarget, clientX, clientY }: MouseEvent<SVGElement>) => {
     if (kind !== 'bezier') return;
     const picture = currentTarget.ownerSVGElement!.getBoundingClientRect();
     const [x, y] = lying.fromFrame([(clientX - picture.left) / width, (clientY - picture.top) / height]);
     const [dx, dy] = maskOffsetAt(mask, time);
-    mutate(t('Edit Mask'), edited({ points: withPointAt(points, [x - dx, y - dy]) }));
+    mutate(t('Edit Mask'), edited(withPointAt(points, [x - dx, y - dy])));
   };
 
   const shape = {

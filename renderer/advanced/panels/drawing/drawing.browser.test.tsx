@@ -8,7 +8,7 @@ import { testClip, testTimeline } from '../../../model/timeline/testTimeline';
 import { createGraphic, createLayer } from '../../../model/titles/graphic';
 import { placeTitle } from '../../../model/titles/placeTitle';
 import { loadFonts } from '../../../render/overlay/fonts';
-import { createMask, maskPointsAt } from '../../../render/masks/mask';
+import { createMask } from '../../../render/masks/mask';
 import type { Point } from '../../../ui/testing';
 import { clearPage, drag, HELD, mouse, show } from '../../../ui/testing';
 import { editTitle, typing } from '../../core/commands/addTitle';
@@ -167,18 +167,6 @@ test('masks are moved, reshaped, and gain and lose points', async () => {
   expect(pixelsOf(mask().points[1]!)).toEqual([940, 400]);
   touchProject((_, sequence) => { sequence!.videoTracks[0]!.locked = true; });
   await expect.poll(() => document.querySelector('.drawing-mask')).toBeNull();
-});
-
-test('a mask that is put elsewhere before it follows something goes the same way then', async () => {
-  const points: [number, number][] = [[0.25, 0.25], [0.5, 0.5]];
-  await open(({ sequence }) => {
-    const keyframes = { offset: [5, 9].map((time) => ({ time, value: [time / 100, 0], interpolation: 'linear' as const })) };
-    sequence.videoTracks[0]!.clips[0]!.effects.push({ ...newEffect('gaussian-blur'), masks: [{ ...createMask('rectangle', points), keyframes }] });
-  });
-  selectClips(['film']);
-  await expect.poll(() => document.querySelectorAll('.drawing-mask').length).toBe(1);
-  await drag(at(796, 400), at(850, 400), at(892, 400));
-  expect([0, 9].map((time) => pixelsOf(maskPointsAt(mask(), time)[0]!))).toEqual([pixelsOf([0.35, 0.25]), pixelsOf([0.34, 0.25])]);
 });
 
 test.each([true, false])('a mask follows the pointer where its picture is turned and mirrored, also once it goes along: %s', async (isBefore) => {
