@@ -36,24 +36,20 @@ test.each<[Partial<Preferences['mediaCache']>, string[]]>([
   expect(readdirSync(folder).sort()).toEqual(Object.keys(FILES).filter((name) => !gone.includes(name)).sort());
 });
 
-test.each([
-  ['rendered previews', 'Scratch/Previews', {
-    'seq_a-0-90-0123abcd.mov': 80, 'seq_a-90-95-0123abcd.mov': 100, 'seq_a-95-99-0123abcd-m9x2k1ab.mov': 100, 'seq_a-95-99-0123abcd-m9x2k1ac.webm': 100, 'holiday.mov': 999,
-  }, ['holiday.mov', 'seq_a-0-90-0123abcd.mov']],
-  ['copies for editing', 'proxies', {
-    'drone.movri-proxy.webm': 80, 'old drone.movri-proxy.webm': 100, 'old drone.movri-proxy 2.webm': 100, 'phone.HEIC.movri-proxy.jpg': 999,
-  }, ['drone.movri-proxy.webm', 'phone.HEIC.movri-proxy.jpg']],
-])('%s go when nobody has used them for long, and not for their size', async (_what, place, films, kept) => {
-  const folder = context.at(`data/${place}`);
+test('rendered previews go when nobody has used them for long, and not for their size', async () => {
+  const folder = context.at('data/Scratch/Previews');
   mkdirSync(folder, { recursive: true });
   const now = Date.now() / 1000;
   const preferences = { ...defaultPreferences().mediaCache, automaticCacheManagement: 'limit-size', maximumCacheSizeGb: 1 };
   writeFileSync(context.at('data/preferences.json'), JSON.stringify({ mediaCache: preferences }));
-  for (const [name, days] of Object.entries<number>(films)) {
+  const previews = {
+    'seq_a-0-90-0123abcd.mov': 80, 'seq_a-90-95-0123abcd.mov': 100, 'seq_a-95-99-0123abcd-m9x2k1ab.mov': 100, 'seq_a-95-99-0123abcd-m9x2k1ac.webm': 100, 'holiday.mov': 999,
+  };
+  for (const [name, days] of Object.entries(previews)) {
     writeFileSync(path.join(folder, name), '');
     truncateSync(path.join(folder, name), 2 * 2 ** 30);
     utimesSync(path.join(folder, name), now - days * DAY, now - days * DAY);
   }
   await tidyMediaCache(context.folders.userData);
-  expect(readdirSync(folder).sort()).toEqual(kept);
+  expect(readdirSync(folder).sort()).toEqual(['holiday.mov', 'seq_a-0-90-0123abcd.mov']);
 });

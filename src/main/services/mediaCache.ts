@@ -11,9 +11,6 @@ const OWN = /[0-9a-f]{8}-\d+\.(mp4|peaks|jpg)$/;
 const PREVIEWS = 'Previews';
 const PREVIEW = /^\w+-\d+-\d+-[0-9a-f]{8}(-\w+)?\.(mp4|mov|mxf|webm)$/;
 
-/** Copies of films for smooth editing, which are made again when they are wanted. Without theirs, some photos would stay dark. */
-const EDITING_COPY = /\.movri-proxy\b.*\.webm$/;
-
 const DAY_MS = 86_400_000;
 const GB = 2 ** 30;
 
@@ -46,9 +43,11 @@ export async function tidyMediaCache(userData: string): Promise<void> {
   const { mediaCache: preferences } = await storedPreferences(userData);
   const folders = [scratchIn(userData), preferences.cacheLocation].flatMap((place) => FOLDERS.map((name) => path.join(place, name)));
   const files = (await Promise.all(folders.map((folder) => filesIn(folder)))).flat();
-  // Those of one long film may be larger than the whole cache: they go only when they are old.
+  // Previews of one long film may be larger than the whole cache: they go only when they are old.
   const { automaticCacheManagement: wish } = preferences;
-  const films = await Promise.all([filesIn(path.join(scratchIn(userData), PREVIEWS), PREVIEW), filesIn(path.join(userData, 'proxies'), EDITING_COPY)]);
-  const old = superfluous(films.flat(), { ...preferences, automaticCacheManagement: wish === 'off' ? wish : 'remove-older-than-days' });
-  await Promise.all([...superfluous(files, preferences), ...old].map(({ file }) => rm(file, { force: true })));
+  const previews = superfluous(
+    await filesIn(path.join(scratchIn(userData), PREVIEWS), PREVIEW),
+    { ...preferences, automaticCacheManagement: wish === 'off' ? wish : 'remove-older-than-days' },
+  );
+  await Promise.all([...superfluous(files, preferences), ...previews].map(({ file }) => rm(file, { force: true })));
 }
