@@ -723,27 +723,6 @@ test('a film that plays falls silent before the screen is recorded, and the wind
   await expect.poll(unfinishedWork).toBeNull();
 });
 
-test('the next lesson is recorded with the same microphone, unless that is gone', async () => {
-  const microphones = [{ id: 'built-in', name: 'Built-in' }, { id: 'headset', name: 'Headset' }];
-  const said = pretendMain({
-    ...ANSWERS, 'rec:sources': () => ({ monitors: [{ index: 0, name: 'DP-1', left: 0, top: 0, width: 640, height: 360, primary: true }], microphones }),
-    'rec:start': () => undefined,
-  });
-  open(testFilm(3000));
-  const record = async (choose?: string) => {
-    await page.getByRole('button', { name: 'Record the screen…' }).first().click();
-    await expect.element(page.getByRole('button', { name: 'Start recording' })).toBeEnabled();
-    if (choose) await page.getByRole('combobox', { name: 'Microphone' }).selectOptions(choose);
-    await page.getByRole('button', { name: 'Start recording' }).click();
-  };
-  await record('Headset');
-  await record();
-  microphones.pop();
-  await record();
-  expect(said.payloads('rec:start')).toMatchObject([{ microphone: 'headset' }, { microphone: 'headset' }, { microphone: null }]);
-  localStorage.clear();
-});
-
 test('what is said over a film that was just watched to its end lies at its start, where the film begins anew, once', async () => {
   pretendMicrophone();
   const said = pretendMain({

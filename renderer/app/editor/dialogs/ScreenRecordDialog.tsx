@@ -5,7 +5,6 @@ import { invokeMain, listenMain } from '../../../bridge/invoke';
 import { underWay } from '../../../model/saving/underWay';
 import { Button, Dialog, SelectField, ToggleRow } from '../../../ui';
 import { stopPlayback } from '../../player/transport';
-import { keepText, keptText } from '../../store/kept';
 import { simpleStore } from '../../store/simpleStore';
 
 interface Monitor {
@@ -24,9 +23,6 @@ interface Sources {
   microphones: { id: string; name: string }[];
 }
 
-/** Whoever forgot to choose it again would record a whole lesson without a word. */
-const MICROPHONE = 'vyk.recordedMicrophone';
-
 const monitorName = ({ name, width, height, primary }: Monitor, place: number) =>
   `${name || t('Screen {n}', { n: place + 1 })}, ${width} × ${height}${primary ? ` (${t('main')})` : ''}`;
 
@@ -41,14 +37,12 @@ export function ScreenRecordDialog({ onClose }: { onClose(): void }) {
       if (!shown) return;
       setSources(sources);
       setScreen(Math.max(0, sources.monitors.findIndex(({ primary }) => primary)));
-      setMicrophone(sources.microphones.find(({ id }) => id === keptText(MICROPHONE))?.id ?? '');
     }, (error: unknown) => simpleStore.toast('error', hostErrorMessage(error)));
     return () => { shown = false; };
   }, []);
 
   const start = () => {
     const { index, hmonitor, left, top, width, height } = monitors[screen]!;
-    keepText(MICROPHONE, microphone);
     onClose();
     // Behind the recorded screen, the film would be heard in it.
     stopPlayback();
