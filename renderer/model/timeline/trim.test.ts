@@ -812,19 +812,9 @@ test('a ripple takes along what is linked to the clips that it moves, or goes on
   const longer = timeline();
   expect(trim(longer, 'title', 'out', 10, 'ripple')).toBe('Ripple Trim');
   expect([layout(longer, 'V1'), layout(longer, 'A1')]).toEqual([['0-110@0', '120-210@0'], ['0-90@0', '100-210@0']]);
+  const shorter = timeline();
+  expect(trim(shorter, 'title', 'out', -10, 'ripple')).toBe('Trim');
 });
-
-test.each<[string, 'in' | 'out', number, string]>([['ends earlier', 'out', -10, '50-90@0'], ['begins later', 'in', 10, '60-100@10']])(
-  'a title that %s by a ripple leaves the film below alone, also where that has a gap further on', (_, side, delta, title) => {
-    for (const gap of [0, 20]) {
-      const film = [clip('a', 0, 110), clip('b', 110 + gap, 200)];
-      const context = testTimeline({ V1: film, V2: [clip('title', 50, 100), clip('next', 150, 180)] });
-      const before = layout(context, 'V1');
-      trim(context, 'title', side, delta, 'ripple');
-      expect([layout(context, 'V1'), layout(context, 'V2')]).toEqual([before, [title, '150-180@0']]);
-    }
-  },
-);
 
 test('a tool trims linked clips by one common amount, under its own name', () => {
   const context = testTimeline({

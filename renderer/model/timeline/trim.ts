@@ -4,14 +4,14 @@ import { moveAlong } from './captionsInStep';
 import { carriedGroups } from './carried';
 import { shiftTrack } from './cutting';
 import type { Edge, TrimEdge, TrimKind } from './edges';
-import { facingEdge, findEdges, frameOf, isSame, moveEdge, touchingEdge, trimInPlace, trimLimit, withTouching } from './edges';
+import { facingEdge, findEdges, frameOf, isSame, moveEdge, trimInPlace, trimLimit, withTouching } from './edges';
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
 import type { FrameRange } from './gaps';
 import { closingWithShot } from './gaps';
 import { areOfOneTake, linkedEdges, partBelowNext } from './linkedEdges';
-import { extentOf, syncLockedTracks } from './lookup';
-import { filmMovesFrom, isOverFilm } from './overFilm';
+import { syncLockedTracks } from './lookup';
+import { filmMovesFrom } from './overFilm';
 import type { RippleFrom } from './ripple';
 import { blockingTrack, followingEnds, inTheWay, movingFrom, rippleEdit, rippleLimit, soundLeftBehind, withLinked, withSyncLocked } from './ripple';
 import { keepTransitions } from './transitionUpkeep';
@@ -49,12 +49,6 @@ interface Trimmed {
   blockedBy?: Track;
 }
 
-/** Whether edges are those of pictures that lie over the film, such as a title, with nothing right beside them that would follow. */
-function areOverFilm(sequence: Sequence, edges: readonly Edge[]): boolean {
-  const hole = { range: extentOf(edges.map(({ clip }) => clip)), tracks: edges.map(({ track }) => track) };
-  return edges.every((edge) => edge.track.kind === 'video' && !touchingEdge(edge)) && isOverFilm(sequence, hole);
-}
-
 /**
  * Trims edges of different tracks by one common amount, so that what follows moves by the same on all of them and,
  * once, on the other tracks given.
@@ -64,8 +58,6 @@ function trimWithRipple(sequence: Sequence, edges: readonly Edge[], delta: numbe
   for (const edge of edges) {
     shift = downstream(edge, trimLimit(edge.track, edge.clip, edge.side, downstream(edge, shift), 'ripple'));
   }
-  // As when they go as a whole, the film stays as it is.
-  if (shift < 0 && followers.length > 0 && areOverFilm(sequence, edges)) return { moved: trimInPlace(sequence, edges, downstream(edges[0]!, shift)) };
   const own = new Set(edges.map(({ track }) => track));
   const following = followingEdges(sequence, edges, shift, followers);
   const moving = withLinked(sequence, following);
