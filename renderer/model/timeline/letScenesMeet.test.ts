@@ -58,16 +58,6 @@ test.each([
   expect([layout(context, 'V1'), layout(context, 'A1')]).toEqual([pictures, sounds]);
 });
 
-test.each([['previous', ['0-100@20', '100-170@50', '170-270@20']], ['next', ['0-100@20', '100-130@20', '130-230@20']]] as const)(
-  'two cameras stay in step when a shot of the first is trimmed to the playhead (%s)', (which, shots) => {
-    const camera = (name: string) => [0, 100, 200].map((start, i) => clip(`${i}${name}`, start, start + 100)).map((shot) => ({ ...shot, linkId: undefined }));
-    const context = testTimeline({ V1: camera('first'), V2: camera('second') });
-    context.sequence.playhead = 130;
-    expect(trimEditToPlayhead(context, which, [context.sequence.videoTracks[0]!.id]).warnings).toBeUndefined();
-    expect([layout(context, 'V1'), layout(context, 'V2')]).toEqual([shots, shots]);
-  },
-);
-
 test('sounds by themselves follow a shot whose own sound goes as a whole when its end is trimmed', () => {
   const context = testTimeline({ V1: [clip('a', 0, 100), clip('b', 100, 200)], A1: [clip('a sound', 60, 90), testClip(120, 130, { id: 'bell', kind: 'audio' })] });
   context.sequence.playhead = 50;

@@ -62,12 +62,6 @@ function leadsOver(sequence: Sequence, shot: Edge, edge: Edge): boolean {
     frameOf({ ...edge, clip, side: otherSide(edge.side) }) === end && clip.start <= cut && clipEnd(clip) >= cut));
 }
 
-/** Pictures on other tracks that follow, which begin and end with one of these: as those of a second camera, they stay in step by losing the same. */
-function filmedAlong(sequence: Sequence, shots: readonly Clip[]): Clip[] {
-  const isAlong = (clip: Clip) => shots.some((shot) => shot.kind !== 'audio' && shot.start === clip.start && shot.duration === clip.duration);
-  return syncLockedTracks(sequence).flatMap(({ kind, clips }) => (kind === 'video' ? clips.filter((clip) => !shots.includes(clip) && isAlong(clip)) : []));
-}
-
 /** How far an edge has to go for nothing to be left beyond the playhead. */
 const toPlayhead = ({ playhead }: Sequence, edge: Edge): number =>
   (edge.side === 'out' ? Math.min(0, playhead - frameOf(edge)) : Math.max(0, playhead - frameOf(edge)));
@@ -88,10 +82,7 @@ export const trimEditToPlayhead = rippleEdit((
   const result = editResult(which === 'next' ? t('Trim Next Edit to Playhead') : t('Trim Previous Edit to Playhead'));
   const side = which === 'next' ? 'out' : 'in';
   const tracks = editedTracks(sequence, trackIds);
-  const clipsHere = () => {
-    const chosen = tracks.flatMap((track) => clipAt(track, sequence.playhead) ?? []).filter((clip) => !isHeardApart(sequence, tracks, clip));
-    return [...chosen, ...filmedAlong(sequence, chosen)];
-  };
+  const clipsHere = () => tracks.flatMap((track) => clipAt(track, sequence.playhead) ?? []).filter((clip) => !isHeardApart(sequence, tracks, clip));
   partBelowNext(sequence, clipsHere().flatMap(({ id: clipId, start }) => {
     if (start !== sequence.playhead) return { clipId, side };
     // It goes as a whole, or nothing of it.
