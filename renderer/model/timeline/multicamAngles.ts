@@ -12,14 +12,8 @@ export function enableMulticam(clip: Clip, angleCount: number): void {
   clip.multicam = { angle: 0, angleCount, switches: [{ time: 0, angle: 0 }] };
 }
 
-/** Without those to the camera that is on already: unseen, they would end one that is chosen before them. */
-const visible = (switches: MulticamInfo['switches']): MulticamInfo['switches'] => switches.filter(({ angle }, i) => angle !== switches[i - 1]?.angle);
-
-/**
- * Shows another angle from the frame on, up to the next switch. Not on a locked track. `isLive`: the film plays, and whoever cuts it anew
- * there chooses cameras for moments: the switches behind the last of them stay as they were.
- */
-export function switchCameraAngle({ sequence }: EditContext, clipId: string, frame: number, angle: number, isLive = false): EditResult {
+/** Shows another angle from the frame on, up to the next switch: later ones stay as they were. Not on a locked track. */
+export function switchCameraAngle({ sequence }: EditContext, clipId: string, frame: number, angle: number): EditResult {
   const { clip } = openClips(sequence, [clipId])[0] ?? {};
   if (!clip?.multicam) return editResult(t('Multi-Camera'));
   const { multicam } = clip;
@@ -27,9 +21,8 @@ export function switchCameraAngle({ sequence }: EditContext, clipId: string, fra
   const chosen = { time, angle: Math.max(0, Math.min(multicam.angleCount - 1, angle)) };
   // The same key once more is no edit, and so nothing to undo.
   if (multicam.switches.length > 0 && multicamAngleAt(clip, clip.start + time) === chosen.angle) return editResult(t('Camera Switch'));
-  const kept = isLive ? (switches: MulticamInfo['switches']) => switches : visible;
-  const others = kept(multicam.switches).filter((other) => other.time !== time);
-  multicam.switches = kept([...others, chosen].sort((a, b) => a.time - b.time));
+  const others = multicam.switches.filter((other) => other.time !== time);
+  multicam.switches = [...others, chosen].sort((a, b) => a.time - b.time);
   multicam.angle = multicam.switches[0]!.angle;
   return editResult(t('Camera Switch'));
 }

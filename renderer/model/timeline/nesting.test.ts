@@ -382,12 +382,11 @@ test('a camera that is straightened and fills the frame among the cameras does s
   expect(looks()).toEqual([[undefined, 1, 90], ['fill-frame', 1, 2, 90]]);
 });
 
-test('cameras that are chosen anew while the film plays leave the later switches as they were', () => {
+test('cameras that are chosen anew leave the later switches as they were', () => {
   const context = testTimeline({ V1: [clip('multi', 0, 100)] });
   const [multi] = context.sequence.videoTracks[0]!.clips;
   enableMulticam(multi!, 2);
-  for (const [frame, angle] of [[50, 1], [70, 0]] as const) switchCameraAngle(context, 'multi', frame, angle);
-  for (const [frame, angle] of [[10, 1], [20, 0]] as const) switchCameraAngle(context, 'multi', frame, angle, true);
+  for (const [frame, angle] of [[50, 1], [70, 0], [10, 1], [20, 0]] as const) switchCameraAngle(context, 'multi', frame, angle);
   expect([0, 10, 20, 50, 70].map((frame) => multicamAngleAt(multi!, frame))).toEqual([0, 1, 0, 1, 0]);
 });
 

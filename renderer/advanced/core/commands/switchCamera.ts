@@ -3,7 +3,6 @@ import { momentOf } from '../../../model/time/moment';
 import { shownClip } from '../../../model/time/shownClip';
 import { findClip } from '../../../model/timeline/lookup';
 import { multicamAngleAt, switchCameraAngle } from '../../../model/timeline/multicamAngles';
-import { playsIn } from '../state/monitors';
 import { activeSequence, mutate } from '../store/edits';
 import { setStatus, toast } from '../store/notices';
 import { getState } from '../store/store';
@@ -18,9 +17,8 @@ function isWithoutPicture(clipId: string, angle: number): boolean {
 
 /** Lets a multi-camera clip show another camera from the playhead on, and tells where it can't, as on a locked track. `angle` counts from 0. */
 export function switchCamera(clipId: string, angle: number): void {
-  const isLive = playsIn('program', getState().playback);
   const isStep = mutate(t('Camera Switch'), (project, sequence) => (
-    sequence ? switchCameraAngle({ project, sequence }, clipId, sequence.playhead, angle, isLive) : false
+    sequence ? switchCameraAngle({ project, sequence }, clipId, sequence.playhead, angle) : false
   ));
   if (!isStep) setStatus(t('Nothing was changed.'));
   if (isWithoutPicture(clipId, angle)) toast('warning', t('Camera {n} has no picture here: the film is black.', { n: angle + 1 }));
