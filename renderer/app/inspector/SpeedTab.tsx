@@ -11,21 +11,14 @@ import { editClip, liveEdit } from './clipEdits';
 const RATES = [0.25, 0.5, 1, 2, 4].map((value) => ({ value, label: `${fixed(value, 2, 0)}×` }));
 const sameRate = (a: number, b: number): boolean => Math.abs(a - b) < 1e-6;
 
-/** Of the slider's powers of ten, so that half and double speed are equally far from the middle. */
-const STEP = 0.01;
+/** The slider runs over powers of ten, so that half and double speed are equally far from the middle. */
+const rateAt = (power: number): number => Math.round(10 ** power * 100) / 100;
 
-/** What is typed keeps a third decimal: at 0.125×, each of 240 pictures a second is seen once. */
-function rateAt(power: number): number {
-  const isStep = Math.abs(power / STEP - Math.round(power / STEP)) < 1e-9;
-  const parts = isStep ? 100 : 1000;
-  return Math.round(10 ** power * parts) / parts;
-}
-
-const writtenRate = (power: number): string => `${fixed(rateAt(power), 3, 2)}×`;
+const writtenRate = (power: number): string => `${fixed(10 ** power, 2)}×`;
 
 /** Of a typed speed: none of the slider's steps is exactly 0.75× or 1.5×. */
 function readPower(text: string): number | null {
-  const rate = typedNumber(text, 3, '×');
+  const rate = typedNumber(text, 2, '×');
   return rate !== null && rate > 0 ? Math.log10(rate) : null;
 }
 
@@ -41,7 +34,7 @@ export function SpeedTab({ project, clip }: TabProps) {
         onChange={(next) => set(t('Speed'), next)}
       />
       <SliderRow
-        label={t('Exact speed')} min={-1} max={1} step={STEP} reset={0} value={Math.log10(rate)}
+        label={t('Exact speed')} min={-1} max={1} step={0.01} reset={0} value={Math.log10(rate)}
         format={writtenRate} field={{ format: writtenRate, read: readPower, width: 60 }}
         {...liveEdit<number>(clip, t('Speed'), ({ id }, power, draft) => setSpeed(draft, id, rateAt(power)))}
       />

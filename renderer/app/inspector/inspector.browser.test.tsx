@@ -134,12 +134,12 @@ test('a speed that no step of the slider has can be typed', async () => {
   await radio('Speed').click();
   const speed = page.getByRole('spinbutton', { name: 'Exact speed' });
   const typed: unknown[] = [];
-  for (const text of ['0.75', '1,5×', '0', '40', '0,125']) {
+  for (const text of ['0.75', '1,5×', '0', '40']) {
     await speed.fill(text);
     await userEvent.keyboard('{Enter}');
     typed.push([now(main(0)).speed.rate, (speed.element() as HTMLInputElement).value]);
   }
-  expect(typed).toEqual([[0.75, '0.75×'], [1.5, '1.50×'], [1.5, '1.50×'], [10, '10.00×'], [0.125, '0.125×']]);
+  expect(typed).toEqual([[0.75, '0.75×'], [1.5, '1.50×'], [1.5, '1.50×'], [10, '10.00×']]);
 });
 
 test('the picture follows a slider before the project changes, and Escape takes that back', async () => {
