@@ -5,7 +5,7 @@ import { deepCopy } from '../../../src/core/model/copy';
 import type { EffectInstance } from '../../../src/core/model/effects';
 import { newId } from '../../../src/core/model/ids';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
-import { findEffect, isDescription } from '../effects/effects';
+import { findEffect } from '../effects/effects';
 import { picturesOf, unmeasured } from '../effects/measured';
 import { isOwnMotion, NAMES, ownMotion, placeEffect } from '../simple/effects';
 import { fitFades, ownVolume, presentFades } from '../simple/fades';
@@ -139,12 +139,8 @@ function giveFades(sequence: Sequence, clip: Clip, fades: Clip['movriFades'], du
   fitFades(sequence, clip, () => clip);
 }
 
-/**
- * Adds effects to a clip's own. Where it got the motion, too, they lie before and behind that as they did. How a sound is described takes
- * the place of an earlier description, as it does in the clip that it was copied of: a voice would be cleaned and lowered twice.
- */
+/** Adds effects to a clip's own. Where it got the motion, too, they lie before and behind that as they did. */
 function giveAdded(context: EditContext, clip: Clip, { effects, underMotion, pictures, itemId }: ClipAttributes, copiesOf: CopiesOf, gotMotion: boolean): void {
-  if (effects.some(isDescription)) deleteEffects(clip, isDescription);
   const added: CopiesOf = (some) => copiesOf(pictures === picturesOf(clip) ? some : unmeasured(some, mattesFor(context, clip, itemId)));
   const motionAt = gotMotion ? clip.effects.findIndex(isOwnMotion) : -1;
   if (motionAt < 0) {

@@ -400,16 +400,6 @@ test.each([
   expect(voice.effects.map(({ effectId }) => effectId)).toEqual(['studio-reverb']);
 });
 
-test('how a voice is described is pasted in place of the last description, also onto the clip that it comes from', () => {
-  const described = (left: number) => [newEffect('denoise', 'denoise'), newEffect('amplify', 'amplify', { left })];
-  const context = testTimeline({
-    A1: [clip('a', 0, 100, { kind: 'audio', effects: described(-5) }), clip('b', 100, 200, { kind: 'audio', effects: [newEffect('studio-reverb'), ...described(3)] })],
-  });
-  pasteAttributes(context, clipboardFromSelection(context, ['a']).attributes!, ['a', 'b']);
-  const heard = context.sequence.audioTracks[0]!.clips.map(({ effects }) => effects.map(({ effectId, params }) => params.left ?? effectId));
-  expect(heard).toEqual([['denoise', -5], ['studio-reverb', 'denoise', -5]]);
-});
-
 test('each of several microphones gets what was copied of the one in its place', () => {
   const shot = (linkId: string, start: number, ...gains: number[]) => ({
     picture: clip(linkId, start, start + 100, { linkId }), sounds: gains.map((gainDb, i) => clip(`${linkId}${i}`, start, start + 100, { linkId, gainDb, kind: 'audio' })),
