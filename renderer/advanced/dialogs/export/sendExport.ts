@@ -61,15 +61,16 @@ export async function sendExport(sequence: Sequence, chosen: ExportSettings, { q
   }
   const project = currentProject();
   try {
-    const film = withTakenCaptions({ project, sequence }, chosen);
-    const language = filmLanguage(exportedCaptions({ ...film, settings: chosen })[0]?.language ?? '');
+    const language = filmLanguage(exportedCaptions({ sequence, settings: chosen })[0]?.language ?? '');
     const settings = { ...chosen, captions: { ...chosen.captions, language }, outputPath: await fullPath(named(chosen), project.path) };
     if (!await mayReplace(settings, agreedPath)) return false;
     const [start, end] = exportSourceRange(settings, rangeFacts(sequence));
-    const { ended } = await queueExport({ id: `exp_${Date.now().toString(36)}`, ...film, start, end, settings });
+    const { ended } = await queueExport({
+      id: `exp_${Date.now().toString(36)}`, ...withTakenCaptions({ project, sequence }, settings), start, end, settings,
+    });
     void followExport(ended);
     set({ lastExportSettings: chosen, lastExported: { id: sequence.id, name: sequence.name, projectPath: project.path } });
-    const isWithout = settings.captions.mode !== 'none' && !getsCaptions({ ...film, settings, start, end });
+    const isWithout = settings.captions.mode !== 'none' && !getsCaptions({ project, sequence, settings, start, end });
     if (isWithout) toast('warning', t('The film gets no captions: its range has none.'));
     toast('info', queue ? t('Added to the render queue.') : t('Export started.'), settings.outputPath);
     return true;

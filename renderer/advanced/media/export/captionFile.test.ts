@@ -1,12 +1,10 @@
 import { expect, test } from 'vitest';
 import type { ExportSettings } from '../../../../src/core/export/exportSettings';
 import { defaultExportSettings } from '../../../../src/core/export/exportSettings';
-import type { CaptionCue } from '../../../../src/core/model/captions';
-import { createClip, defaultClipSpeed } from '../../../../src/core/model/clip';
+import { createClip } from '../../../../src/core/model/clip';
 import { createProject } from '../../../../src/core/model/project';
 import type { Sequence } from '../../../../src/core/model/sequence';
 import { createSequence, defaultSequenceSettings } from '../../../../src/core/model/sequence';
-import { rational } from '../../../../src/core/time/rational';
 import { createCaptionTrack } from '../../interchange/captions/captionTrack';
 import { exportedCaptions, getsCaptions, withTakenCaptions } from './captionFile';
 
@@ -40,29 +38,12 @@ test.each([['none', []], ['sidecar', []], ['embed', []], ['burn-in', ['film', 'n
     expect(seen.map(({ name }) => name)).toEqual(expected);
   });
 
-test('a film gets captions by those of a nested sequence where that is seen', () => {
+test('a film gets captions by those of a nested sequence only where they are burnt in, and where it is seen', () => {
   const [film, nested] = ['film', 'nested'].map((name) => createSequence(name, defaultSequenceSettings())) as [Sequence, Sequence];
   nested.captionTracks = [createCaptionTrack({ cues: [{ id: 'said', start: 0, duration: 10, text: 'Hello' }] })];
   film.videoTracks[0]!.clips = [createClip({ kind: 'video', nestedSequenceId: 'nested', start: 0, duration: 100 })];
   const project = { ...createProject('Film'), sequences: { film, nested } };
-  const gets = (mode: 'burn-in' | 'embed', start: number) => {
-    const settings = { ...defaultExportSettings(), captions: { mode } };
-    return getsCaptions({ ...withTakenCaptions({ project, sequence: film }, settings), settings, start, end: 200 });
-  };
-  expect([gets('burn-in', 0), gets('embed', 0), gets('burn-in', 100), gets('embed', 100)]).toEqual([true, true, false, false]);
-});
-
-test('a file of captions has those of the scenes in the film when they are seen, in its language', () => {
-  const cue = (text: string, start: number, duration: number) => ({ id: text, text, start, duration });
-  const captions = (language: string, ...cues: CaptionCue[]) => createCaptionTrack({ language, cues });
-  const [film, scene] = [25, 50].map((rate) => createSequence('', { ...defaultSequenceSettings(), timebase: rational(rate) })) as [Sequence, Sequence];
-  film.captionTracks = [captions('en', cue('Welcome', 0, 50))];
-  scene.captionTracks = [captions('de', cue('Hallo', 40, 40)), captions('en', cue('Gone', 0, 20), cue('Hello', 40, 40), cue('Bye', 360, 40), cue('Later', 400, 40))];
-  // From the scene's second 0.4 on, at double speed: a second of the scene takes half of one.
-  const shown = createClip({ kind: 'video', nestedSequenceId: 'scene', start: 100, duration: 90, inPoint: 10, speed: { ...defaultClipSpeed(), rate: 2 } });
-  film.videoTracks[0]!.clips = [shown];
-  const project = { ...createProject('Film'), sequences: { film, scene } };
-  const { sequence } = withTakenCaptions({ project, sequence: film }, { ...defaultExportSettings(), captions: { mode: 'sidecar' } });
-  expect(sequence.captionTracks.map(({ cues }) => cues.map(({ text, start, duration }) => [text, start, duration])))
-    .toEqual([[['Welcome', 0, 50], ['Hello', 105, 10], ['Bye', 185, 5]]]);
+  const gets = (mode: 'burn-in' | 'embed', start: number) =>
+    getsCaptions({ project, sequence: film, settings: { ...defaultExportSettings(), captions: { mode } }, start, end: 200 });
+  expect([gets('burn-in', 0), gets('embed', 0), gets('burn-in', 100)]).toEqual([true, false, false]);
 });

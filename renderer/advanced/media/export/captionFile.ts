@@ -5,7 +5,6 @@ import type { Film } from '../../../audio/soundMixer';
 import type { FrameRange } from '../../../media/export/filmedFrames';
 import { trackStyle } from '../../../model/captions/captionStyle';
 import { nestedSequenceOf } from '../../../model/time/shownClip';
-import { withCaptionsInside } from '../../../model/timeline/captionsInside';
 import { cuesBetween } from '../../../model/timeline/captionsInStep';
 import { sequencesIn } from '../../../model/timeline/items';
 import { clipEnd } from '../../../model/timeline/lookup';
@@ -31,12 +30,11 @@ export function exportedCaptions({ sequence, settings: { captions } }: { sequenc
 
 /**
  * A film with the captions that an export takes along, if any. They are seen only where they are burnt in, and so are those of
- * nested sequences, which lie in their pictures. Into a file, these go with its own.
+ * nested sequences, which lie in their pictures.
  */
 export function withTakenCaptions({ project, sequence }: Film, settings: ExportSettings): Film {
   const { mode } = settings.captions;
-  const captioned = mode === 'burn-in' ? sequence : withCaptionsInside(project, sequence);
-  const tracks = mode === 'none' ? [] : exportedCaptions({ sequence: captioned, settings });
+  const tracks = mode === 'none' ? [] : exportedCaptions({ sequence, settings });
   const without = (nested: Sequence): Sequence => (nested.captionTracks.length > 0 ? { ...nested, captionTracks: [] } : nested);
   return {
     project: mode === 'burn-in' ? project
@@ -54,7 +52,7 @@ export function showsNestedCaptions({ project, sequence, start, end }: Film & Fr
   return shown.some((nested) => seenCaptions(nested).length > 0);
 }
 
-/** Whether a range gets captions, of a film with those that its export takes along. */
+/** Whether a film that is made of a range gets captions. */
 export function getsCaptions(range: Pick<ExportedRange, 'project' | 'sequence' | 'settings' | 'start' | 'end'>): boolean {
   const { settings: { captions }, start, end } = range;
   if (exportedCaptions(range).some(({ cues }) => cuesBetween(cues, start, end).length > 0)) return true;
