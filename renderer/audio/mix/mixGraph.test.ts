@@ -180,21 +180,6 @@ test('channels are those that the clip plays, or all of a surround sound', () =>
   expect(channels()[1]).toEqual({ wanted: [0, 1, 2, 3, 4, 5], speakers: 'LRCBlr' });
 });
 
-test.each([
-  ['without the chat', 2, ['game', 'microphone']],
-  ['with one sound', 1, ['game']],
-])('of a recording %s, nothing is heard twice in place of what another had', (_name, tracks, expected) => {
-  const sounds = { game: [0, 1], microphone: [2, 3], chat: [4, 5] };
-  const { project, sequence } = filmOf(Object.entries(sounds).map(([id, channelMap]) => [{ id, duration: 10, linkId: 'take', channelMap }]));
-  const [stereo] = project.items.tone!.media!.audio;
-  project.items.tone!.media!.audio = Array.from({ length: tracks }, () => ({ ...stereo!, channels: 2 }));
-  const heard = () => buildMixGraph(project, sequence, 0, 10).sources.map(({ clipId }) => clipId);
-  expect(heard()).toEqual(expected);
-  // Kept alone, the chat's place has what there is.
-  sequence.audioTracks[0]!.clips = sequence.audioTracks[1]!.clips = [];
-  expect(heard()).toEqual(['chat']);
-});
-
 test('moving a control records it only on a track that is written', () => {
   const [track] = filmOf([[]]).sequence.audioTracks;
   writeAutomationPoint(track!, 'volume', 10, 0);

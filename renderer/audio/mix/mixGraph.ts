@@ -1,7 +1,6 @@
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project, ProjectItem } from '../../../src/core/model/project';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
-import { isLackingBeside } from '../../model/media/channels';
 import { fileOf, itemOf, nestedSequenceOf } from '../../model/time/shownClip';
 import { clipEnd, heardTracks, soundsOfMutedPictures } from '../../model/timeline/lookup';
 import type { CameraPart } from '../../model/timeline/multicamSound';
@@ -61,8 +60,7 @@ export function buildMixGraph(
     sources: sequence.audioTracks.map(heardTrack).flatMap((track) => {
       const first = firstOf(track);
       const isNeeded = ({ start, end }: CameraPart) => end > first && start < range.end;
-      const isHeard = (clip: Clip) => clip.enabled && !isSilenced(clip) && isNeeded({ start: clip.start, end: clipEnd(clip) });
-      return track.clips.flatMap((clip, at) => (isHeard(clip) && !isLackingBeside(project, sequence, clip)
+      return track.clips.flatMap((clip, at) => (clip.enabled && !isSilenced(clip) && isNeeded({ start: clip.start, end: clipEnd(clip) })
         ? heardParts(clip).filter(isNeeded).map((part) => mixSource(range, track, at, part, first)) : []));
     }),
     strips: mixStrips(range),

@@ -374,12 +374,6 @@ test('another recording of a game, a microphone and a chat has each of them wher
   expect(heard()[1]).toEqual(['retake', [2, 3]]);
   replaceClips(context, ['0', '1', '2'], 'retake');
   expect(heard()).toEqual(sounds.map((channels) => ['retake', channels]));
-  // What the next one lacks is silent: else the last of its sounds would be as loud as two.
-  for (const [id, own, lacking] of [['short', [[0, 1], [2, 3]], 4], ['plain', [[0, 1]], 2]] as const) {
-    addFilm(context, id, 100, 25, { media: { audio: own.map(() => ({ channels: 2 })) } as ProjectItem['media'] });
-    replaceClips(context, ['0', '1', '2'], id);
-    expect(heard()).toEqual(sounds.map((_channels, i) => [id, own[i] ?? [lacking]]));
-  }
 });
 
 test.each([

@@ -6,7 +6,7 @@ import type { Sequence } from '../../../src/core/model/sequence';
 import type { Rational } from '../../../src/core/time/rational';
 import { rateFactor, secondsToFrames } from '../../../src/core/time/rational';
 import { isSteadying, retime, unmeasured } from '../effects/measured';
-import { isLackingBeside } from '../media/channels';
+import { fileChannelCount } from '../media/channels';
 import { isStill, playedFramesOf } from '../media/media';
 import { setSourceStart, sourceStart } from '../time/clipSpeed';
 import { fileSeconds, fileSpeed, sourceRate } from '../time/itemTime';
@@ -110,9 +110,16 @@ export function losesEnds(before: Project, project: Project, itemIds: ReadonlySe
 export const areHeard = (project: Project, itemIds: ReadonlySet<string>): boolean =>
   clipsOf(project, itemIds).some(({ kind }) => kind === 'audio');
 
-/** Whether sounds of some items are silent beside others, as their files lack them. */
-export const areLacking = (project: Project, itemIds: ReadonlySet<string>): boolean => Object.values(project.sequences)
-  .some((sequence) => allClips(sequence).some((clip) => itemIds.has(clip.itemId ?? '') && isLackingBeside(project, sequence, clip)));
+/**
+ * Whether sounds of some items play tracks that their files lack, beside others that play those that are there: the first one is heard in
+ * place of each, and so several times.
+ */
+export function areHeardTwice(project: Project, itemIds: ReadonlySet<string>): boolean {
+  const parts = clipsOf(project, itemIds).filter(({ channelMap, linkId }) => channelMap && linkId);
+  const lacks = ({ itemId = '', channelMap }: Clip) => channelMap!.every((channel) => channel >= fileChannelCount(project.items[itemId]!));
+  const heard = new Set(parts.filter((clip) => !lacks(clip)).map(({ linkId }) => linkId));
+  return parts.some((clip) => lacks(clip) && heard.has(clip.linkId));
+}
 
 const effectsIn = ({ sequences }: Project): EffectInstance[] => Object.values(sequences)
   .flatMap((sequence) => allTracks(forReading(sequence)).flatMap(({ clips }) => clips.flatMap(({ effects }) => effects)));

@@ -1,6 +1,5 @@
 import type { Clip } from '../../../src/core/model/clip';
-import type { Project, ProjectItem } from '../../../src/core/model/project';
-import type { Sequence } from '../../../src/core/model/sequence';
+import type { ProjectItem } from '../../../src/core/model/project';
 
 /** Counted through all streams of its file; none known for what isn't read from one. */
 export const fileChannelCount = ({ media }: ProjectItem): number => (media?.audio ?? []).reduce((sum, { channels }) => sum + channels, 0);
@@ -48,18 +47,3 @@ export function channelsApart(item: ProjectItem): readonly number[][] {
   const sounds = separateSounds(item);
   return sounds.length > 0 ? sounds : itemChannels(item).map((channel) => [channel]);
 }
-
-/** Whether a file has none of the channels that a sound plays of it. */
-function lacksSound(project: Project, { itemId = '', channelMap = [] }: Clip): boolean {
-  const item = project.items[itemId];
-  const count = item ? fileChannelCount(item) : 0;
-  return count > 0 && channelMap.length > 0 && channelMap.every((channel) => channel >= count);
-}
-
-/**
- * Whether a sound is silent because its file lacks it, as a recording without the chat has taken the place of one with it. Alone it is heard
- * by the first channel that there is; beside others of the file, that would only make these louder.
- */
-export const isLackingBeside = (project: Project, { audioTracks }: Pick<Sequence, 'audioTracks'>, sound: Clip): boolean =>
-  sound.linkId !== undefined && lacksSound(project, sound) && audioTracks.some(({ clips }) => clips.some((other) => (
-    other.linkId === sound.linkId && other.itemId === sound.itemId && !lacksSound(project, other))));

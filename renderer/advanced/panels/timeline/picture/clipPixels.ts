@@ -5,7 +5,6 @@ import { drawnSound, knownSoundLevels, levelsKey, LEVELS_PER_SECOND, requestSoun
 import { thumbnailShape } from '../../../../media/strips/thumbnails';
 import type { Queued } from '../../../../media/strips/workQueue';
 import { clipFrameSource, seenPicture } from '../../../../model/frameGraph/frameSource';
-import { isLackingBeside } from '../../../../model/media/channels';
 import { fileSpeed } from '../../../../model/time/itemTime';
 import { hasSpeedRamp, rampPosition } from '../../../../model/time/speedRamp';
 import { clipEnd } from '../../../../model/timeline/lookup';
@@ -131,7 +130,7 @@ function placeWaveform(pixels: Pixels, lane: Lane, color: number, room: Box, cli
     }
     return;
   }
-  const sound = item?.media?.audio.length && !isLackingBeside(project, sequence, clip) ? drawnSound(item, clip) : undefined;
+  const sound = item?.media?.audio.length ? drawnSound(item, clip) : undefined;
   if (!sound) return;
   const { path, channels } = sound;
   const levels = knownSoundLevels(path, channels);
