@@ -15,7 +15,7 @@ export function arrivalOf(project: Project, clip: Clip): number {
   return clip.start + Math.min(coming, Math.floor(clip.duration / 2));
 }
 
-/** Where the playhead went on from, and to, to show what was just added. */
+/** Where a title or a sticker begins, and where the playhead went to show it. */
 let shownLast = { opening: 0, from: 0, to: 0 };
 
 /** Lets a title or a sticker that was added at a frame be seen once it has come in. */
@@ -35,13 +35,16 @@ export function frameToAddAt(): number {
   return project && playhead === filmLength(seqOf(project)) - 1 ? playhead + 1 : playhead;
 }
 
-/** What somebody changes has to be seen: brings the playhead into a clip. Its middle is clear of transitions. */
+/** What somebody changes has to be seen: brings the playhead to where a title has come in, or into a picture, whose middle is clear of transitions. */
 export function showClip(id: string): void {
   const { project, playhead } = simpleStore.get();
   const clip = project ? findClip(seqOf(project), id) : undefined;
   if (!project || !clip || (playhead > clip.start && playhead < clipEnd(clip))) return;
-  const frame = playhead === clip.start ? arrivalOf(project, clip) : clip.start + Math.floor(clip.duration / 2);
-  if (frame !== playhead) seek(frame);
+  const isTitle = getTitle(project, clip) !== null;
+  const frame = isTitle ? arrivalOf(project, clip) : clip.start + Math.floor(clip.duration / 2);
+  if (frame === playhead || (!isTitle && playhead === clip.start)) return;
+  seek(frame);
+  if (isTitle) showAdded(clip.start, frame);
 }
 
 /** The same for the transition at a cut, which is halfway there. */

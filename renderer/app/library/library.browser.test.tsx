@@ -12,12 +12,13 @@ import { mainTrack, seqOf, textTracks, voiceTrack } from '../../model/simple/lan
 import { getLook } from '../../model/simple/look';
 import { newProject } from '../../model/simple/project';
 import { lanesOf, layout, testFilm, testItem } from '../../model/simple/testFilm';
-import { setText } from '../../model/simple/titles/simpleText';
+import { addText, setText } from '../../model/simple/titles/simpleText';
 import { setTransition, transitionIdOf } from '../../model/simple/transitions';
 import { createMask } from '../../render/masks/mask';
 import { takeKeys } from '../../ui';
 import { clearPage, show } from '../../ui/testing';
 import { importPaths } from '../editing/importPaths';
+import { editPicture } from '../inspector/clipEdits';
 import { seek } from '../player/transport';
 import { simpleStore } from '../store/simpleStore';
 import type { SimpleState } from '../store/state';
@@ -330,6 +331,18 @@ test('an answer, its sticker and its bell begin together, though the playhead go
   simpleStore.set({ playhead: 200, library: 'text' });
   await option('Poster').click();
   expect(starts().sort()).toEqual([100, 100, 100, 200]);
+});
+
+test.each([0, 200])('music that is added after the first title was written begins with that: the playhead went on from %s to show it', async (playhead) => {
+  const project = testFilm(300);
+  testItem(project, 'song', { length: 300, picture: false });
+  const title = addText(project, 'title-marker', 0);
+  open('audio', project);
+  seek(playhead);
+  editPicture(title, 'Edit text', (clip, draft) => setText(draft, clip, { text: 'Happy birthday' }));
+  expect(simpleStore.get().playhead).toBeGreaterThan(0);
+  await option(/song/).dblClick();
+  await expect.poll(() => lanesOf(film())).toMatchObject({ Music: 'song 0-300' });
 });
 
 test('music that is added after a film was watched to its end begins with it; a short sound goes on from there', async () => {
