@@ -1,6 +1,7 @@
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
+import { isStill } from '../media/media';
 import { putClips, takeClip } from '../timeline/cutting';
 import { allTracks, clipEnd, placedClip, trackById } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
@@ -10,7 +11,7 @@ import { arrange } from './arrange';
 import { linked, roleOnTrack } from './clips';
 import { placePicture } from './fit';
 import { setGreenScreen } from './greenScreen';
-import { addInOrder, freeStart, LANES, mainIndexAt, mainTrack, overlayTrack, seqOf, soundTrack, voiceTrack } from './lanes';
+import { addInOrder, freeStart, LANES, mainIndexAt, mainTrack, overlayTrack, seqOf, soundTrack, textLaneFor, voiceTrack } from './lanes';
 import { underMasks } from './masks';
 import { underTurn } from './quarterTurn';
 import { addSound, landing, laneAfter } from './soundRoom';
@@ -99,13 +100,24 @@ function moveSounds(sequence: Sequence, picture: Clip, laneFor: (home: Track, so
 
 const isLocked = ({ locked }: Track): boolean => locked;
 
-/** Where a clip that left the main lane lies over what stays there, and no later than it did. */
-function startOver(main: Track, { start, duration }: Clip): number {
-  const under = forReading(main.clips).at(-1);
-  if (!under) return start;
+/**
+ * Where a clip that left the main lane lies over what stays there, and no later than it did. A logo that is on top until the film ends
+ * stays above it, on a lane for titles: the clip would come after that end.
+ */
+function startOver(project: Project, sequence: Sequence, { start, duration }: Clip): number {
+  const overlay = overlayTrack(sequence);
+  const under = forReading(mainTrack(sequence).clips).at(-1);
+  if (!under) return freeStart(overlay, start, duration);
   // What came after it moves up.
   const end = clipEnd(under) - (under.start > start ? duration : 0);
-  return Math.max(0, Math.min(start, end - duration));
+  const wanted = Math.max(0, Math.min(start, end - duration));
+  const free = freeStart(overlay, wanted, duration);
+  const others = forReading(overlay.clips).filter((clip) => clip.start < wanted + duration && clipEnd(clip) > wanted);
+  if (free < end || !others.every(({ itemId = '' }) => isStill(project.items[itemId]))) return free;
+  for (const other of others) {
+    addInOrder(textLaneFor(sequence, other.start, clipEnd(other)), takeClip(overlay, other.id)!);
+  }
+  return wanted;
 }
 
 /** What was lifted from the main lane, in the order that it had there. */
@@ -118,12 +130,11 @@ export function toOverlay(project: Project, id: string): boolean {
   return arrange(project, (sequence) => {
     const clip = [mainTrack(sequence), overlayTrack(sequence)].some(isLocked) ? undefined : takeClip(mainTrack(sequence), id);
     if (!clip) return false;
-    const overlay = overlayTrack(sequence);
     moveSounds(sequence, clip, (home, sound) => laneAfter(sequence, home, sound, soundTrack(sequence)));
     const from = liftedClips(sequence).reduce((frame, other) => (other.from <= frame ? frame + other.duration : frame), clip.start);
-    clip.start = freeStart(overlay, startOver(mainTrack(sequence), clip), clip.duration);
+    clip.start = startOver(project, sequence, clip);
     clip.movriLifted = { from, to: clip.start };
-    addInOrder(overlay, clip);
+    addInOrder(overlayTrack(sequence), clip);
     return true;
   });
 }

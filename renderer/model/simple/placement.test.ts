@@ -514,6 +514,15 @@ test.each([
   expect(lanesOf(project)).toMatchObject({ Overlay: `${name} ${place}`, Sound: `${name} ${place}` });
 });
 
+test('who speaks over the film is put on top below the logo that is there all the time, not behind it', () => {
+  const project = testFilm(100, 50, 80);
+  const logo = testItem(project, 'logo', { length: 0 });
+  const [{ id }] = addItem(project, logo, { frame: 0, trackId: overlayTrack(seqOf(project)).id }) as [Clip];
+  trim(project, id, 'end', 230 - clipById(seqOf(project), id)!.duration);
+  toOverlay(project, main(project, 1).id);
+  expect([lanesOf(project), textTracks(seqOf(project)).map(layout)]).toMatchObject([{ Overlay: 'b 100-150' }, ['logo 0-230']]);
+});
+
 test.each([[100, 50, 80], [100, 50, 30], [50, 50, 50]])('clips of %i, %i and %i frames come back to their places when they were put on top by mistake', (...lengths) => {
   for (const index of lengths.keys()) {
     const project = testFilm(...lengths);
