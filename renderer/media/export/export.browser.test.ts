@@ -103,6 +103,16 @@ test('a range is divided among encoders evenly, into stretches that are neither 
   expect(stretchesOf({ start: 7, end: 1000 }, 30, 3).reduce((at, { start, end }) => (start === at ? end : NaN), 7)).toBe(1000);
 });
 
+test('a reversed film is decoded hardly more often than one that runs forwards', async () => {
+  const cache = testCache();
+  const film = await filmOf(cache, { name: 'target25.mp4', duration: 50 });
+  film.sequence.videoTracks[0]!.clips[0]!.speed.reverse = true;
+  const decoded = vi.spyOn(VideoDecoder.prototype, 'decode');
+  for await (const frame of filmedFrames({ ...film, width: 160, height: 90 }, { start: 0, end: 50 }, cache)) frame.close();
+  expect(decoded.mock.calls.length).toBeLessThan(250);
+  decoded.mockRestore();
+});
+
 test('frames that are mixed look like those that are drawn', async () => {
   const cache = testCache();
   const film = await filmOf(cache, { name: 'numbered.mp4', duration: 25 }, { name: 'numbered.mp4', inPoint: 8, duration: 25 });

@@ -71,10 +71,10 @@ export async function* filmedBy<Picture>(
   const drawing: Promise<Picture>[] = [];
   try {
     await camera.load();
+    let last = AHEAD;
     for (let index = 0; index < wanted.length; index++) {
       const frame = wanted[index]!;
-      const coming = () => wanted.slice(index, index + AHEAD + 1);
-      const needed = coming();
+      const needed = wanted.slice(index, Math.max(last, index) + 1);
       feed.keep((other) => needed.includes(other));
       const { graph, sources, arrival } = feed.want(frame);
       await arrival;
@@ -91,7 +91,8 @@ export async function* filmedBy<Picture>(
         }
       }
       // Not before: what needn't be filmed needn't be decoded.
-      for (const other of coming()) feed.want(other);
+      last = feed.lastToFetch(index, Math.min(wanted.length - 1, index + AHEAD), (place) => wanted[place]!);
+      for (const other of wanted.slice(index, last + 1)) feed.want(other);
       const picture = camera.film(graph, { timestamp, duration: timeOf(frame + 1) - timestamp });
       // Met when it is its turn.
       picture.catch(() => undefined);

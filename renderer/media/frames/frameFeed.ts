@@ -51,6 +51,19 @@ export interface FeedOptions {
 const SPARE_STREAMS = 2;
 /** Frames of a file that its decoder comes to soon anyway. */
 const SOON = 60;
+/** Frames that are fetched at once where a file is run through backwards: decoders run forwards, and pass them anyway. */
+export const BLOCK = 16;
+/** The share of the cache that the frames of one feed may fill. */
+const SHARE = 0.75;
+
+/** Blocks are fetched whole, each before the one ahead of it is half over. */
+const blockEnd = (index: number, block: number): number => (Math.floor(index / block + 0.5) + 1) * block - 1;
+
+/** Whether a file's pictures come from places before those of the frame before, as in a reversed clip. */
+const isBackwards = ({ sources }: ComingFrame, before: ComingFrame): boolean => before.sources.some((source) => {
+  const now = sources.filter((other) => SourceFrameCache.pathOf(other) === SourceFrameCache.pathOf(source));
+  return now.length > 0 && now.every(({ sourceFrame }) => sourceFrame < source.sourceFrame);
+});
 
 /**
  * Fetches the pictures of coming frames, each file by decoders that run forwards, and keeps them in the cache until the
@@ -122,6 +135,22 @@ export class FrameFeed {
       });
       this.entrances.set(frame, this.fetchAll(this.graphOf(frame), isNew).release);
     }
+  }
+
+  /**
+   * The last of some frames whose pictures are to be fetched on the way from one place to another, counted as `frameAt` does: so many
+   * ahead, and all of a block where a file is run through backwards.
+   */
+  lastToFetch(from: number, ahead: number, frameAt: (place: number) => number): number {
+    const next = Array.from({ length: ahead - from + 1 }, (_, i) => this.want(frameAt(from + i)));
+    const isTurned = next.some((frame, i) => i > 0 && isBackwards(frame, next[i - 1]!));
+    return isTurned ? Math.max(ahead, blockEnd(from, Math.min(BLOCK, this.roomFor(next[0]!) >> 1))) : ahead;
+  }
+
+  /** How many frames like this one may be held at once. */
+  roomFor({ sources }: ComingFrame): number {
+    const bytes = sources.reduce((sum, { width = 0, height = 0 }) => sum + width * height * 1.5, 1);
+    return Math.max(2, Math.floor(this.frames.byteLimit * SHARE / bytes));
   }
 
   /** A frame that was wanted before. */

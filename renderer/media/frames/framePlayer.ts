@@ -4,7 +4,7 @@ import type { Course } from '../../model/time/course';
 import { courseLength, frameAfter, isBackwards, straightFrames } from '../../model/time/course';
 import { entrances } from '../../model/time/entrances';
 import type { ComingFrame } from './frameFeed';
-import { FrameFeed } from './frameFeed';
+import { BLOCK, FrameFeed } from './frameFeed';
 import type { PictureState, Screen } from './screenDrawer';
 import { ScreenDrawer } from './screenDrawer';
 import type { Shot } from './shot';
@@ -26,12 +26,8 @@ export interface PlayOptions {
   onFrame?: (frame: number) => void;
 }
 
-/** Frames that are fetched at once on the way backwards: decoders run forwards, and pass them anyway. */
-const BLOCK = 16;
 /** Frames ahead from which on the first picture of a coming clip is fetched: its decoder has to start. */
 const PREROLL = 45;
-/** The share of the cache that the frames of one player may fill. */
-const SHARE = 0.75;
 /** Frames that are drawn at once where that takes a while: one is read while the next is drawn. */
 const MOST_DRAWING = 2;
 
@@ -178,10 +174,9 @@ export class FramePlayer {
   private drawNext(course: Course, step: number, first: number, due: number): number | undefined {
     const { feed } = this;
     const frameAt = (position: number) => frameAfter(course, position);
-    const room = this.roomFor(feed.want(frameAt(due)));
-    const last = Math.min(courseLength(course) - 1, isBackwards(course)
-      ? blockEnd(due / step, Math.min(BLOCK, room >> 1)) * step
-      : due + Math.min(this.lookahead, room) * step);
+    const end = Math.ceil(courseLength(course) / step) - 1;
+    const ahead = Math.min(end, due / step + Math.min(this.lookahead, feed.roomFor(feed.want(frameAt(due)))));
+    const last = Math.min(end, feed.lastToFetch(due / step, ahead, (place) => frameAt(place * step))) * step;
     const needed = new Set<number>();
     for (let position = Math.max(first, due - this.lookahead * step); position <= last; position += step) {
       const frame = frameAt(position);
@@ -211,12 +206,6 @@ export class FramePlayer {
     return [...new Set(found)];
   }
 
-  /** How many frames like this one may be held at once. */
-  private roomFor({ sources }: ComingFrame): number {
-    const bytes = sources.reduce((sum, { width = 0, height = 0 }) => sum + width * height * 1.5, 1);
-    return Math.max(2, Math.floor(this.frames.byteLimit * SHARE / bytes));
-  }
-
   private async grantWishes(): Promise<void> {
     while (this.wish !== undefined && this.shot && !this.isPlaying) {
       // Pictures that nobody would see make all others late.
@@ -225,7 +214,7 @@ export class FramePlayer {
       const frame = this.wish;
       this.wish = undefined;
       const coming = this.feed.want(frame);
-      const first = this.isStepBack(frame) ? Math.max(0, blockStart(frame, Math.min(BLOCK, this.roomFor(coming) >> 1))) : frame;
+      const first = this.isStepBack(frame) ? Math.max(0, blockStart(frame, Math.min(BLOCK, this.feed.roomFor(coming) >> 1))) : frame;
       for (let other = first; other < frame; other++) this.feed.want(other);
       this.feed.dropOutside(first, frame + 1);
       await this.drawWhenReady(frame, coming);
@@ -292,6 +281,5 @@ export class FramePlayer {
   }
 }
 
-/** On the way backwards blocks are fetched whole, each before the one ahead of it is half over. */
-const blockEnd = (index: number, block: number): number => (Math.floor(index / block + 0.5) + 1) * block - 1;
+/** On the way backwards blocks are fetched whole. */
 const blockStart = (frame: number, block: number): number => Math.floor(frame / block - 0.5) * block;

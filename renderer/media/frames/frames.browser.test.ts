@@ -293,6 +293,19 @@ test('a film plays by its clock and stops where it is told', async () => {
   expect(player.isPlaying).toBe(false);
 });
 
+test('a reversed film plays without its decoder starting anew for every frame', async () => {
+  const { player, cache } = await openPlayer();
+  const film = await filmOf(cache, { name: 'target25.mp4', duration: 50 });
+  film.sequence.videoTracks[0]!.clips[0]!.speed.reverse = true;
+  player.setShot({ ...film, width: 160, height: 90 });
+  const decoded = vi.spyOn(VideoDecoder.prototype, 'decode');
+  // Each frame is due once the one before was seen.
+  const { shown } = await player.play({ start: 0, end: 50 }, { clock: () => player.pictures });
+  expect(shown).toBe(50);
+  expect(decoded.mock.calls.length).toBeLessThan(250);
+  decoded.mockRestore();
+});
+
 test('a logo that is shown smaller than its file has no dark rim', async () => {
   const disc = new OffscreenCanvas(64, 64);
   const context = disc.getContext('2d')!;
