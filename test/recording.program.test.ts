@@ -1,7 +1,7 @@
 import type { ChildProcess } from 'node:child_process';
 import { execFileSync, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdirSync, readdirSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, renameSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test } from 'vitest';
@@ -163,6 +163,17 @@ case "$*" in *x11grab*) echo 'av_interleaved_write_frame(): No space left on dev
   expect(context.heard.slice(-2)).toMatchObject([
     ['notify:recorded', { output }], ['message', 'The recording ended early: The disk is full. Make room on it and try again.'],
   ]);
+});
+
+test('a recording that was put away leaves its name to no other: its films would show that', async () => {
+  const record = async () => {
+    const { output } = await ask('rec:start', { source: SCREEN, fps: 15 }) as { output: string };
+    await ask('rec:stop');
+    return output;
+  };
+  const first = await record();
+  renameSync(first, context.at('put away.mp4'));
+  expect([first, await record()].map((file) => path.basename(file))).toEqual(['Screen recording 1.mp4', 'Screen recording 2.mp4']);
 });
 
 test('where the screen would be black, nobody is let record it', async () => {

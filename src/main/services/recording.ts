@@ -1,7 +1,8 @@
-import { mkdir } from 'node:fs/promises';
+import { mkdir, readFile } from 'node:fs/promises';
 import path from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { HelperError } from '../../../packages/app-core/helper/client';
+import { atomicWrite } from '../../../packages/app-core/files/atomicWrite';
 import { probeMedia } from '../../../packages/app-core/media/probe';
 import { t, translateValue } from '../../../packages/app-core/i18n/translator';
 import type { MainContext } from '../context';
@@ -29,11 +30,15 @@ async function h264Encoder(call: Call): Promise<string | null> {
   return usable ? textOf(usable.name) : null;
 }
 
-async function nextOutput(folder: string, ending: string): Promise<string> {
+/** `last`: the file with the last number. Films of which the recording was put away would show another that has the same name. */
+async function nextOutput(folder: string, ending: string, last: string): Promise<string> {
   await mkdir(folder, { recursive: true });
-  for (let number = 1; ; number++) {
+  for (let number = 1 + (Number(await readFile(last, 'utf8').catch(() => '')) || 0); ; number++) {
     const output = path.join(folder, `Screen recording ${number}${ending}`);
-    if (!await exists(output)) return output;
+    if (await exists(output)) continue;
+    // Without it, as on a full disk, the recording is made all the same.
+    await atomicWrite(last, String(number)).catch(() => undefined);
+    return output;
   }
 }
 
@@ -67,7 +72,8 @@ export class Recording {
     try {
       const { source, fps, systemAudio, microphone } = fieldsOf(payload);
       const encoder = await h264Encoder(this.call);
-      const output = await nextOutput(path.join(await readyProjectFolder(this.context), 'Screen recordings'), encoder ? '.mp4' : '.mkv');
+      const folder = path.join(await readyProjectFolder(this.context), 'Screen recordings');
+      const output = await nextOutput(folder, encoder ? '.mp4' : '.mkv', path.join(this.context.folders.userData, 'last-recording.txt'));
       await editor.minimize();
       await sleep(STEP_ASIDE_MS);
       await this.call('rec.start', {
