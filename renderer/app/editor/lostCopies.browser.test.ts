@@ -1,6 +1,7 @@
 import { afterEach, expect, onTestFinished, test } from 'vitest';
 import { parseProjectFile, serializeProject } from '../../../src/core/project/file';
 import { rational } from '../../../src/core/time/rational';
+import { baseName } from '../../bridge/files';
 import { pretendMain } from '../../bridge/testing';
 import { mediaReaderFor } from '../../media/reading/mediaReaders';
 import { addressOf } from '../../media/testing/files';
@@ -107,6 +108,28 @@ test('a copy that becomes ready while its film is with the other editor is there
   simpleStore.open(project, '/film.movrivid');
   expect(Object.values(simpleStore.get().project!.items).map(({ proxyPath }) => proxyPath)).toEqual(expect.arrayContaining(['/copies/a.movri-proxy.webm', undefined]));
   expect([simpleStore.get().dirty, simpleStore.get().undoLabel]).toEqual([false, undefined]);
+});
+
+test('photos are prepared some at a time, and films alone', async () => {
+  onTestFinished(() => localStorage.clear());
+  const running: string[] = [];
+  const finished = new Set<number>();
+  const answers: Record<string, (params: { spec: { input: string }; job: number }) => unknown> = {
+    'media.job.start': ({ spec }) => ({ job: running.push(baseName(spec.input)) }),
+    'media.job.status': ({ job }) => ({ state: finished.has(job) ? 'done' : 'running' }),
+  };
+  pretendMain({
+    'project:proxyDir': () => '/copies', 'sx:media.stamp': ([path]: [string]) => path,
+    helper: ({ method, params }: { method: string; params: never }) => answers[method]?.(params) ?? {},
+  });
+  simpleStore.open(testFilm(100), null);
+  const files = ['1.heic', '2.heic', '3.heic', '4.heic', '5.heic', 'film.mov', '6.heic'];
+  const ready = Promise.all(files.map((name) => prepareProxy({ path: `/phone/${name}`, name, reason: 'codec' })));
+  for (const [ended, begun] of [[0, 4], [1, 5], [5, 6], [6, 7], [7, 7]] as const) {
+    for (let job = 1; job <= ended; job++) finished.add(job);
+    await expect.poll(() => running).toEqual(files.slice(0, begun));
+  }
+  await ready;
 });
 
 test('a file is prepared once for all films, as long as its copy is there and it is the same', async () => {

@@ -46,17 +46,23 @@ interface Preparing {
   done: number;
 }
 
-export const preparing = createStore<Preparing>({ paths: [], done: 0 });
-let queue: Promise<unknown> = Promise.resolve();
+/** Each keeps little more than one processor busy; a film takes all of them. */
+const PHOTOS_AT_ONCE = 4;
 
-/** Makes a light copy for editing. Copies are made one after the other, each file once. */
+export const preparing = createStore<Preparing>({ paths: [], done: 0 });
+/** What was begun last in each of so many places. */
+let places = Array.from({ length: PHOTOS_AT_ONCE }, () => Promise.resolve());
+
+/** Makes a light copy for editing, of each file once: of some photos at a time, and of films one after the other. */
 export function prepareProxy(file: FileToPrepare): Promise<void> {
   const { paths } = preparing.get();
   if (paths.includes(file.path)) return Promise.resolve();
   preparing.set({ paths: [...paths, file.path] });
-  const done = queue.then(() => prepare(file))
+  const [next, ...others] = places;
+  const isPhoto = isForeignPhoto(file.path);
+  const done = Promise.all(isPhoto ? [next] : places).then(() => prepare(file))
     .finally(() => preparing.set({ paths: preparing.get().paths.filter((path) => path !== file.path), done: 0 }));
-  queue = done;
+  places = isPhoto ? [...others, done] : places.map(() => done);
   return done;
 }
 
