@@ -7,7 +7,9 @@ import type { Film } from '../../audio/soundMixer';
 import { pretendMain } from '../../bridge/testing';
 import { addText } from '../../model/simple/titles/simpleText';
 import { applyTransition } from '../../model/timeline/transitions';
+import { GpuCompositor } from '../../render/compositor';
 import { createMask } from '../../render/masks/mask';
+import { drawnAs, graphOfShot } from '../frames/shot';
 import { filmOf, MemorySink, numberOn, readFile, testCache } from '../testing/files';
 import type { VideoExportOptions } from './exportVideo';
 import { exportVideo } from './exportVideo';
@@ -16,6 +18,7 @@ import { exportWav } from './exportWav';
 import { stretchesOf } from './encodedFilm';
 import { CopyingCamera } from './copyingCamera';
 import { filmedBy, filmedFrames } from './filmedFrames';
+import { PixelCamera } from './pixelCamera';
 
 async function numbersIn(file: Blob, count: number, fps = 25): Promise<number[]> {
   const numbers: number[] = [];
@@ -255,4 +258,22 @@ test('a film\'s sound is written as a WAV file at its loudness', async () => {
   const level = 10 * Math.log10(samples.reduce((sum, sample) => sum + (sample / 32_768) ** 2, 0) / samples.length * 2);
   // Two steady tones measure about as loud as their power says.
   expect(Math.abs(level + 20)).toBeLessThan(1.5);
+});
+
+test('what a file holds is copied for formats that take pixels, and is what drawing it gives', async () => {
+  const cache = testCache();
+  const { project, sequence } = await filmOf(cache, { name: 'numbered.mp4' });
+  addText(project, 'lower-line', 12, 20, 'Above the fjord');
+  const shot = { project, sequence, width: 160, height: 90 };
+  const drawer = new GpuCompositor(new OffscreenCanvas(2, 2));
+  const image = vi.spyOn(drawer, 'image');
+  let frame = 10;
+  for await (const { data } of filmedBy(new PixelCamera(shot, cache, drawer, 'black'), shot, [{ start: frame, end: 14 }], cache)) {
+    if (frame === 10) {
+      const own = await new GpuCompositor(new OffscreenCanvas(2, 2)).image(graphOfShot(shot, frame), { frameFor: cache.frameFor, ...drawnAs(shot), background: 'black' });
+      expect(data.join() === own.data.join()).toBe(true);
+    }
+    frame++;
+  }
+  expect(image.mock.calls.map(([graph]) => graph.frame)).toEqual([12, 13]);
 });

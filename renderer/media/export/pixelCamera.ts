@@ -5,7 +5,21 @@ import { drawnAs } from '../frames/shot';
 import { FramePictures } from '../frames/framePictures';
 import type { SourceFrameCache } from '../frames/sourceFrameCache';
 import type { Camera } from './filmedFrames';
+import { planarMixOf } from './planarMix';
 import { isSameFrame, standingParts } from './standingFrame';
+
+/** The same pixels that drawing a frame alone gives, at a hundredth of its cost where the processor draws. */
+async function pixelsOf(frame: VideoFrame, { width, height }: FrameGraph): Promise<ImageData> {
+  const picture = new ImageData(width, height);
+  // Its cache may let go of it meanwhile.
+  const own = frame.clone();
+  try {
+    await own.copyTo(picture.data, { format: 'RGBA' });
+  } finally {
+    own.close();
+  }
+  return picture;
+}
 
 /** Makes pictures of red, green, blue and alpha, not multiplied by it. One that stands still is the same record again. */
 export class PixelCamera implements Camera<ImageData> {
@@ -22,17 +36,25 @@ export class PixelCamera implements Camera<ImageData> {
     return this.drawer.compile(this.shot.project);
   }
 
-  prepare(graph: FrameGraph): Promise<void> {
-    return this.drawer.prepare(graph, this.frames);
+  prepare(graph: FrameGraph): Promise<void> | undefined {
+    return this.untouched(graph) ? undefined : this.drawer.prepare(graph, this.frames);
   }
 
   film(graph: FrameGraph): Promise<ImageData> {
     const shown = this.pictures.of(this.shot.project, graph, this.frames.frameFor);
     const parts = standingParts(graph, shown);
     if (this.last && isSameFrame(parts, this.last.parts)) return this.last.picture;
-    const picture = this.drawer.image(graph, { ...shown, ...drawnAs(this.shot), background: this.background });
+    const untouched = this.untouched(graph);
+    const picture = untouched ? pixelsOf(untouched, graph) : this.drawer.image(graph, { ...shown, ...drawnAs(this.shot), background: this.background });
     this.last = parts && { parts, picture };
     return picture;
+  }
+
+  /** The decoded frame, where a graph shows that and nothing else. */
+  private untouched(graph: FrameGraph): VideoFrame | undefined {
+    if (this.shot.sequence.settings.workingColorSpace !== 'rec709' || graph.captions.length > 0) return undefined;
+    const mix = planarMixOf(graph, this.frames.frameFor);
+    return mix && !mix.incoming && mix.titles.length === 0 ? mix.frame : undefined;
   }
 
   drop(): void {
