@@ -36,8 +36,12 @@ test.each([['half the size', 48, 30], ['a size that halves pixels', 36, 25], ['a
   }
 });
 
-test('a picture that is stored lying down is read upright', async () => {
-  const { data } = await new SmallBrightness({ width: 30, height: 48 }).of(decoded(false, 90));
-  // What was on the left is above now.
-  expect([data[15]! < data[47 * 30 + 15]!, data[47 * 30]! > data[47 * 30 + 29]!]).toEqual([true, true]);
+test.each<[turn: number, width: number, height: number, seen: (x: number, y: number) => number]>([
+  [90, 30, 48, (x, y) => grey(2 * y, HEIGHT - 2 * x)],
+  [180, 48, 30, (x, y) => grey(WIDTH - 2 * x, HEIGHT - 2 * y)],
+  [270, 30, 48, (x, y) => grey(WIDTH - 2 * y, 2 * x)],
+])('a picture that is stored turned by %i degrees is read upright', async (turn, width, height, seen) => {
+  const { data } = await new SmallBrightness({ width, height }).of(decoded(false, turn));
+  const apart = data.map((value, i) => Math.abs(value - seen(i % width + 0.5, Math.floor(i / width) + 0.5)));
+  expect(Math.max(...apart)).toBeLessThan(3);
 });

@@ -1,3 +1,5 @@
+import type { Placement } from '../../model/frameGraph/placement';
+import { isTurned, placeInPicture } from '../../model/frameGraph/placement';
 import { turnOf } from '../../render/gpu/pictures';
 import type { Brightness, PictureSize } from './pictures';
 import { brightnessOf } from './pictures';
@@ -34,6 +36,17 @@ function shrunkBrightness(values: Uint8Array, from: PictureSize, stride: number,
   return { width, height, data };
 }
 
+/** A picture that is stored turned, as it is seen. */
+function upright({ width: storedWidth, height: storedHeight, data }: Brightness, { width, height }: PictureSize, turn: Placement): Brightness {
+  const indexOf = (x: number, y: number) => {
+    const [across, down] = placeInPicture(turn, [(x + 0.5) / width, (y + 0.5) / height]);
+    return Math.floor(down * storedHeight) * storedWidth + Math.floor(across * storedWidth);
+  };
+  const first = indexOf(0, 0);
+  const [right, below] = [indexOf(1, 0) - first, indexOf(0, 1) - first];
+  return { width, height, data: data.map((_, i) => data[first + (i % width) * right + Math.floor(i / width) * below]!) };
+}
+
 /** Reads how bright a film's pictures are, at a small size. */
 export class SmallBrightness {
   private readonly context: OffscreenCanvasRenderingContext2D;
@@ -50,22 +63,24 @@ export class SmallBrightness {
     return await this.fromPlanes(picture) ?? this.drawn(picture);
   }
 
-  /** From the picture's own bytes, which takes a fifth of the time. Nothing for those that have to be turned, enlarged or converted. */
+  /** From the picture's own bytes, which takes a fifth of the time. Nothing for those that have to be enlarged or converted. */
   private async fromPlanes(picture: VideoFrame): Promise<Brightness | undefined> {
     const { format, visibleRect, colorSpace } = picture;
     // The rectangle itself answers slowly, and is asked for each pixel.
     const { width = 0, height = 0 } = visibleRect ?? {};
-    const isSmaller = width >= this.size.width && height >= this.size.height;
-    if (!isSmaller || !PLANAR.includes(format) || turnOf(picture)) return undefined;
+    const turn = turnOf(picture);
+    const size = turn && isTurned(turn) ? { width: this.size.height, height: this.size.width } : this.size;
+    const isSmaller = width >= size.width && height >= size.height;
+    if (!isSmaller || !PLANAR.includes(format)) return undefined;
     const length = picture.allocationSize();
     if (this.planes.length < length) this.planes = new Uint8Array(length);
     const [plane] = await picture.copyTo(this.planes);
-    const small = shrunkBrightness(this.planes.subarray(plane!.offset), { width, height }, plane!.stride, this.size);
+    const small = shrunkBrightness(this.planes.subarray(plane!.offset), { width, height }, plane!.stride, size);
     if (!colorSpace.fullRange) {
       const { data } = small;
       for (let i = 0; i < data.length; i++) data[i] = Math.max(0, Math.min(255, (data[i]! - BLACK) * 255 / STEPS));
     }
-    return small;
+    return turn ? upright(small, this.size, turn) : small;
   }
 
   private drawn(picture: VideoFrame): Brightness {

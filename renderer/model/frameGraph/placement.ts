@@ -100,7 +100,7 @@ export function nearestTurn({ x, y }: Placement): Placement {
 export const isUpright = ({ x, y }: Placement): boolean => x[1] === 0 && y[0] === 0;
 
 /** Whether the picture lies on its side. */
-const isTurned = ({ x }: Placement): boolean => Math.abs(x[1]) > Math.abs(x[0]);
+export const isTurned = ({ x }: Placement): boolean => Math.abs(x[1]) > Math.abs(x[0]);
 
 /** The size at which a picture of another one lies inside a frame, never larger than its own. */
 export function insideFrame({ width, height }: Size, frame: Size): Size {
