@@ -22,6 +22,7 @@ import type { Adjustment } from './effects';
 import { adjustmentsAt, blendingAt, enabledEffects, isAdjustmentLayer, shownEffects, stepBack } from './effects';
 import { clipFrameSource } from './frameSource';
 import { sidesOf } from './sides';
+import { steadied } from './steadied';
 import { zoomOf } from './zoom';
 
 export interface FrameGraphOptions {
@@ -165,7 +166,7 @@ function sideOf(scene: Scene, clip: Clip): LayerSide | undefined {
   const side: LayerSide = {
     clipId: clip.id,
     source,
-    effects: [...enabledEffects(masterEffects), ...cameraEffects(project, sequence, clip, at), ...effectsOf(clip)],
+    effects: [...enabledEffects(masterEffects), ...cameraEffects(project, sequence, clip, at), ...steadied(project, sequence, clip, effectsOf(clip), clipTime)],
     clipTime,
     opacity: blendingAt(clip, clipTime).opacity,
   };
