@@ -106,13 +106,15 @@ test('a range is divided among encoders evenly, into stretches that are neither 
   expect(stretchesOf({ start: 7, end: 1000 }, 30, 3).reduce((at, { start, end }) => (start === at ? end : NaN), 7)).toBe(1000);
 });
 
-test('a reversed film is decoded hardly more often than one that runs forwards', async () => {
-  const cache = testCache();
+test.each([
+  ['', undefined, 250], [', also where few pictures fit into memory', 1_270_000, 450],
+])('a reversed film is not decoded anew for every frame%s', async (_, bytes, most) => {
+  const cache = testCache(bytes);
   const film = await filmOf(cache, { name: 'target25.mp4', duration: 50 });
   film.sequence.videoTracks[0]!.clips[0]!.speed.reverse = true;
   const decoded = vi.spyOn(VideoDecoder.prototype, 'decode');
   for await (const frame of filmedFrames({ ...film, width: 160, height: 90 }, { start: 0, end: 50 }, cache)) frame.close();
-  expect(decoded.mock.calls.length).toBeLessThan(250);
+  expect(decoded.mock.calls.length).toBeLessThan(most);
   decoded.mockRestore();
 });
 

@@ -138,13 +138,15 @@ export class FrameFeed {
   }
 
   /**
-   * The last of some frames whose pictures are to be fetched on the way from one place to another, counted as `frameAt` does: so many
-   * ahead, and all of a block where a file is run through backwards.
+   * Up to where pictures are to be fetched at a place on the way through some frames, counted as `frameAt` does: so far ahead, but whole
+   * blocks where a file is run through backwards.
    */
   lastToFetch(from: number, ahead: number, frameAt: (place: number) => number): number {
-    const next = Array.from({ length: ahead - from + 1 }, (_, i) => this.want(frameAt(from + i)));
+    const block = Math.min(BLOCK, this.roomFor(this.want(frameAt(from))) >> 1);
+    // No farther than a block that ends soon: what lies behind it comes with the next one.
+    const next = Array.from({ length: Math.min(ahead - from, block >> 1) + 1 }, (_, i) => this.want(frameAt(from + i)));
     const isTurned = next.some((frame, i) => i > 0 && isBackwards(frame, next[i - 1]!));
-    return isTurned ? Math.max(ahead, blockEnd(from, Math.min(BLOCK, this.roomFor(next[0]!) >> 1))) : ahead;
+    return isTurned ? blockEnd(from, block) : ahead;
   }
 
   /** How many frames like this one may be held at once. */
