@@ -5,7 +5,9 @@ import { nodeDefaults } from '../../src/core/catalogue/gradeParams';
 import { addParallel, addSerial, defaultGraph } from '../../src/core/catalogue/nodeGraph';
 import { getTransition, VIDEO_TRANSITIONS } from '../../src/core/catalogue/transitionRegistry';
 import type { StoredParam } from '../../src/core/model/animation';
+import { createClip } from '../../src/core/model/clip';
 import type { Transition } from '../../src/core/model/transitions';
+import { setGreenScreen } from '../model/simple/greenScreen';
 import { buildEffectShader, buildTransitionShader } from './shaders/build';
 import ffmpegPictures from './testing/ffmpeg.png';
 import type { Drawing, Picture } from './testing/shaderStage';
@@ -169,6 +171,17 @@ test.each<[string, Params, number[], number[]]>([
   ['ruzudod', only('hslEnabled', { maskView: 'white-black', keySatSoftLow: 0, keyLumaSoftHigh: 0 }), WHITE, WHITE],
 ])('%s %o turns %o into %o', (id, params, color, expected) => {
   expectColor(at(apply(id, params, paint(4, 4, () => color)), 0.5, 0.5), expected);
+});
+
+test.each<[string, number[], green: number]>([
+  ['hair', [0.29, 0.18, 0.11], 0.08], ['a white shirt', [0.94, 0.94, 0.94], 0.04], ['skin', [0.89, 0.69, 0.54], 0.09],
+])('of a green screen the simple editor leaves little green at the edge of %s, whose colour stays', (_, color, green) => {
+  const clip = createClip({ kind: 'video', start: 0, duration: 30 });
+  setGreenScreen(clip, { on: true });
+  const shown = (...rgb: number[]) => at(apply('ultra-key', clip.effects[0]!.params, paint(4, 4, () => [...rgb, 1])), 0.5, 0.5);
+  expectColor(shown(...color), [...color, 1]);
+  const [r = 0, g = 0, b = 0, alpha = 0] = shown(...color.map((value, i) => (value + [0.09, 0.69, 0.29][i]!) / 2));
+  expect((g - Math.max(r, b)) * alpha).toBeLessThan(green);
 });
 
 test('pictures move, turn and recede as their settings say', () => {

@@ -17,6 +17,9 @@ const KEY_COLORS = { green: '#00B140', blue: '#0047FF' } as const;
 /** No cloth is lit evenly: the stronger, the farther from the key colour a pixel may be and still go whole. */
 const PEDESTAL_PER_STRENGTH = 0.6;
 
+/** The cloth's colour leaves the edges of hair and clothes, where it made a line around a person; skin is too far from it. */
+const SPILL = { spillSaturation: 100, rangeSpill: 70 } as const;
+
 const keyOf = (clip: Clip) => findEffect(clip, 'ultra-key', NAMES.greenScreen);
 
 export function getGreenScreen(clip: Clip): GreenScreenSettings {
@@ -36,6 +39,6 @@ export function setGreenScreen(clip: Clip, part: Partial<GreenScreenSettings>): 
   const tolerance = clampNumber(strength, 0, 100);
   const reach: Record<string, StoredParam> = { tolerance, pedestal: tolerance * PEDESTAL_PER_STRENGTH };
   const present = keyOf(clip);
-  if (!present) placeEffect(clip, newEffect('ultra-key', NAMES.greenScreen, { setting: 'custom', ...color, ...reach }));
+  if (!present) placeEffect(clip, newEffect('ultra-key', NAMES.greenScreen, { setting: 'custom', ...SPILL, ...color, ...reach }));
   else setParams(present, { ...part.colour && color, ...part.strength !== undefined && reach });
 }
