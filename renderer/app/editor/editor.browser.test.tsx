@@ -723,6 +723,21 @@ test('a film that plays falls silent before the screen is recorded, and the wind
   await expect.poll(unfinishedWork).toBeNull();
 });
 
+test('what was said before a laptop was closed is in the film when it opens again', async () => {
+  pretendMain({
+    ...ANSWERS, 'project:autosave': () => null, 'voice:save': () => 'voice.webm', 'media:url': addressOf, 'media:expand': (paths: string[]) => paths, 'media:fingerprint': () => [null],
+  });
+  pretendMicrophone();
+  open(testFilm(3000));
+  await page.getByRole('button', { name: 'Voice-over' }).click();
+  await page.getByRole('button', { name: 'Record', exact: true }).click();
+  await expect.element(page.getByRole('button', { name: 'Stop', exact: true })).toBeVisible();
+  const now = performance.now.bind(performance);
+  vi.spyOn(performance, 'now').mockImplementation(() => now() + 3_600_000);
+  await expect.poll(() => film().audioTracks.flatMap(({ clips }) => clips.map(({ name }) => name))).toContain('Voice-over 1');
+  vi.restoreAllMocks();
+});
+
 test('what is said over a film that was just watched to its end lies at its start, where the film begins anew, once', async () => {
   pretendMicrophone();
   const said = pretendMain({

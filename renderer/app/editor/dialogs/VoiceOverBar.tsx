@@ -19,6 +19,9 @@ import { expectVoice, hasUnkeptVoice, keepVoice, recordVoice, unkeptVoice } from
 
 const LOUD = 0.9;
 
+/** Milliseconds without a sign of life, after which the computer has slept. */
+const SLEEP_MS = 10_000;
+
 async function addRecording({ path, opening, startFrame, lead }: VoiceRecording): Promise<void> {
   const [item] = simpleStore.opening === opening ? await importPaths([path]) : [];
   if (!item) return;
@@ -98,7 +101,14 @@ function useRecording(stream: MediaStream | undefined): { elapsed: number | null
   const [elapsed, setElapsed] = useState(0);
   useEffect(() => {
     if (started === null) return undefined;
-    const timer = setInterval(() => setElapsed((performance.now() - started) / 1000), 200);
+    let lastAwake = performance.now();
+    const timer = setInterval(() => {
+      const now = performance.now();
+      // After a sleep of the computer, film and voice go on at different places.
+      if (now - lastAwake > SLEEP_MS) void keepVoice();
+      lastAwake = now;
+      setElapsed((now - started) / 1000);
+    }, 200);
     // A film that was paused, wound or begun anew is no longer in step with what is said. Behind its end one may go on speaking.
     let hasStopped = false;
     const end = simpleStore.subscribe(() => {
