@@ -99,8 +99,10 @@ export function NumberInput({
       live.commitAt(within(live.shown + upwards * step * coarseness(event)));
     } else if (event.key === 'Enter' && leavesOnEnter) event.currentTarget.blur();
     else if (event.key === 'Enter') enterTyped();
-    else if (event.key === 'Escape') setTyped(null);
-    else return;
+    else {
+      if (event.key === 'Escape') setTyped(null);
+      return;
+    }
     event.preventDefault();
   };
 

@@ -34,6 +34,7 @@ test.each([
   ['a text field leaves commands', <TextField key="f" label="Name" />, '{Control>}s{/Control}{F1}', ['s', 'F1']],
   ['a number keeps undo while it is typed', <NumberField key="f" label="Scale" value={1} onCommit={none} />, '2{Control>}z{/Control}', []],
   ['a number that was entered leaves undo', <NumberField key="f" label="Scale" value={1} onCommit={none} />, '2{Enter}{Control>}zy{/Control}', ['z', 'y']],
+  ['Escape leaves a number', <NumberField key="f" label="Scale" value={1} onCommit={(value) => heard.push(`Scale ${value}`)} />, '2{Escape}s', ['s']],
   ['a slider keeps its arrows alone', <Slider key="f" label="Volume" value={1} min={0} max={9} onCommit={none} />, '{ArrowLeft} s', [' ', 's']],
   ['a select keeps letters', <SelectField key="f" label="Quality" options={[{ value: '1', label: 'Full' }]} />, 'f{ArrowDown}{Escape}', []],
   ['a button reached by keyboard keeps Space and Enter', <Button key="f">Split</Button>, ' {Enter}{ArrowLeft}', ['ArrowLeft']],
