@@ -45,7 +45,8 @@ export class Speakers {
   wake(sampleRate: number): { context: AudioContext; output: AudioNode; rest: () => void } {
     clearTimeout(this.resting);
     const { bufferSize, open: { context: before } = {} } = this;
-    if (before && (before.sampleRate !== sampleRate || before.sinkId !== '' || this.open!.bufferSize !== bufferSize)) {
+    const isMute = before?.sinkId !== '' && this.users === 0;
+    if (before && (before.sampleRate !== sampleRate || isMute || this.open!.bufferSize !== bufferSize)) {
       void before.close().catch(faultIn('Closing the sound'));
       this.open = undefined;
     }
@@ -56,7 +57,8 @@ export class Speakers {
       context.addEventListener('error', () => void this.tryAgain(context).catch(() => undefined));
     }
     const { context, output } = this.open;
-    void this.look(context).catch(faultIn('Looking for speakers'));
+    // Who plays something else meanwhile closes the context.
+    void this.look(context).catch(() => undefined);
     // Refused until the person has touched the page. The context's clock then stands.
     void context.resume().catch(() => undefined);
     this.users += 1;
