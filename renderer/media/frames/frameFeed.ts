@@ -59,10 +59,10 @@ const SHARE = 0.75;
 /** Blocks are fetched whole, each before the one ahead of it is half over. */
 const blockEnd = (index: number, block: number): number => (Math.floor(index / block + 0.5) + 1) * block - 1;
 
-/** Whether a file's pictures come from places before those of the frame before, as in a reversed clip. */
+/** Whether a file's pictures come from places shortly before those of the frame before, as in a reversed clip. A cut leaps farther. */
 const isBackwards = ({ sources }: ComingFrame, before: ComingFrame): boolean => before.sources.some((source) => {
   const now = sources.filter((other) => SourceFrameCache.pathOf(other) === SourceFrameCache.pathOf(source));
-  return now.length > 0 && now.every(({ sourceFrame }) => sourceFrame < source.sourceFrame);
+  return now.length > 0 && now.every(({ sourceFrame }) => sourceFrame < source.sourceFrame && source.sourceFrame - sourceFrame < SOON);
 });
 
 /**

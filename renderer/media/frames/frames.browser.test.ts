@@ -159,8 +159,8 @@ afterEach(() => {
   }
 });
 
-async function openPlayer() {
-  const cache = testCache();
+async function openPlayer(bytes?: number) {
+  const cache = testCache(bytes);
   const film = await filmOf(cache, { name: 'numbered.mp4' }, { name: 'numbered.mp4', inPoint: 10, duration: 20 });
   const canvas = new OffscreenCanvas(160, 90);
   const player = new FramePlayer(cache, new GpuCompositor(canvas));
@@ -293,8 +293,11 @@ test('a film plays by its clock and stops where it is told', async () => {
   expect(player.isPlaying).toBe(false);
 });
 
-test('a reversed film plays without its decoder starting anew for every frame', async () => {
-  const { player, cache } = await openPlayer();
+test.each([
+  ['', undefined, 250],
+  [', also one whose frames are so large that memory has room for eleven', 1_300_000, 600],
+])('a reversed film plays without its decoder starting anew for every frame%s', async (_, bytes, most) => {
+  const { player, cache } = await openPlayer(bytes);
   const film = await filmOf(cache, { name: 'target25.mp4', duration: 50 });
   film.sequence.videoTracks[0]!.clips[0]!.speed.reverse = true;
   player.setShot({ ...film, width: 160, height: 90 });
@@ -302,7 +305,7 @@ test('a reversed film plays without its decoder starting anew for every frame', 
   // Each frame is due once the one before was seen.
   const { shown } = await player.play({ start: 0, end: 50 }, { clock: () => player.pictures });
   expect(shown).toBe(50);
-  expect(decoded.mock.calls.length).toBeLessThan(250);
+  expect(decoded.mock.calls.length).toBeLessThan(most);
   decoded.mockRestore();
 });
 
