@@ -258,18 +258,6 @@ test('F2 renames the selected item', async () => {
   expect(getState().dialogs.at(-1)).toMatchObject({ id: 'rename-clip' });
 });
 
-test('Enter leads into a bin, and Alt with the up arrow out of it again', async () => {
-  await userEvent.click(nameOf('Days'));
-  await userEvent.keyboard('{Enter}{ArrowDown}{Enter}');
-  expect(getState().currentBinId).toBe('day 1');
-  const left = [];
-  for (let i = 0; i < 2; i++) {
-    await userEvent.keyboard('{Alt>}{ArrowUp}{/Alt}');
-    left.push([getState().currentBinId, ids()]);
-  }
-  expect(left).toEqual([['days', ['day 1']], [getState().project.rootBinId, ['days']]]);
-});
-
 test('a search that finds nothing in its bin goes on in all of them', async () => {
   const goOn = page.getByRole('button', { name: t('Search Bin'), exact: true });
   set({ currentBinId: 'days' });

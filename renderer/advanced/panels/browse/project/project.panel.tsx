@@ -79,14 +79,10 @@ function ProjectPanel() {
   }, [items]);
   const itemId = selected.length === 1 && project.items[selected[0]!] ? selected[0] : undefined;
   // As file managers have it.
-  useKeys('panel', ({ key, altKey }) => {
-    if (key === 'F2' && itemId !== undefined) void dispatch('clip.rename');
-    else if (key === 'ArrowUp' && altKey && bin?.parentId) {
-      set({ currentBinId: bin.parentId });
-      // The next one is an arrow away.
-      setSelection({ itemIds: [bin.id] });
-    } else return false;
-    return true;
+  useKeys('panel', ({ key }) => {
+    const isMeant = key === 'F2' && itemId !== undefined;
+    if (isMeant) void dispatch('clip.rename');
+    return isMeant;
   }, useApp((state) => state.focusedPanel === 'project'));
 
   const follow = (event: DragEvent) => { if (dragDataOf(event.dataTransfer)?.kind === 'files') event.preventDefault(); };
