@@ -13,6 +13,7 @@ import { placePicture } from './fit';
 import { setGreenScreen } from './greenScreen';
 import { addInOrder, freeStart, LANES, mainIndexAt, mainTrack, overlayTrack, seqOf, soundTrack, textLaneFor, voiceTrack } from './lanes';
 import { underMasks } from './masks';
+import { getPip } from './pip';
 import { underTurn } from './quarterTurn';
 import { addSound, landing, laneAfter } from './soundRoom';
 
@@ -100,6 +101,9 @@ function moveSounds(sequence: Sequence, picture: Clip, laneFor: (home: Track, so
 
 const isLocked = ({ locked }: Track): boolean => locked;
 
+/** Whether a clip is a still in a corner, which hides neither titles nor what else is on top. */
+const isLogo = ({ items }: Project, clip: Clip): boolean => isStill(items[clip.itemId ?? '']) && getPip(clip).corner !== 'full';
+
 /**
  * Where a clip that left the main lane lies over what stays there, and no later than it did. A logo that is on top until the film ends
  * stays above it, on a lane for titles: the clip would come after that end.
@@ -113,7 +117,7 @@ function startOver(project: Project, sequence: Sequence, { start, duration }: Cl
   const wanted = Math.max(0, Math.min(start, end - duration));
   const free = freeStart(overlay, wanted, duration);
   const others = forReading(overlay.clips).filter((clip) => clip.start < wanted + duration && clipEnd(clip) > wanted);
-  if (free < end || !others.every(({ itemId = '' }) => isStill(project.items[itemId]))) return free;
+  if (free < end || !others.every((other) => isLogo(project, other))) return free;
   for (const other of others) {
     addInOrder(textLaneFor(sequence, other.start, clipEnd(other)), takeClip(overlay, other.id)!);
   }

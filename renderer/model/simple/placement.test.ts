@@ -514,13 +514,18 @@ test.each([
   expect(lanesOf(project)).toMatchObject({ Overlay: `${name} ${place}`, Sound: `${name} ${place}` });
 });
 
-test('who speaks over the film is put on top below the logo that is there all the time, not behind it', () => {
+test.each([
+  ['below the logo that is there all the time, not behind it', 'tr', 'b 100-150', ['title 120-150', 'logo 0-230']],
+  ['behind a picture that fills the frame, which would hide the titles from above', 'full', 'logo 0-230, b 230-280', ['title 120-150']],
+] as const)('who speaks over the film is put on top %s', (_, corner, overlay, lanes) => {
   const project = testFilm(100, 50, 80);
   const logo = testItem(project, 'logo', { length: 0 });
   const [{ id }] = addItem(project, logo, { frame: 0, trackId: overlayTrack(seqOf(project)).id }) as [Clip];
   trim(project, id, 'end', 230 - clipById(seqOf(project), id)!.duration);
+  setPip(seqOf(project), clipById(seqOf(project), id)!, { corner });
+  addText(project, 'title-clean', 120, 30, 'title');
   toOverlay(project, main(project, 1).id);
-  expect([lanesOf(project), textTracks(seqOf(project)).map(layout)]).toMatchObject([{ Overlay: 'b 100-150' }, ['logo 0-230']]);
+  expect([lanesOf(project).Overlay, textTracks(seqOf(project)).map(layout)]).toEqual([overlay, lanes]);
 });
 
 test.each([[100, 50, 80], [100, 50, 30], [50, 50, 50]])('clips of %i, %i and %i frames come back to their places when they were put on top by mistake', (...lengths) => {
