@@ -39,15 +39,15 @@ export function retimeMarkers(clip: Clip, change: (time: number) => number): voi
   if (clip.markers) clip.markers = forReading(clip.markers).map((marker) => ({ ...marker, start: Math.round(change(marker.start)) }));
 }
 
-/** Changes the lists of keyframes that were measured on a clip's pictures. */
-function changeMeasured(clip: Clip, change: <Key extends Keyframe>(keyframes: readonly Key[]) => Key[]): void {
+/** Changes the lists of keyframes that were measured on a clip's pictures. `isMask`: they are the way of a mask. */
+function changeMeasured(clip: Clip, change: <Key extends Keyframe>(keyframes: readonly Key[], isMask: boolean) => Key[]): void {
   if (!clip.effects.some(hasMeasured)) return;
-  const changed = <Key extends Keyframe>(keyframes: readonly Key[] = []) => change(forReading(keyframes));
+  const changed = <Key extends Keyframe>(keyframes: readonly Key[] = [], isMask = false) => change(forReading(keyframes), isMask);
   const moved = ({ params }: EffectInstance) => Object.fromEntries(Object.entries(params).map(([id, stored]) => (
     [id, isAnimatedParam(stored) ? { ...stored, keyframes: changed(stored.keyframes) } : stored])));
   clip.effects = clip.effects.map((effect) => (hasMeasured(effect) ? {
     ...effect, ...isMeasured(effect) && { params: moved(effect) },
-    ...effect.masks && { masks: effect.masks.map((mask) => (isMeasured(effect, mask) ? { ...mask, keyframes: { offset: changed(mask.keyframes?.offset) } } : mask)) },
+    ...effect.masks && { masks: effect.masks.map((mask) => (isMeasured(effect, mask) ? { ...mask, keyframes: { offset: changed(mask.keyframes?.offset, true) } } : mask)) },
   } : effect));
 }
 
@@ -59,17 +59,20 @@ export function retime(clip: Clip, change: (time: number) => number): void {
 
 /** Frames around a piece of a clip for which it keeps keyframes, so that it can be made longer again. */
 const HANDLE = 300;
+/** The same for masks: a face that one hides would come out unnoticed. */
+const MASK_HANDLE = 1800;
 
 /** Those keyframes that a piece [from, to) of a clip needs: its own, some frames around it, and the next one on either side. */
-export function keyframesAround<Key extends Keyframe>(keyframes: readonly Key[], from: number, to: number): Key[] {
+export function keyframesAround<Key extends Keyframe>(keyframes: readonly Key[], from: number, to: number, handle = HANDLE): Key[] {
   const sorted = keyframes.every((key, i) => i === 0 || keyframes[i - 1]!.time <= key.time) ? keyframes : [...keyframes].sort((a, b) => a.time - b.time);
-  const first = sorted.findLastIndex(({ time }) => time <= from - HANDLE);
-  const last = sorted.findIndex(({ time }) => time >= to + HANDLE);
+  const first = sorted.findLastIndex(({ time }) => time <= from - handle);
+  const last = sorted.findIndex(({ time }) => time >= to + handle);
   return sorted.slice(Math.max(0, first), last < 0 ? undefined : last + 1);
 }
 
 /** Leaves a piece of a clip what was measured around it: hundreds of pieces of one stabilised clip would otherwise hold all of it each. */
-export const forgetFarPictures = (piece: Clip): void => changeMeasured(piece, (keyframes) => keyframesAround(keyframes, 0, piece.duration));
+export const forgetFarPictures = (piece: Clip): void =>
+  changeMeasured(piece, (keyframes, isMask) => keyframesAround(keyframes, 0, piece.duration, isMask ? MASK_HANDLE : HANDLE));
 
 /** Keeps what was marked and measured on a clip's pictures with them when they come so many frames earlier in the clip. */
 export function followPictures(clip: Clip, frames: number): void {

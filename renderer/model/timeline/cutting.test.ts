@@ -6,6 +6,7 @@ import { deepCopy } from '../../../src/core/model/copy';
 import type { EffectInstance } from '../../../src/core/model/effects';
 import { evalParam, interpolateKeyframes } from '../../../src/core/model/keyframes';
 import { rational } from '../../../src/core/time/rational';
+import { createMask } from '../../render/masks/mask';
 import { newEffect } from '../effects/effects';
 import { addEditAllTracks } from './addEdit';
 import { clearRange, insertGap, partWithin, shiftMarkers, splitClipAt } from './cutting';
@@ -82,6 +83,15 @@ test('pieces of a stabilised clip keep what was measured around them, not each o
   // Also where a piece is made longer again.
   const seen = track!.clips.map(({ start, duration }, i) => [-200, 0, duration + 200].map((time) => [start + time, evalParam(corrections[i], time)] as const)).flat();
   expect(seen.filter(([frame, value]) => frame >= 0 && frame < 5000 && value !== Math.sin(frame))).toEqual([]);
+});
+
+test('a face stays hidden when a piece of its clip is made longer again by half a minute', () => {
+  const offset = Array.from({ length: 5000 }, (_, time) => ({ time, value: [time, 0], interpolation: 'linear' as const }));
+  const effect = { ...newEffect('gaussian-blur'), masks: [{ ...createMask('ellipse'), tracked: true, keyframes: { offset } }] };
+  const [track] = testTimeline({ V1: [testClip(0, 5000, { effects: [effect] })] }).sequence.videoTracks;
+  const [left, right] = splitClipAt(track!, track!.clips[0]!, 2000)!;
+  const wayOf = ({ effects: [own] }: Clip) => own!.masks![0]!.keyframes!.offset!;
+  expect([interpolateKeyframes(wayOf(left), 2900), interpolateKeyframes(wayOf(right), -900)]).toEqual([[2900, 0], [1100, 0]]);
 });
 
 test('closing a cleared range moves later clips and drops the transitions that reach into it', () => {
