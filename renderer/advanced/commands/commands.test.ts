@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { createMarker } from '../../../src/core/model/clip';
 import type { ProjectItem } from '../../../src/core/model/project';
 import { createProject } from '../../../src/core/model/project';
+import { createSubclip } from '../../model/editing/subclips';
 import { newEffect } from '../../model/effects/effects';
 import type { EditContext } from '../../model/timeline/edit';
 import { hasSpeedRamp } from '../../model/time/speedRamp';
@@ -88,6 +89,11 @@ test('a sequence whose menu asks for its export is the one that is exported', as
   await dispatch('file.export.media');
   expect(activeSequence()!.name).toBe('Teaser');
   set({ focusedPanel: 'project' });
+  await dispatch('file.export.media');
+  expect(activeSequence()!.name).toBe(first.name);
+  // An answer in an interview that several cameras filmed.
+  mutate('', (project) => { createSubclip(project, `item_${second.id}`, 'Answer', { subclipIn: 0, subclipOut: 10, subclipHardBoundaries: false }); });
+  setSelection({ itemIds: [Object.values(getState().project.items).find(({ name }) => name === 'Answer')!.id] });
   await dispatch('file.export.media');
   expect(activeSequence()!.name).toBe(first.name);
 });

@@ -11,11 +11,14 @@ import { getState } from '../core/store/store';
 import { openDialog } from '../core/store/windows';
 import { activeTransportTarget, transportTarget } from '../media/transport';
 
-/** A sequence whose menu asks for it, or that is selected in the panel in use, is shown first: what is shown is what is exported. */
+/**
+ * A sequence whose menu asks for it, or that is selected in the panel in use, is shown first: what is shown is what is exported. Subclips
+ * and merged clips may play one, too, and are no films.
+ */
 function exportMedia(args?: unknown): void {
   const { itemId = focusedItems()?.[0] ?? '' } = (args ?? {}) as { itemId?: string };
-  const clicked = getState().project.items[itemId]?.sequenceId;
-  if (clicked !== undefined) openSequence(clicked);
+  const clicked = getState().project.items[itemId];
+  if (clicked?.kind === 'sequence') openSequence(clicked.sequenceId ?? '');
   if (activeSequence()) openDialog('export');
   else toast('warning', t('Open a sequence to export.'));
 }
