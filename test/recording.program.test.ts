@@ -120,6 +120,15 @@ test('a computer that slept goes on recording, without a picture that stands sti
   expect(readdirSync(path.dirname(output))).toEqual([path.basename(output)]);
 });
 
+test('what was recorded while the program itself hung is kept', async () => {
+  await ask('rec:start', { source: SCREEN, fps: 10 });
+  await sleep(1500);
+  Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 11_000);
+  await sleep(2000);
+  const { output } = await ask('rec:stop') as { output: string };
+  expect((await probeMedia(output)).durationSeconds).toBeGreaterThan(13);
+});
+
 /** Pretends two monitors of this width, side by side. */
 function listMonitors(width: number): void {
   const listing = `Monitors: 2\\n 0: +*DP-1 ${width}/80x361/90+0+0  DP-1\\n 1: +HDMI-1 ${width}/80x361/90+${width}+0  HDMI-1\\n`;

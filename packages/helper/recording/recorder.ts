@@ -3,6 +3,7 @@ import path from 'node:path';
 import { MessageError } from '../../app-core/i18n/messageError';
 import { markMessage } from '../../app-core/i18n/translator';
 import { writePartial } from '../../app-core/files/partialFile';
+import { inTurn } from '../../app-core/files/turns';
 import { begin } from '../../app-core/files/unfinished';
 import { runFfmpeg } from '../../app-core/media/programs';
 import { Capture } from './capture';
@@ -45,7 +46,8 @@ async function join(stretches: readonly Capture[], output: string): Promise<void
 // Sound that arrives late would be missing at the end of a recording.
 process.env.PULSE_LATENCY_MSEC ||= '50';
 
-/** Milliseconds without a question for the status, which comes twice a second, after which the computer has slept. */
+/** Milliseconds between looks at the clock, and those without one after which the computer has slept. */
+const LOOK_MS = 500;
 const SLEEP_MS = 10_000;
 
 /** Records the screen, one recording at a time. A pause ends a stretch, going on starts another. */
@@ -54,6 +56,7 @@ export class Recorder {
   private captures: Capture[] = [];
   private paused = false;
   private lastAwake = 0;
+  private looking: ReturnType<typeof setInterval> | undefined;
 
   private async capture(spec: RecordingSpec): Promise<void> {
     const { name, dir, ext } = path.parse(spec.output);
@@ -79,6 +82,7 @@ export class Recorder {
       this.captures = [];
       this.paused = false;
       await this.capture(spec);
+      this.looking = setInterval(() => this.look(), LOOK_MS);
       return null;
     } catch (error) {
       this.spec = null;
@@ -98,15 +102,15 @@ export class Recorder {
     return { active, status: { paused: this.paused, seconds }, ...this.spec && !active && { message: capture?.reason } };
   }
 
-  /** Asked regularly, it answers since when the computer has slept, 0 when it hasn't. */
-  sleptSince(): number {
+  /** Only a sleep stops this program. The editor may hang while FFmpeg records on. */
+  private look(): void {
     const before = this.lastAwake;
     this.lastAwake = Date.now();
-    return this.lastAwake - before > SLEEP_MS ? before : 0;
+    if (this.lastAwake - before > SLEEP_MS) void inTurn('recording', () => this.wake(before)).catch(() => {});
   }
 
   /** Goes on in another stretch: FFmpeg would fill all the time asleep with one picture first, and lose what is said meanwhile. */
-  async wake(sleptSince: number): Promise<void> {
+  private async wake(sleptSince: number): Promise<void> {
     const before = this.captures.at(-1);
     if (!this.spec || this.paused || !before?.running) return;
     await this.capture(this.spec);
@@ -133,6 +137,7 @@ export class Recorder {
   async stop(): Promise<Recorded | null> {
     const { spec } = this;
     if (!spec) return null;
+    clearInterval(this.looking);
     await Promise.all(this.captures.map((capture) => capture.stop()));
     const { seconds } = this.status().status;
     this.spec = null;

@@ -15,11 +15,7 @@ export const endRecording = inOrder(() => recorder.stop());
 export const RECORDING_METHODS: Readonly<Record<string, Method>> = {
   'rec.sources': recordingSources,
   'rec.start': inOrder((params) => recorder.start(readRecordingSpec(params))),
-  'rec.status': () => {
-    const sleptSince = recorder.sleptSince();
-    if (sleptSince) void inTurn('recording', () => recorder.wake(sleptSince)).catch(() => {});
-    return recorder.status();
-  },
+  'rec.status': () => recorder.status(),
   'rec.pause': inOrder(() => recorder.pause()),
   'rec.resume': inOrder(() => recorder.resume()),
   'rec.stop': inOrder(() => recorder.stop()),
