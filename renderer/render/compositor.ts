@@ -49,7 +49,7 @@ export class GpuCompositor {
   /** Called when a lost graphics card is back: what the canvas showed is gone. */
   onRestored: (() => void) | undefined;
   /** Whether the processor draws, for want of a graphics card. */
-  private readonly isSoftware: boolean;
+  readonly isSoftware: boolean;
   private readonly gl: WebGL2RenderingContext;
   private readonly lifetime = new AbortController();
   private studio: Studio;

@@ -50,9 +50,9 @@ export class PixelCamera implements Camera<ImageData> {
     return picture;
   }
 
-  /** The decoded frame, where a graph shows that and nothing else. */
+  /** The decoded frame, where a graph shows that and nothing else. A graphics card is quick, and blends colours a little otherwise. */
   private untouched(graph: FrameGraph): VideoFrame | undefined {
-    if (this.shot.sequence.settings.workingColorSpace !== 'rec709' || graph.captions.length > 0) return undefined;
+    if (!this.drawer.isSoftware || this.shot.sequence.settings.workingColorSpace !== 'rec709' || graph.captions.length > 0) return undefined;
     const mix = planarMixOf(graph, this.frames.frameFor);
     return mix && !mix.incoming && mix.titles.length === 0 ? mix.frame : undefined;
   }

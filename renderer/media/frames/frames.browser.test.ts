@@ -448,7 +448,7 @@ test('a title shows its pictures in their own proportions, vector drawings too, 
 
 test('a canvas shows its picture again once a lost graphics card is back', async () => {
   const picture = new ImageData(new Uint8ClampedArray([255, 0, 0, 255]), 1, 1);
-  const screen = new CanvasScreen(() => ({ image: async () => picture, prepare: async () => undefined, compile: async () => undefined }));
+  const screen = new CanvasScreen(() => ({ image: async () => picture, prepare: async () => undefined, isSoftware: true, compile: async () => undefined }));
   const canvas = document.createElement('canvas');
   const hide = screen.showOn(canvas);
   await screen.render(graph(1, 1, []), options({}));

@@ -17,6 +17,7 @@ function withOverlay(picture: ImageData, overlay: NonNullable<RenderOptions['ove
 
 /** Draws for monitors and scopes with the processor alone. */
 export class SoftwareDrawer implements Drawer {
+  readonly isSoftware = true;
   private readonly renderer = new SoftwareRenderer();
 
   async image(graph: FrameGraph, options: RenderOptions): Promise<ImageData> {
