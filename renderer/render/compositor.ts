@@ -15,6 +15,7 @@ import type { Picture } from './gpu/painter';
 import { copyPass, Painter } from './gpu/painter';
 import { PictureTextures } from './gpu/pictures';
 import { readImage } from './gpu/readBack';
+import { StandingPictures } from './gpu/standingPictures';
 import { captionSurface } from './overlay/captions';
 import { projectShaders } from './projectShaders';
 import type { Scene, Studio } from './scene';
@@ -195,6 +196,7 @@ export class GpuCompositor {
     return {
       painter,
       pictures: new PictureTextures(gl, { bytes: this.pictureBytes, side: gl.getParameter(gl.MAX_TEXTURE_SIZE) as number }),
+      standing: new StandingPictures(painter),
       tables: new ColorTables(gl),
       masks: new MaskTextures(gl),
       texts: new TextPictures(),
@@ -207,7 +209,7 @@ export class GpuCompositor {
       this.lastError = translateValue(CARD_LOST);
       return;
     }
-    const { painter, pictures } = this.studio;
+    const { painter, pictures, standing } = this.studio;
     painter.deep = options.maxBitDepth === true && this.canDrawDeep;
     try {
       work();
@@ -217,6 +219,7 @@ export class GpuCompositor {
       if (!this.gl.isContextLost()) reportFault('Drawing a frame', error);
     }
     pictures.endDraw();
+    standing.endFrame();
     painter.pool.endFrame();
   }
 

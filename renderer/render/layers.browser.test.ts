@@ -1,4 +1,4 @@
-import { afterAll, expect, test } from 'vitest';
+import { afterAll, expect, test, vi } from 'vitest';
 import { createCaptionStyle } from '../../src/core/model/captions';
 import { createClip } from '../../src/core/model/clip';
 import type { EffectInstance, Mask } from '../../src/core/model/effects';
@@ -107,6 +107,26 @@ test('a thin line leaves no stripes in the blurred bars', () => {
   const middle = Array.from({ length: 18 }, (_, i) => at(10, 250 + 12 * i)[0]!);
   expect(Math.max(...middle)).toBeLessThan(194);
   expect(Math.max(...middle) - Math.min(...middle)).toBeLessThan(6);
+});
+
+test('the bars of a photo are drawn once for a slow zoom, and anew for another photo, framing or frame size', () => {
+  const draws = vi.spyOn(WebGL2RenderingContext.prototype, 'drawArrays');
+  const source = { itemId: 'a', path: 'a', sourceFrame: 0, still: true };
+  const step = ([photo, width, scale, framing = 100]: readonly [keyof typeof pictures, number, number, number?], by = compositor) => {
+    const effects = [effect('motion', { scale: framing }), effect('motion', { scale }, { id: 'zoom', name: 'Ken Burns' })];
+    const before = draws.mock.calls.length;
+    const at = drawn(by, graph(width, width / 2, [layer('a', { source, placement: 'fit-blur', effects })]), options({ a: pictures[photo] }));
+    return { pixels: [1, 9, 20, width - 2].map((x) => at(x, 9)), draws: draws.mock.calls.length - before };
+  };
+  const steps = [['red', 48, 100], ['red', 48, 110], ['green', 48, 110], ['red', 48, 120], ['red', 48, 120, 50], ['red', 64, 120], ['red', 48, 130]] as const;
+  const seen = steps.map((each) => step(each));
+  draws.mockRestore();
+  for (const [i, each] of steps.entries()) {
+    const fresh = new GpuCompositor(new OffscreenCanvas(16, 16));
+    expect(seen[i]!.pixels).toEqual(step(each, fresh).pixels);
+    fresh.dispose();
+  }
+  expect(seen.map((each) => each.draws > 1)).toEqual([true, false, true, false, true, true, false]);
 });
 
 test('a moved picture leaves the rest of the frame alone', () => {

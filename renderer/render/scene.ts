@@ -4,6 +4,7 @@ import type { ColorTables } from './gpu/colorTables';
 import type { MaskTextures } from './gpu/maskTextures';
 import type { Painter, Picture } from './gpu/painter';
 import type { PictureTextures } from './gpu/pictures';
+import type { StandingPictures } from './gpu/standingPictures';
 import type { FrameShape } from '../model/frameGraph/placement';
 import type { TextPictures } from './textEffects';
 
@@ -11,6 +12,7 @@ import type { TextPictures } from './textEffects';
 export interface Studio {
   painter: Painter;
   pictures: PictureTextures;
+  standing: StandingPictures;
   tables: ColorTables;
   masks: MaskTextures;
   texts: TextPictures;

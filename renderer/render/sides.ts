@@ -73,7 +73,7 @@ function onBackdrop({ painter, frame }: Scene, picture: Picture, placement: Plac
  * own time. Opacity is left to the caller. Nothing while the source isn't decoded.
  */
 export function sidePass(scene: Scene, side: LayerSide, matte?: Picture, past?: FrameLayer['past']): Pass | undefined {
-  const { painter, frame } = scene;
+  const { painter, frame, standing } = scene;
   const { clipId, clipTime, source } = side;
   let pass = sourcePass(scene, source);
   if (!pass) return undefined;
@@ -90,13 +90,19 @@ export function sidePass(scene: Scene, side: LayerSide, matte?: Picture, past?: 
     for (const effect of onSource) pass = effectPass(scene, pass, effect, { ...subject, shape });
     pass = copyPass(painter.filled(pass, shape));
   }
+  const shapes = frameShapes(onFrame, clipTime, { ...decoded, placement }, frame);
+  const photo = source.still && onSource.length === 0 && scene.frameFor(source);
   if (backdrop) {
-    pass = onBackdrop(scene, painter.picture(pass, frame), placement, backdrop);
+    const picture = painter.picture(pass, frame);
+    const draw = () => onBackdrop(scene, picture, placement, backdrop);
+    const [shape] = shapes;
+    // A slow zoom moves the frame with all that is in it, which stays the same.
+    const look = JSON.stringify([placement, backdrop, frame.width, frame.height, shape?.width, painter.deep]);
+    pass = photo && shape ? copyPass(standing.drawn(photo, look, draw, shape)) : draw();
   } else if (!fillsFrame(placement) || !coversFrame(placement)) {
     const picture = painter.picture(pass, frame);
     pass = copyPass({ ...picture, placement: within(placement, picture.placement ?? FILLING) });
   }
-  const shapes = frameShapes(onFrame, clipTime, { ...decoded, placement }, frame);
   for (const [i, effect] of onFrame.entries()) {
     // Before its start a clip looked as it does now.
     const earlier = (layer?: FrameLayer) => (layer && sidesOf(layer).find((other) => other.clipId === clipId)) ?? side;

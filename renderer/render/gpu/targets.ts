@@ -45,10 +45,20 @@ export class TargetPool {
     else this.takeBack(target);
   }
 
-  /** Takes back whatever is still out, and frees what has been idle for long. */
+  /** Lends a target until it is taken back, however many read it and whatever frames end. */
+  keep(target: RenderTarget): void {
+    this.lent.set(target, Infinity);
+  }
+
+  takeBack(target: RenderTarget): void {
+    this.lent.delete(target);
+    this.idle.set(target, this.frame);
+  }
+
+  /** Takes back whatever is still out and isn't kept, and frees what has been idle for long. */
   endFrame(): void {
     this.frame += 1;
-    for (const target of this.lent.keys()) this.takeBack(target);
+    for (const [target, readers] of this.lent) if (readers < Infinity) this.takeBack(target);
     for (const [target, since] of this.idle) {
       if (this.frame - since <= PATIENCE) continue;
       this.idle.delete(target);
@@ -66,11 +76,6 @@ export class TargetPool {
     for (const target of [...this.idle.keys(), ...this.lent.keys()]) this.free(target);
     this.idle.clear();
     this.lent.clear();
-  }
-
-  private takeBack(target: RenderTarget): void {
-    this.lent.delete(target);
-    this.idle.set(target, this.frame);
   }
 
   private free(target: RenderTarget): void {
