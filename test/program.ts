@@ -6,6 +6,7 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { chromium } from 'playwright-core';
 import type { Browser, Page } from 'playwright-core';
+import { WebSocket } from 'ws';
 import { openScreen } from './screen';
 
 /**
@@ -100,13 +101,15 @@ export class Program {
   /** Leaves the program alone: while somebody watches, its browser copies whatever the page sends, such as pictures. */
   async detach(): Promise<void> {
     await this.browser?.close();
+    // Playwright has each worker wait until it was seen. Once the page has answered it starts no more that do, and the last ones may go on.
+    for (const type of ['page', 'worker']) await this.release(type);
   }
 
   /** Connects to the editor's page anew, as after a crash of the page. */
   async reattach(): Promise<void> {
     const deadline = Date.now() + START_MS;
     for (;;) {
-      await this.detach();
+      await this.browser?.close();
       this.browser = await chromium.connectOverCDP(`http://127.0.0.1:${this.port}`);
       try {
         this.page = await this.pageAt((url) => url.protocol === 'http:' && url.hash !== '#hud', START_MS / 6);
@@ -209,6 +212,16 @@ export class Program {
     this.main?.kill('SIGTERM');
     this.screen?.kill('SIGTERM');
     rmSync(this.folder, { recursive: true, force: true });
+  }
+
+  private async release(type: string): Promise<void> {
+    const targets = await (await fetch(`http://127.0.0.1:${this.port}/json/list`)).json() as { type: string; webSocketDebuggerUrl: string }[];
+    await Promise.all(targets.filter((target) => target.type === type).map(async ({ webSocketDebuggerUrl }) => {
+      // A worker that has ended meanwhile refuses.
+      const socket = new WebSocket(webSocketDebuggerUrl).on('error', () => undefined).on('message', () => socket.close());
+      socket.on('open', () => socket.send(JSON.stringify({ id: 1, method: 'Runtime.runIfWaitingForDebugger' })));
+      await new Promise((closed) => { socket.on('close', closed); });
+    }));
   }
 
   private get size(): readonly [width: number, height: number] {
