@@ -6,13 +6,11 @@ import { effectPass } from './effects';
 import type { Pass, Picture } from './gpu/painter';
 import { copyPass, switchUniform, uniform } from './gpu/painter';
 import type { RenderTarget } from './gpu/targets';
-import { movedFrame } from '../model/frameGraph/layout';
 import { adjustmentsBefore } from './past';
-import { coversFrame, FILLING, isUpright, within } from '../model/frameGraph/placement';
 import type { Scene } from './scene';
 import { adjustedShader, blendShader } from './shaders/blend';
 import { buildTransitionShader } from './shaders/build';
-import { hidesBelow, sidePass } from './sides';
+import { hidesBelow, movedPass, sidePass } from './sides';
 
 const blendIndex = (mode: string) => Math.max(0, (BLEND_MODES as readonly string[]).indexOf(mode));
 
@@ -64,19 +62,9 @@ function layerPass(scene: Scene, layer: FrameLayer): Pass | undefined {
     if (plain) pass = copyPass({ ...plain });
     if (plain?.target) painter.pool.share(plain.target);
     for (const effect of effects) {
-      const moved = movedFrame(effect, clipTime, frame);
-      // What is only moved keeps the detail of its file.
-      if (moved) {
-        const picture = painter.picture(pass, frame);
-        const { placement = FILLING } = picture;
-        // A turned picture can only be cut along its own sides.
-        const isLaid = coversFrame(moved) || isUpright(placement);
-        pass = copyPass(isLaid ? { ...picture, placement: within(moved, placement) } : picture);
-        if (isLaid) continue;
-      }
       const draw = (from: FrameLayer) => layerPass(scene, { ...from, past: undefined, opacity: 1, adjustments: adjustmentsBefore(from.adjustments, effect) });
       const past = (steps: number) => draw(layer.past?.[effect.id]?.[steps - 1] ?? layer) ?? draw(layer);
-      pass = effectPass(scene, pass, effect, { ...subject, past });
+      pass = movedPass(scene, pass, effect, clipTime) ?? effectPass(scene, pass, effect, { ...subject, past });
     }
     if (plain && blending) {
       const uniforms = [switchUniform('u_blendMode', blendIndex(blending.blendMode)), uniform('u_share', blending.opacity)];

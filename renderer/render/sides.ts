@@ -10,7 +10,7 @@ import { isCarriable } from '../model/effects/stages';
 import { layoutOf, movedFrame } from '../model/frameGraph/layout';
 import { effectsBefore } from './past';
 import type { FrameShape, Placement, Size } from '../model/frameGraph/placement';
-import { coversFrame, density, enlargement, fillsFrame, FILLING, insideFrame, uprightSize, windowIn, within } from '../model/frameGraph/placement';
+import { coversFrame, density, enlargement, fillsFrame, FILLING, insideFrame, isUpright, uprightSize, windowIn, within } from '../model/frameGraph/placement';
 import type { Scene } from './scene';
 import { BACKDROP_SHADER, ON_BACKDROP_SHADER } from './shaders/backdrop';
 import { sourcePass } from './sources';
@@ -68,6 +68,16 @@ function onBackdrop({ painter, frame }: Scene, picture: Picture, placement: Plac
   return { fragment: ON_BACKDROP_SHADER, pointwise: true, stage, stageB: blurred };
 }
 
+/** What is left to draw where an effect only moves the frame, which keeps the detail of its file. Nothing where it has to be drawn. */
+export function movedPass({ painter, frame }: Scene, pass: Pass, effect: EffectInstance, time: number, shape = frame): Pass | undefined {
+  const moved = movedFrame(effect, time, frame);
+  const picture = moved && painter.picture(pass, shape);
+  if (!picture) return undefined;
+  const { placement = FILLING } = picture;
+  // A turned picture can only be cut along its own sides.
+  return coversFrame(moved) || isUpright(placement) ? copyPass({ ...picture, placement: within(moved, placement) }) : undefined;
+}
+
 /**
  * One side of a layer: its source, the effects on the source, its place in the frame, its other effects at the clip's
  * own time. Opacity is left to the caller. Nothing while the source isn't decoded.
@@ -107,7 +117,7 @@ export function sidePass(scene: Scene, side: LayerSide, matte?: Picture, past?: 
     // Before its start a clip looked as it does now.
     const earlier = (layer?: FrameLayer) => (layer && sidesOf(layer).find((other) => other.clipId === clipId)) ?? side;
     const draw = (from: LayerSide) => sidePass(scene, { ...from, effects: effectsBefore(from.effects, effect) }, matte);
-    pass = effectPass(scene, pass, effect, { ...subject, shape: shapes[i]!, carried: carried.get(effect), past: (steps) => draw(earlier(past?.[effect.id]?.[steps - 1])) ?? draw(side) });
+    pass = movedPass(scene, pass, effect, clipTime, shapes[i]) ?? effectPass(scene, pass, effect, { ...subject, shape: shapes[i]!, carried: carried.get(effect), past: (steps) => draw(earlier(past?.[effect.id]?.[steps - 1])) ?? draw(side) });
   }
   return pass;
 }
