@@ -304,9 +304,9 @@ describe('a cross-fade', () => {
     expect(Math.max(...levels)).toBeLessThan(1.1);
   });
 
-  test('changes nothing where a sound was cut and goes on', async () => {
+  test.each([{}, { movriOut: 'shot' }])('changes nothing where a sound was cut and goes on (%o)', async (fields) => {
     const goesOn = { ...hissing, inPoint: 140 };
-    expect(difference(await heard(meeting(hissing, goesOn)), await heard(meeting(hissing, goesOn, null)))).toBeLessThan(5e-4);
+    expect(difference(await heard(meeting(hissing, goesOn, fields)), await heard(meeting(hissing, goesOn, null)))).toBeLessThan(5e-4);
   });
 
   test('leaves all in its place that lies behind it', async () => {

@@ -31,11 +31,12 @@ const asSound = (clip: Clip): Clip => ({ ...clip, frameHold: undefined, sourceDu
 
 /**
  * One clip sounds on while the next one comes in, as far as its media goes. Dissolves of the simple editor bring back nothing of
- * what was cut away, neither seen nor heard.
+ * what was cut away, neither seen nor heard, but nothing was where a sound simply goes on.
  */
 export function crossFade(transition: Transition | undefined, outgoing: Clip | undefined, incoming: Clip | undefined): CrossFade {
   const meet = outgoing && incoming && clipEnd(outgoing) === incoming.start;
-  if (!transition || !meet || transition.movriOut) return { before: 0, after: 0, transition };
+  const isOneSound = meet && goesOn(outgoing, incoming);
+  if (!transition || !meet || (transition.movriOut && !isOneSound)) return { before: 0, after: 0, transition };
   const { start, duration, cutAt } = transition;
   const before = Math.max(0, Math.min(cutAt - start, headHandle(asSound(incoming)), outgoing.duration));
   const after = Math.max(0, Math.min(start + duration - cutAt, tailHandle(asSound(outgoing)), incoming.duration));
@@ -47,7 +48,7 @@ export function crossFade(transition: Transition | undefined, outgoing: Clip | u
       // A song that ends earlier has faded by then: it would break off in the middle.
       ...before + after > 0 && { duration: cutAt + after - start },
       // Two equal sounds add up to more than two strangers do.
-      ...goesOn(outgoing, incoming) && { effectId: 'constant-gain' },
+      ...isOneSound && { effectId: 'constant-gain' },
     },
   };
 }
