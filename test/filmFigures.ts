@@ -124,8 +124,6 @@ async function exportAlone(program: Program, target: string, options: VideoExpor
     const page = globalThis as unknown as { movriBench: Bench; exporting: ReturnType<Bench['exportTo']> };
     page.exporting = page.movriBench.exportTo(file, given);
   }, [target, options] as const);
-  // Workers that start while nobody watches any more would wait for the one who did. Those for sound start after a second of film.
-  await program.page.waitForFunction(() => (globalThis as unknown as { movriBench: Bench }).movriBench.exported > 0.05);
   const processes = await processesOf(program.page);
   await program.detach();
   const megabytes: number[] = [];

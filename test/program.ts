@@ -102,7 +102,9 @@ export class Program {
   async detach(): Promise<void> {
     await this.browser?.close();
     // Playwright has each worker wait until it was seen. Once the page has answered it starts no more that do, and the last ones may go on.
-    for (const type of ['page', 'worker']) await this.release(type);
+    await this.release('page');
+    // Busy ones answer when their work is done.
+    void this.release('worker').catch(() => undefined);
   }
 
   /** Connects to the editor's page anew, as after a crash of the page. */

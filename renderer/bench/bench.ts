@@ -40,8 +40,6 @@ const nextPaint = (): Promise<unknown> => new Promise((resolve) => { requestAnim
 /** Measures the window's media engine on real files. Everything is drawn on one canvas. */
 export class Bench {
   readonly ready = true;
-  /** The share of the running export that is done, 0 to 1. */
-  exported = 0;
   private frames = new SourceFrameCache(openMediaUrl);
   private film: BenchFilm | undefined;
   private screen: GpuCompositor | undefined;
@@ -133,14 +131,12 @@ export class Bench {
 
   /** Exports the film into a file. */
   async exportTo(path: string, options: VideoExportOptions): Promise<{ frames: number; seconds: number; path?: string; bytes?: number }> {
-    this.exported = 0;
     const id = await invokeMain<string>('export:open', path);
     try {
       const result = await exportVideo(this.opened(), options, {
         frames: this.frames,
         sink: { write: (position, data) => invokeMain('export:write', { id, position, data }) },
         onProgress: ({ frame, total, fps }) => {
-          this.exported = frame / total;
           if (frame % 30 === 0) console.log(`export frame ${frame}/${total} ${fps.toFixed(1)} fps`);
         },
       });
