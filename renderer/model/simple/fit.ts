@@ -64,7 +64,7 @@ export function bringPicture(project: Project, clip: Clip, frame: FrameSize, cho
 }
 
 /** Whether a picture stands small over the film, as a logo or a speaker in a corner: it has no bars there. */
-const isInset = (sequence: Sequence, clip: Clip): boolean =>
+export const isInset = (sequence: Sequence, clip: Clip): boolean =>
   getPip(clip).corner !== 'full' || paramNumber(ownMotion(clip), 'scale', 100) / sideScale(sequence, clip) < 99.999;
 
 /** Places a picture over the film. Where pictures fill the frame, it is whole for as long as it is small, as {@link setFitChoice} leaves it. */

@@ -9,11 +9,10 @@ import { cutsOf } from '../timeline/transitionUpkeep';
 import { movable } from './alone';
 import { arrange } from './arrange';
 import { linked, roleOnTrack } from './clips';
-import { placePicture } from './fit';
+import { isInset, placePicture } from './fit';
 import { setGreenScreen } from './greenScreen';
 import { addInOrder, freeStart, LANES, mainIndexAt, mainTrack, overlayTrack, seqOf, soundTrack, textLaneFor, voiceTrack } from './lanes';
 import { underMasks } from './masks';
-import { getPip } from './pip';
 import { underTurn } from './quarterTurn';
 import { addSound, landing, laneAfter } from './soundRoom';
 
@@ -101,8 +100,8 @@ function moveSounds(sequence: Sequence, picture: Clip, laneFor: (home: Track, so
 
 const isLocked = ({ locked }: Track): boolean => locked;
 
-/** Whether a clip is a still in a corner, which hides neither titles nor what else is on top. */
-const isLogo = ({ items }: Project, clip: Clip): boolean => isStill(items[clip.itemId ?? '']) && getPip(clip).corner !== 'full';
+/** Whether a clip is a small still, which hides neither titles nor what else is on top. */
+const isLogo = (project: Project, clip: Clip): boolean => isStill(project.items[clip.itemId ?? '']) && isInset(seqOf(project), clip);
 
 /**
  * Where a clip that left the main lane lies over what stays there, and no later than it did. A logo that is on top until the film ends

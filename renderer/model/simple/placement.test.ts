@@ -23,6 +23,7 @@ import { copyClips, duplicate, pasteClips } from './copies';
 import { remove, removeRanges, split } from './cut';
 import { getFades, setFades } from './fades';
 import { setFitChoice, setShape } from './fit';
+import { setFrame } from './frame';
 import { freezeFrame } from './freeze';
 import { getGreenScreen, setGreenScreen } from './greenScreen';
 import { freeStart, isLaneMuted, mainIndexAt, mainTrack, musicTrack, muteLane, overlayTrack, seqOf, soundTrack, textTracks, voiceTrack } from './lanes';
@@ -515,14 +516,16 @@ test.each([
 });
 
 test.each([
-  ['below the logo that is there all the time, not behind it', 'tr', 'b 100-150', ['title 120-150', 'logo 0-230']],
-  ['behind a picture that fills the frame, which would hide the titles from above', 'full', 'logo 0-230, b 230-280', ['title 120-150']],
-] as const)('who speaks over the film is put on top %s', (_, corner, overlay, lanes) => {
+  ['below the logo that is there all the time, not behind it', 'tr', 100, 'b 100-150', ['title 120-150', 'logo 0-230']],
+  ['below a logo that was made small and moved by hand', 'full', 50, 'b 100-150', ['title 120-150', 'logo 0-230']],
+  ['behind a picture that fills the frame, which would hide the titles from above', 'full', 100, 'logo 0-230, b 230-280', ['title 120-150']],
+] as const)('who speaks over the film is put on top %s', (_, corner, zoom, overlay, lanes) => {
   const project = testFilm(100, 50, 80);
   const logo = testItem(project, 'logo', { length: 0 });
   const [{ id }] = addItem(project, logo, { frame: 0, trackId: overlayTrack(seqOf(project)).id }) as [Clip];
   trim(project, id, 'end', 230 - clipById(seqOf(project), id)!.duration);
   setPip(seqOf(project), clipById(seqOf(project), id)!, { corner });
+  setFrame(clipById(seqOf(project), id)!, { zoom, x: 0.8 });
   addText(project, 'title-clean', 120, 30, 'title');
   toOverlay(project, main(project, 1).id);
   expect([lanesOf(project).Overlay, textTracks(seqOf(project)).map(layout)]).toEqual([overlay, lanes]);
