@@ -309,6 +309,11 @@ describe('a cross-fade', () => {
     expect(difference(await heard(meeting(hissing, goesOn, fields)), await heard(meeting(hissing, goesOn, null)))).toBeLessThan(5e-4);
   });
 
+  test('of the simple editor lets nothing be heard of a word that was made silent within a shot', async () => {
+    const silent = { ...hissing, inPoint: 140, effects: [effect('volume', { level: -96 })] };
+    expect(peakOf(await heard(meeting(hissing, silent, { movriOut: 'shot' }), 101, 200))).toBeLessThan(1e-4);
+  });
+
   test('leaves all in its place that lies behind it', async () => {
     const quieter = { speed: running({ rate: 1.5, maintainAudioPitch: false }), effects: [effect('volume', { level: moving([0, 0], [100, -20]) })] };
     const [joined, apart] = await Promise.all([meeting(hissing, quieter), meeting(hissing, quieter, null)].map((film) => heard(film, 112, 200)));

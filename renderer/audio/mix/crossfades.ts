@@ -31,12 +31,13 @@ const asSound = (clip: Clip): Clip => ({ ...clip, frameHold: undefined, sourceDu
 
 /**
  * One clip sounds on while the next one comes in, as far as its media goes. Dissolves of the simple editor bring back nothing of
- * what was cut away, neither seen nor heard, but nothing was where a sound simply goes on.
+ * what was cut away or made silent, neither seen nor heard, and leave a sound alone that simply goes on.
  */
 export function crossFade(transition: Transition | undefined, outgoing: Clip | undefined, incoming: Clip | undefined): CrossFade {
   const meet = outgoing && incoming && clipEnd(outgoing) === incoming.start;
-  const isOneSound = meet && goesOn(outgoing, incoming);
-  if (!transition || !meet || (transition.movriOut && !isOneSound)) return { before: 0, after: 0, transition };
+  if (!transition || !meet) return { before: 0, after: 0, transition };
+  const isOneSound = goesOn(outgoing, incoming);
+  if (transition.movriOut) return { before: 0, after: 0, transition: isOneSound ? undefined : transition };
   const { start, duration, cutAt } = transition;
   const before = Math.max(0, Math.min(cutAt - start, headHandle(asSound(incoming)), outgoing.duration));
   const after = Math.max(0, Math.min(start + duration - cutAt, tailHandle(asSound(outgoing)), incoming.duration));
