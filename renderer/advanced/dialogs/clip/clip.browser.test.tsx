@@ -62,10 +62,10 @@ test('a picture that was selected with its sound is slowed down alone where they
 });
 
 test('only what is touched changes, and OK alone changes nothing', async () => {
-  await showDialog('clip.speedDuration', onePair(0.996, 1004));
-  await expect.element(page.getByLabelText('Speed', { exact: true })).toHaveValue('100 %');
+  await showDialog('clip.speedDuration', onePair(2 / 3, 1500));
+  await expect.element(page.getByLabelText('Speed', { exact: true })).toHaveValue('66.67 %');
   await userEvent.keyboard('{Enter}');
-  expect([speeds('V1 0'), getState().history.undoLabel, getState().statusText]).toEqual([[[1004, 0.996]], undefined, 'Nothing was changed.']);
+  expect([speeds('V1 0'), getState().history.undoLabel, getState().statusText]).toEqual([[[1500, 2 / 3]], undefined, 'Nothing was changed.']);
 
   await showDialog('clip.speedDuration', (film) => { clipsOf(film)['V1 200']!.speed.rate = 2; });
   setSelection({ clipIds: ['V1 0', 'V1 200'] });
