@@ -54,6 +54,7 @@ const loadApplicationEarly = {
         ...chunks.map(({ fileName }) => link(fileName, { rel: 'modulepreload' })),
         ...[...styles].map((file) => link(file, { rel: 'preload', as: 'style' })),
         link(font, { rel: 'preload', as: 'font', type: 'font/woff2' }),
+        link('language', { rel: 'preload', as: 'fetch' }),
       ];
     },
   },

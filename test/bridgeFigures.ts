@@ -34,7 +34,7 @@ export async function bridgeFigures(): Promise<({ name: string; target: number }
   process.env.DISPLAY = display;
   const picture = new Uint8Array(PICTURE_BYTES);
   const shell = new DesktopShell({
-    origin: 'http://movri-app.localhost', profile, className: 'bench', routes: [serveApp(PAGES, async () => '{}')], permissions: [], openExternal: () => undefined,
+    origin: 'http://movri-app.localhost', profile, className: 'bench', routes: [serveApp(PAGES)], permissions: [], openExternal: () => undefined,
     devtools: false, graphicsCard: true,
   });
   try {

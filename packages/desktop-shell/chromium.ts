@@ -40,6 +40,11 @@ export interface ChromiumOptions {
   scale?: number;
 }
 
+/** Where Linux shows a graphics card: the kernel's own drivers, the maker's, and that of Windows below it. */
+const CARDS = ['/dev/dri', '/dev/nvidiactl', '/dev/dxg'];
+/** Without one, the browser starts three programs for it, one after another, before it draws anything. */
+const hasGraphicsCard = () => process.platform !== 'linux' || CARDS.some((device) => existsSync(device));
+
 /** `--test-type` hides the bar about rarely used switches. Chromium's sandbox does not work for root. */
 const QUIETLY: readonly string[] = ['--test-type', ...(process.getuid?.() === 0 ? ['--no-sandbox'] : [])];
 
@@ -61,7 +66,7 @@ function launchArguments({ profile, className, host, port, size, startPage, devt
     '--autoplay-policy=no-user-gesture-required',
     // Without a graphics card, pages still draw with WebGL. "Unsafe" is meant for pages of strangers.
     '--enable-unsafe-swiftshader',
-    ...(graphicsCard ? [] : ['--disable-gpu']),
+    ...(graphicsCard && hasGraphicsCard() ? [] : ['--disable-gpu']),
     ...(scale === undefined ? [] : [`--force-device-scale-factor=${scale}`]),
   ];
 }

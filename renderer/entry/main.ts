@@ -1,6 +1,5 @@
 import { catalogueOf, isPseudoLanguage, isRightToLeft, setLanguage } from '../../packages/app-core/i18n/translator';
 import { reportFault } from '../bridge/faults';
-import { invokeMain } from '../bridge/invoke';
 
 interface LoadedLanguage {
   language: string;
@@ -12,7 +11,7 @@ interface LoadedLanguage {
 /** Tables translate their texts when they load, so the language comes before everything else of the window. */
 async function loadLanguage(): Promise<void> {
   try {
-    const { language, messages, formats } = await invokeMain<LoadedLanguage>('i18n:load');
+    const { language, messages, formats } = await (await fetch('/language')).json() as LoadedLanguage;
     setLanguage(language, catalogueOf(messages), formats);
     document.documentElement.lang = isPseudoLanguage(language) ? 'en' : language;
     document.documentElement.dir = isRightToLeft(language) ? 'rtl' : 'ltr';

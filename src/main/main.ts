@@ -3,7 +3,7 @@ import path from 'node:path';
 import { configureCrashReports } from '../../packages/app-core/crashReports';
 import { allTurnsTaken } from '../../packages/app-core/files/turns';
 import { MediaFiles } from '../../packages/app-core/pages/media';
-import { serveApp } from '../../packages/app-core/pages/pageFiles';
+import { serveApp, serveJson } from '../../packages/app-core/pages/pageFiles';
 import { Uploads } from '../../packages/app-core/pages/uploads';
 import { userDataDir } from '../../packages/app-core/paths';
 import { SettingsStore } from '../../packages/app-core/settings/settingsStore';
@@ -82,7 +82,8 @@ const shell = new DesktopShell({
   routes: [
     async (...asked) => (await work).serveDecoded(...asked),
     media.serveMedia,
-    serveApp(PAGES, async () => (await work).firstAnswers()),
+    serveJson('/language', () => languages.load()),
+    serveApp(PAGES),
   ],
   sockets: { [UPLOAD_PATH]: uploads.receive },
   // The microphone for voice-overs, texts for the clipboard, and a screen that stays on while a film plays. Full screen needs no permission.

@@ -50,8 +50,6 @@ export interface Ground {
 /** What the program does for its windows. */
 export interface Work {
   answer: Answer;
-  /** What a page that loads now is given with its own text, as JSON. */
-  firstAnswers: () => Promise<string>;
   /** Media that only FFmpeg reads. */
   serveDecoded: Route;
   dialogs: Dialogs;
@@ -122,16 +120,7 @@ export async function createWork({
     updateRequests({ settings, updater, closeFlow, desktop }),
     services.handlers,
   ]);
-  const answersNow = async () => JSON.stringify({ 'i18n:load': await languages.load() });
-  // The first page finds them made.
-  let ready: Promise<string> | undefined = answersNow();
-  ready.catch(() => undefined);
   return {
-    firstAnswers: () => {
-      const answers = ready ?? answersNow();
-      ready = undefined;
-      return answers;
-    },
     answer: async (name, payload, from) => {
       // Only the editor can say whether its own work may be interrupted.
       if (name === 'update:safety') return windows.isEditor(from) ? updateSafety.answer(payload) : undefined;

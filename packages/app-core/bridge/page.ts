@@ -2,7 +2,6 @@ import { actLikeAProgram } from '../../desktop-shell/page/browserManners';
 import { HostConnection } from '../../desktop-shell/page/connection';
 import { followDragAreas } from '../../desktop-shell/page/dragAreas';
 import { followFiles, pathOf } from '../../desktop-shell/page/filePaths';
-import { ANSWERS } from './answers';
 import { isEventName } from './events';
 
 /**
@@ -12,7 +11,6 @@ import { isEventName } from './events';
 const connection = new HostConnection();
 const { platform, requests, devtools } = connection.start;
 const allowed: ReadonlySet<string> = new Set(requests);
-const known = JSON.parse(document.getElementById(ANSWERS)?.textContent ?? '{}') as Readonly<Record<string, unknown>>;
 
 followFiles(connection);
 followDragAreas(connection);
@@ -21,8 +19,7 @@ actLikeAProgram({ devtools, openExternal: (url) => connection.openExternal(url),
 const bridge = Object.freeze({
   platform,
   invoke: (name: string, payload?: unknown): Promise<unknown> => (
-    !allowed.has(name) ? Promise.reject(new Error(`channel not allowed: ${name}`))
-      : Object.hasOwn(known, name) ? Promise.resolve(known[name]) : connection.request(name, payload)
+    allowed.has(name) ? connection.request(name, payload) : Promise.reject(new Error(`channel not allowed: ${name}`))
   ),
   on: (event: string, listener: (payload: unknown) => void): (() => void) => (
     isEventName(event) ? connection.on(event, listener) : () => undefined

@@ -1,9 +1,8 @@
 import { createReadStream } from 'node:fs';
-import { readFile, stat } from 'node:fs/promises';
+import { stat } from 'node:fs/promises';
 import path from 'node:path';
 import { pipeline } from 'node:stream';
 import type { Route } from '../../desktop-shell/privateOrigin';
-import { ANSWERS } from '../bridge/answers';
 import { policyOf } from './policy';
 
 const TYPES: Readonly<Record<string, string>> = {
@@ -26,26 +25,27 @@ function appFile(url: URL, folder: string): string | null {
   return file.startsWith(root + path.sep) && !relative.includes('\0') ? file : null;
 }
 
-/** The answers lie in the page as data, which no browser runs. */
-async function withAnswers(file: string, answers: string): Promise<Buffer> {
-  const [page, end] = (await readFile(file, 'utf8')).split(/(?=<\/body>)/);
-  return Buffer.from(`${page}<script type="application/json" id="${ANSWERS}">${answers.replaceAll('<', '\\u003c')}</script>${end}`);
+/** Serves what the program knows, as JSON, at one address. */
+export function serveJson(address: string, answer: () => Promise<unknown>): Route {
+  return async (_, url, reply) => {
+    if (url.pathname !== address) return false;
+    const text = Buffer.from(JSON.stringify(await answer()));
+    reply.writeHead(200, { 'Content-Type': TYPES['.json'], 'Content-Length': text.length, 'X-Content-Type-Options': 'nosniff', 'Cache-Control': 'no-store' });
+    reply.end(text);
+    return true;
+  };
 }
 
-/**
- * Serves the built pages. `answers` are what a page is given with its own text, so that it needn't wait for them: a record
- * by request, as JSON.
- */
-export function serveApp(folder: string, answers: () => Promise<string>): Route {
+/** Serves the built pages. */
+export function serveApp(folder: string): Route {
   return async (_, url, reply) => {
     const file = appFile(url, folder);
     const facts = file ? await stat(file).catch(() => null) : null;
     if (!file || !facts?.isFile()) return false;
     const extension = path.extname(file).toLowerCase();
-    const page = extension === '.html' ? await withAnswers(file, await answers()) : null;
     reply.writeHead(200, {
       'Content-Type': TYPES[extension] ?? 'application/octet-stream',
-      'Content-Length': page?.length ?? facts.size,
+      'Content-Length': facts.size,
       'Content-Security-Policy': policyOf(url.pathname),
       'X-Content-Type-Options': 'nosniff',
       // The one permission that the browser would ask a person for whatever it was told.
@@ -53,8 +53,7 @@ export function serveApp(folder: string, answers: () => Promise<string>): Route 
       // The names of built files change with their content.
       'Cache-Control': url.pathname.startsWith('/assets/') ? 'max-age=31536000, immutable' : 'no-cache',
     });
-    if (page) reply.end(page);
-    else pipeline(createReadStream(file), reply, () => undefined);
+    pipeline(createReadStream(file), reply, () => undefined);
     return true;
   };
 }

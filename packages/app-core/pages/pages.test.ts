@@ -8,7 +8,7 @@ import { WebSocket } from 'ws';
 import { PrivateOrigin } from '../../desktop-shell/privateOrigin';
 import { isAllowedExternal } from './external';
 import { MediaFiles } from './media';
-import { serveApp } from './pageFiles';
+import { serveApp, serveJson } from './pageFiles';
 import { Uploads } from './uploads';
 
 const ORIGIN = 'http://movri-app.localhost';
@@ -17,7 +17,7 @@ const pages = path.join(folder, 'pages');
 const film = path.join(folder, 'Mein Film & 1.MP4');
 const media = new MediaFiles(ORIGIN);
 const uploads = new Uploads();
-const origin = new PrivateOrigin(ORIGIN, [media.serveMedia, serveApp(pages, async () => '{"first":"</script><b>"}')], { '/upload': uploads.receive });
+const origin = new PrivateOrigin(ORIGIN, [media.serveMedia, serveJson('/language', async () => ({ Übergang: 'Fondu' })), serveApp(pages)], { '/upload': uploads.receive });
 
 beforeAll(async () => {
   mkdirSync(path.join(pages, 'assets'), { recursive: true });
@@ -62,10 +62,10 @@ test.each([
   expect(await ask('/', headers)).toMatchObject({ status: 403, body: Buffer.alloc(0) });
 });
 
-test('pages carry the policy and their first answers, and only files of their folder are served', async () => {
+test('pages carry the policy, and only files of their folder are served', async () => {
   const page = await ask('/');
-  const [, answers] = /^<body>the page<script type="application\/json" id="answers">([^<]*)<\/script><\/body>$/.exec(page.body.toString()) ?? [];
-  expect(JSON.parse(answers ?? '')).toEqual({ first: '</script><b>' });
+  expect(page.body.toString()).toBe('<body>the page</body>');
+  expect(JSON.parse((await ask('/language')).body.toString())).toEqual({ Übergang: 'Fondu' });
   expect(page.headers['content-security-policy']).toBe(
     "default-src 'self'; script-src 'self'; style-src 'self' 'unsafe-inline'; img-src 'self' data: blob:; media-src 'self' blob:; "
     + "font-src 'self'; connect-src 'self'; object-src 'none'; base-uri 'none'; frame-ancestors 'none'; form-action 'none'",

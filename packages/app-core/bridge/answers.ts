@@ -1,2 +1,0 @@
-/** The element of a page that holds the answers to its first requests. */
-export const ANSWERS = 'answers';
