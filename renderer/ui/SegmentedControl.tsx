@@ -19,10 +19,12 @@ export interface SegmentedControlProps<Value> {
 function shareRows(choices: HTMLElement | null): (() => void) | undefined {
   if (!choices) return undefined;
   const look = () => {
-    choices.style.removeProperty('--columns');
+    delete choices.dataset.rows;
     const tops = [...choices.children].map((choice) => (choice as HTMLElement).offsetTop);
     const rows = new Set(tops).size;
-    if (rows > 1) choices.style.setProperty('--columns', String(Math.ceil(tops.length / rows)));
+    if (rows === 1) return;
+    choices.dataset.rows = String(rows);
+    choices.style.setProperty('--columns', String(Math.ceil(tops.length / rows)));
   };
   look();
   let next = 0;
