@@ -1,6 +1,6 @@
 import { markMessage } from '../../../packages/app-core/i18n/translator';
 import type { Keyframe } from '../../../src/core/model/animation';
-import { interpolateKeyframes } from '../../../src/core/model/keyframes';
+import { interpolateKeyframes, thinned } from '../../../src/core/model/keyframes';
 import type { AutomationMode, Track } from '../../../src/core/model/sequence';
 import { forReading } from '../../model/timeline/reading';
 
@@ -52,23 +52,9 @@ const UNHEARD = 0.1;
 
 /** The points without those of a movement, from one time to another, that lie on the line between others. */
 export function thinnedPoints(points: readonly Keyframe[], from: number, to: number): Keyframe[] {
-  const moved = points.filter(({ time }) => time >= from && time <= to);
-  if (moved.some(({ interpolation }) => interpolation !== 'linear')) return [...points];
-  const kept = new Set([moved[0], moved.at(-1)]);
-  let start = moved[0];
-  /** The slopes from the start that pass all points since then. */
-  let [least, most] = [-Infinity, Infinity];
-  for (const [at, { time, value }] of moved.entries()) {
-    if (!start || at === 0) continue;
-    const slopeTo = (level: number) => (level - Number(start!.value)) / (time - start!.time);
-    if (slopeTo(Number(value)) < least || slopeTo(Number(value)) > most) {
-      start = moved[at - 1]!;
-      kept.add(start);
-      [least, most] = [-Infinity, Infinity];
-    }
-    [least, most] = [Math.max(least, slopeTo(Number(value) - UNHEARD)), Math.min(most, slopeTo(Number(value) + UNHEARD))];
-  }
-  return points.filter((point) => kept.has(point) || point.time < from || point.time > to);
+  const isMoved = ({ time }: Keyframe) => time >= from && time <= to;
+  const kept = new Set(thinned(points.filter(isMoved), UNHEARD));
+  return points.filter((point) => kept.has(point) || !isMoved(point));
 }
 
 /**

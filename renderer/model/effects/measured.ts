@@ -2,7 +2,7 @@ import type { Keyframe } from '../../../src/core/model/animation';
 import { staticParam } from '../../../src/core/model/animation';
 import type { Clip } from '../../../src/core/model/clip';
 import type { EffectInstance, Mask } from '../../../src/core/model/effects';
-import { isAnimatedParam, keysOf } from '../../../src/core/model/keyframes';
+import { isAnimatedParam, keysOf, thinned } from '../../../src/core/model/keyframes';
 import { NAMES } from '../simple/effects';
 import { sourceStart } from '../time/clipSpeed';
 import { SLACK } from '../time/moment';
@@ -57,22 +57,27 @@ export function retime(clip: Clip, change: (time: number) => number): void {
   changeMeasured(clip, (keyframes) => keyframes.map((key) => ({ ...key, time: change(key.time) })).sort((a, b) => a.time - b.time));
 }
 
-/** Frames around a piece of a clip for which it keeps keyframes, so that it can be made longer again. */
+/** Frames around a piece of a clip for which it keeps every keyframe, so that it can be made longer again. */
 const HANDLE = 300;
-/** The same for masks: a face that one hides would come out unnoticed. */
-const MASK_HANDLE = 1800;
+/** How far a mask may stray beyond them, in shares of the frame: a pixel or two. */
+const STRAY = 0.001;
 
-/** Those keyframes that a piece [from, to) of a clip needs: its own, some frames around it, and the next one on either side. */
-export function keyframesAround<Key extends Keyframe>(keyframes: readonly Key[], from: number, to: number, handle = HANDLE): Key[] {
+/**
+ * Those keyframes that a piece [from, to) of a clip needs: its own, some frames around it, and the next one on either side. A mask
+ * keeps the rest of its way in few keyframes: the face that it hides would come out unnoticed where the piece is made much longer.
+ */
+export function keyframesAround<Key extends Keyframe>(keyframes: readonly Key[], from: number, to: number, isMask: boolean): Key[] {
   const sorted = keyframes.every((key, i) => i === 0 || keyframes[i - 1]!.time <= key.time) ? keyframes : [...keyframes].sort((a, b) => a.time - b.time);
-  const first = sorted.findLastIndex(({ time }) => time <= from - handle);
-  const last = sorted.findIndex(({ time }) => time >= to + handle);
-  return sorted.slice(Math.max(0, first), last < 0 ? undefined : last + 1);
+  const first = Math.max(0, sorted.findLastIndex(({ time }) => time <= from - HANDLE));
+  const last = sorted.findIndex(({ time }) => time >= to + HANDLE);
+  const end = last < 0 ? sorted.length : last + 1;
+  const far = (part: readonly Key[]) => (isMask ? thinned(part, STRAY) : []);
+  return [...far(sorted.slice(0, first)), ...sorted.slice(first, end), ...far(sorted.slice(end))];
 }
 
 /** Leaves a piece of a clip what was measured around it: hundreds of pieces of one stabilised clip would otherwise hold all of it each. */
 export const forgetFarPictures = (piece: Clip): void =>
-  changeMeasured(piece, (keyframes, isMask) => keyframesAround(keyframes, 0, piece.duration, isMask ? MASK_HANDLE : HANDLE));
+  changeMeasured(piece, (keyframes, isMask) => keyframesAround(keyframes, 0, piece.duration, isMask));
 
 /** Keeps what was marked and measured on a clip's pictures with them when they come so many frames earlier in the clip. */
 export function followPictures(clip: Clip, frames: number): void {

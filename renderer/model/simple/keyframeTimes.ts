@@ -9,7 +9,7 @@ import { TIME_REMAPPING } from '../time/speedRamp';
 import { forReading } from '../timeline/reading';
 import { NAMES } from './effects';
 
-type Change = (keyframes: readonly Keyframe[]) => Keyframe[];
+type Change = (keyframes: readonly Keyframe[], isMask: boolean) => Keyframe[];
 
 /** Changes the lists of keyframes of a clip's effects and their masks. `which` leaves out effects or masks. */
 function changeKeyframes(clip: Clip, change: Change, which: (effect: EffectInstance, mask?: Mask) => boolean): void {
@@ -19,12 +19,12 @@ function changeKeyframes(clip: Clip, change: Change, which: (effect: EffectInsta
     if (now.effectId === TIME_REMAPPING) continue;
     for (const [id, stored] of which(now) ? Object.entries(now.params) : []) {
       if (!isAnimatedParam(stored) || !stored.keyframes?.length) continue;
-      clip.effects[i]!.params[id] = { ...stored, keyframes: change(stored.keyframes) };
+      clip.effects[i]!.params[id] = { ...stored, keyframes: change(stored.keyframes, false) };
     }
     for (const [k, mask] of (now.masks ?? []).entries()) {
       const offset = mask.keyframes?.offset;
       if (!offset?.length || !which(now, mask)) continue;
-      clip.effects[i]!.masks![k]!.keyframes = { offset: change(offset) as Keyframe<number[]>[] };
+      clip.effects[i]!.masks![k]!.keyframes = { offset: change(offset, true) as Keyframe<number[]>[] };
     }
   }
 }
@@ -63,11 +63,9 @@ export function stretchAnimation(clip: Clip, factor: number): void {
 }
 
 /**
- * Leaves a piece of a clip the keyframes that it needs: those of the piece [from, to), some frames around it, and the
- * next one on either side. Hundreds of pieces of one stabilised clip would otherwise keep all of them each. The piece
- * then counts them from its own start. The lists are frozen: an edit copies everything new that isn't, each time it looks
- * at its draft.
+ * Leaves a piece [from, to) of a clip the keyframes that it needs, which it then counts from its own start. The lists are frozen: an
+ * edit copies everything new that isn't, each time it looks at its draft.
  */
 export function cutKeyframes(clip: Clip, from: number, to: number): void {
-  changeKeyframes(clip, (keys) => freeze(keyframesAround(keys, from, to).map((key) => ({ ...key, time: key.time - from })), true), () => true);
+  changeKeyframes(clip, (keys, isMask) => freeze(keyframesAround(keys, from, to, isMask).map((key) => ({ ...key, time: key.time - from })), true), () => true);
 }

@@ -8,6 +8,7 @@ import { evalParam, interpolateKeyframes } from '../../../src/core/model/keyfram
 import { rational } from '../../../src/core/time/rational';
 import { createMask } from '../../render/masks/mask';
 import { newEffect } from '../effects/effects';
+import { splitClip } from '../simple/pieces';
 import { addEditAllTracks } from './addEdit';
 import { clearRange, insertGap, partWithin, shiftMarkers, splitClipAt } from './cutting';
 import type { EditContext } from './edit';
@@ -85,13 +86,20 @@ test('pieces of a stabilised clip keep what was measured around them, not each o
   expect(seen.filter(([frame, value]) => frame >= 0 && frame < 5000 && value !== Math.sin(frame))).toEqual([]);
 });
 
-test('a face stays hidden when a piece of its clip is made longer again by half a minute', () => {
-  const offset = Array.from({ length: 5000 }, (_, time) => ({ time, value: [time, 0], interpolation: 'linear' as const }));
+test.each([
+  ['the advanced editor', (film: EditContext, frame: number) => addEditAllTracks(film, frame)],
+  ['the simple editor', ({ project, sequence: { videoTracks: [track] } }: EditContext, frame: number) => splitClip(project, track!, clipAt(track!, frame)!, frame)],
+])('in %s a face stays hidden however long a piece of its clip is made again, and the way there takes little room', (_, cut) => {
+  const way = Array.from({ length: 9000 }, (_frame, time) => [0.2 * Math.sin(time / 50), 0.0003 * Math.cos(time * time)]);
+  const offset = way.map((value, time) => ({ time, value, interpolation: 'linear' as const }));
   const effect = { ...newEffect('gaussian-blur'), masks: [{ ...createMask('ellipse'), tracked: true, keyframes: { offset } }] };
-  const [track] = testTimeline({ V1: [testClip(0, 5000, { effects: [effect] })] }).sequence.videoTracks;
-  const [left, right] = splitClipAt(track!, track!.clips[0]!, 2000)!;
-  const wayOf = ({ effects: [own] }: Clip) => own!.masks![0]!.keyframes!.offset!;
-  expect([interpolateKeyframes(wayOf(left), 2900), interpolateKeyframes(wayOf(right), -900)]).toEqual([[2900, 0], [1100, 0]]);
+  const film = testTimeline({ V1: [testClip(0, way.length, { effects: [effect] })] });
+  for (let frame = 300; frame < way.length; frame += 300) cut(film, frame);
+  const pieces = film.sequence.videoTracks[0]!.clips.map(({ start, effects: [own] }) => ({ start, keys: own!.masks![0]!.keyframes!.offset! }));
+  expect(Math.max(...pieces.map(({ keys }) => keys.length))).toBeLessThan(2000);
+  const strays = pieces.flatMap(({ start, keys }) => way.flatMap((place, frame) => (
+    interpolateKeyframes(keys, frame - start)!.map((value, axis) => Math.abs(value - place[axis]!)))));
+  expect([pieces.length, strays.reduce((most, stray) => Math.max(most, stray)) < 0.002]).toEqual([30, true]);
 });
 
 test('closing a cleared range moves later clips and drops the transitions that reach into it', () => {

@@ -113,6 +113,31 @@ export function interpolateKeyframes<V extends ParamValue>(
   return blendValues(a.value, b.value, segmentShare(a, b, (time - a.time) / (b.time - a.time))) as V;
 }
 
+/** As few of the keyframes as lead past all others at no more than `slack`, if none eases or holds. */
+export function thinned<Key extends Keyframe>(keyframes: readonly Key[], slack: number): Key[] {
+  let [start] = keyframes;
+  if (!start || keyframes.some(({ interpolation }) => interpolation !== 'linear')) return [...keyframes];
+  const kept = [start];
+  const axes = [start.value].flat().map((_, axis) => axis);
+  /** For each number, the slopes from the start that pass all keyframes since then. */
+  let [least, most]: [number[], number[]] = [[], []];
+  const numberAt = ({ value }: Key, axis: number) => Number(Array.isArray(value) ? value[axis] : value);
+  for (const [at, key] of keyframes.entries()) {
+    if (at === 0) continue;
+    const slopeTo = (axis: number, beside = 0) => (numberAt(key, axis) + beside - numberAt(start!, axis)) / (key.time - start!.time);
+    if (axes.some((axis) => slopeTo(axis) < least[axis]! || slopeTo(axis) > most[axis]!)) {
+      start = keyframes[at - 1]!;
+      kept.push(start);
+      [least, most] = [[], []];
+    }
+    for (const axis of axes) {
+      least[axis] = Math.max(least[axis] ?? -Infinity, slopeTo(axis, -slack));
+      most[axis] = Math.min(most[axis] ?? Infinity, slopeTo(axis, slack));
+    }
+  }
+  return keyframes.length > 1 ? [...kept, keyframes.at(-1)!] : kept;
+}
+
 export function isAnimatedParam(param: StoredParam | undefined): param is AnimatedParam {
   return typeof param === 'object' && param !== null && !Array.isArray(param) && 'value' in param;
 }
