@@ -39,16 +39,16 @@ export const isAroundPicture = ({ effectId, masks }: EffectInstance): boolean =>
 /** They cut or project the frame as it lies, by settings that are mere numbers. */
 const BY_NUMBERS: ReadonlySet<string> = new Set(['rounded-crop', 'roughen-edges', 'vr-projection', 'vr-plane-to-sphere', 'vr-rotate-sphere']);
 
-/** Whether a grade by nodes is limited to a place. */
-const hasWindow = (effect: EffectInstance): boolean => effect.effectId === 'node-grade'
-  && graphOf(effect).nodes.some(({ id }) => evalNumberParam(effect.params[nodeParamKey(id, 'wShape')]) > 0.5);
+/** The nodes of a grade that are limited to a place. */
+export const windowNodes = (effect: EffectInstance): string[] => (effect.effectId !== 'node-grade' ? []
+  : graphOf(effect).nodes.map(({ id }) => id).filter((id) => evalNumberParam(effect.params[nodeParamKey(id, 'wShape')]) > 0.5));
 
 /** Whether an effect belongs to places of the picture. A motion takes along what it does there, such as the blur over a face. */
 export function isOnPicture(effect: EffectInstance): boolean {
   const { effectId, masks } = effect;
   // Texts have to be read, also where the picture is enlarged.
   if (effectId === 'motion' || isTextEffect(effect) || actsOnSource(effect)) return false;
-  if (masks?.length || hasWindow(effect)) return true;
+  if (masks?.length || windowNodes(effect).length > 0) return true;
   const { geometric = false, params = [] } = effectById(effectId) ?? {};
   return !AROUND_PICTURE.has(effectId) && (geometric || BY_NUMBERS.has(effectId) || params.some(({ type }) => type === 'point'));
 }

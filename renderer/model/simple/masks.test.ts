@@ -71,6 +71,20 @@ test.each<[string, (project: Project) => void, number, [number, number]]>([
   expect(['horizontalBlocks', 'verticalBlocks'].map((id) => evalNumberParam(mosaic.params[id], 0))).toEqual(blocks.map((count) => expect.closeTo(count, 6)));
 });
 
+test.each<[string, (project: Project, clip: Clip) => void, Record<string, number>]>([
+  ['upright', (project) => setShape(project, 1080, 1920, '9:16'), { n1_wX: 0.2, n1_wY: 0.5 - 0.1 * SMALL, n1_wRx: 0.1, n1_wRy: 0.3 * SMALL, n1_wAngle: 30 }],
+  ['mirrored', onClip((clip) => setFrame(clip, { flipH: true })), { n1_wX: 0.8, n1_wY: 0.4, n1_wRx: 0.1, n1_wRy: 0.3, n1_wAngle: -30 }],
+  ['turned and zoomed', onClip((clip) => setFrame(clip, { rotation: 45, zoom: 200 })), { n1_wRx: 0.2, n1_wRy: 0.6, n1_wAngle: -15 }],
+])('a window of Color Nodes lights the same part of a picture that is %s', (_, change, lit) => {
+  const project = newProject('Film', '16:9');
+  const [clip] = addItem(project, testItem(project, 'a'));
+  const grade = newEffect('node-grade');
+  Object.assign(grade.params, { n1_wShape: 1, n1_wX: 0.2, n1_wY: 0.4, n1_wRx: 0.1, n1_wRy: 0.3, n1_wAngle: 30 });
+  clip!.effects.push(newEffect('motion'), grade);
+  change(project, clip!);
+  expect(grade.params).toMatchObject(Object.fromEntries(Object.entries(lit).map(([id, value]) => [id, expect.closeTo(value, 6)])));
+});
+
 test('a mask stays on a picture that moves to follow the action, in another shape and once it is seen whole', () => {
   const project = newProject('Film', '1:1');
   const [clip] = addItem(project, testItem(project, 'a'));

@@ -1,24 +1,25 @@
 import { current, freeze, isDraft } from 'immer';
+import { nodeDefaults, nodeParamKey } from '../../../src/core/catalogue/gradeParams';
 import type { Keyframe } from '../../../src/core/model/animation';
 import type { Clip } from '../../../src/core/model/clip';
 import { deepCopy } from '../../../src/core/model/copy';
 import type { EffectInstance, Mask } from '../../../src/core/model/effects';
 import type { LayerSide } from '../../../src/core/model/frameGraph';
-import { interpolateKeyframes, keysOf } from '../../../src/core/model/keyframes';
+import { evalNumberParam, interpolateKeyframes, keysOf } from '../../../src/core/model/keyframes';
 import type { Project } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
 import { blurAsBefore } from '../effects/blurring';
-import { drawnMasks } from '../effects/effects';
+import { animated, drawnMasks } from '../effects/effects';
 import { heldEffect } from '../effects/heldEffect';
 import { isMeasured } from '../effects/measured';
-import { actsOnSource } from '../effects/stages';
+import { actsOnSource, windowNodes } from '../effects/stages';
 import { clipSide } from '../frameGraph/buildFrameGraph';
 import { isAdjustmentLayer } from '../frameGraph/effects';
 import type { FrameSize } from '../frameGraph/frameShape';
 import { fullFrame } from '../frameGraph/frameShape';
 import { placesPicture, sourcePlacement } from '../frameGraph/layout';
 import type { FrameShape } from '../frameGraph/placement';
-import { placeInFrame, placeInPicture } from '../frameGraph/placement';
+import { aspectOf, placeInFrame, placeInPicture } from '../frameGraph/placement';
 import { isSame } from '../store/isSame';
 import { overlap } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
@@ -36,8 +37,9 @@ interface Lying {
   times: Pick<Clip, 'duration' | 'frameHold' | 'inPoint' | 'speed'>;
 }
 
-/** The effects whose masks lie over the frame. Those of an effect on the source lie on the picture itself. */
-const maskedEffects = ({ effects }: Clip): EffectInstance[] => effects.filter((effect) => drawnMasks(effect).length > 0 && !actsOnSource(effect));
+/** The effects whose masks, or a grade's windows, lie over the frame. Those of an effect on the source lie on the picture itself. */
+const maskedEffects = ({ effects }: Clip): EffectInstance[] =>
+  effects.filter((effect) => (drawnMasks(effect).length > 0 || windowNodes(effect).length > 0) && !actsOnSource(effect));
 
 /** An effect as it is now, whatever changes. What an edit hasn't touched is the same record each time. */
 const asItIs = (effect: EffectInstance): EffectInstance => freeze(isDraft(effect) ? current(effect) : deepCopy(effect), true);
@@ -156,9 +158,31 @@ function carryShape(mask: Mask, { bring, times, bringAt }: Move): void {
   } else if (offset.length > 0) mask.keyframes = { offset: offset.map((key) => ({ ...key, value: carried(key.time, key.value) })) };
 }
 
-/** Moves masks of an effect with the picture that they lie on. */
-function carryMasks(effect: EffectInstance, before: Lying | undefined, now: Lying | undefined, masks = drawnMasks(effect)): void {
-  if (!before || !now || masks.length === 0 || !isCarried(before, now)) return;
+/** Moves the window of a node, which is told by its middle, two radii and an angle. `shape`, `shapeNow`: how wide the frames are seen. */
+function carryWindow({ params }: EffectInstance, node: string, { times, bringAt }: Move, shape: number, shapeNow: number): void {
+  const usual = nodeDefaults(node);
+  const keys = (['wX', 'wY', 'wRx', 'wRy', 'wAngle'] as const).map((id) => nodeParamKey(node, id));
+  const placeAt = (time: number) => {
+    const [x, y, across, down, degrees] = keys.map((key) => evalNumberParam(params[key], time, usual[key])) as [number, number, number, number, number];
+    const angle = degrees * Math.PI / 180;
+    const middle = bringAt(time)([x, y]);
+    const [right, below] = minus(bringAt(time)([x + down * Math.sin(angle) / shape, y + down * Math.cos(angle)]), middle);
+    const downNow = Math.hypot(right * shapeNow, below);
+    return [...middle, across * shape / shapeNow * downNow / down, downNow, Math.atan2(right * shapeNow, below) * 180 / Math.PI];
+  };
+  const own = keys.flatMap((key) => straightTimes(keysOf(params[key])));
+  const places = [...new Set([...times, ...own])].sort((a, b) => a - b).map((time) => [time, placeAt(time)] as const);
+  const standing = placeAt(0);
+  for (const [i, key] of keys.entries()) {
+    params[key] = places.length > 0 ? animated(...places.map(([time, place]): [number, number] => [time, place[i]!])) : standing[i]!;
+  }
+}
+
+/** Moves masks of an effect, and the windows of its nodes, with the picture that they lie on. */
+function carryMasks(effect: EffectInstance, before: Lying | undefined, now: Lying | undefined, which: 'all' | 'tracked' = 'all'): void {
+  const masks = drawnMasks(effect).filter((mask) => which === 'all' || isMeasured(effect, mask));
+  const nodes = which === 'all' ? windowNodes(effect) : [];
+  if (!before || !now || masks.length + nodes.length === 0 || !isCarried(before, now)) return;
   const move = moveOf(before, now);
   const isMoving = move.times.length > 0;
   const pixels = ({ frame: { width, height } }: Lying) => width * height;
@@ -167,6 +191,7 @@ function carryMasks(effect: EffectInstance, before: Lying | undefined, now: Lyin
   const isFollowing = isMoving && [before, now].some(({ side }) => side.effects.some((other) => isMeasured(other)));
 
   blurAsBefore(effect, enlarged, now.frame.width / before.frame.width, now.frame.height / before.frame.height);
+  for (const node of nodes) carryWindow(effect, node, move, aspectOf(before.frame), aspectOf(now.frame));
   for (const mask of masks) {
     carryShape(mask, move);
     mask.feather *= enlarged;
@@ -192,14 +217,14 @@ export const maskedPictures = (project: Project): Clip[] =>
   maskedClips(project).flatMap(({ sequence, clip }) => pictureUnder(project, sequence, clip) ?? []);
 
 function keepMasks<Result>(
-  project: Project, placed: readonly PlacedClip[], change: () => Result, masksOf: (effect: EffectInstance) => Mask[] = drawnMasks,
+  project: Project, placed: readonly PlacedClip[], change: () => Result, which?: 'tracked',
 ): Result {
   const masked = placed.flatMap(({ sequence, clip }) => maskedEffects(clip).map((effect) => (
     { sequence, clip, id: effect.id, before: lyingUnder(project, sequence, clip, effect) })));
   const result = change();
   for (const { sequence, clip, id, before } of masked) {
     const effect = clip.effects.find((present) => present.id === id);
-    if (effect) carryMasks(effect, before, lyingUnder(project, sequence, clip, effect), masksOf(effect));
+    if (effect) carryMasks(effect, before, lyingUnder(project, sequence, clip, effect), which);
   }
   return result;
 }
@@ -210,7 +235,7 @@ export const underMasks = <Result>(project: Project, clips: readonly Clip[], cha
 
 /** The same for masks that follow something in a clip's picture. Others stay where they lie over the frame. */
 export const underTrackedMasks = <Result>(project: Project, placed: PlacedClip, change: () => Result): Result =>
-  keepMasks(project, [placed], change, (effect) => drawnMasks(effect).filter((mask) => isMeasured(effect, mask)));
+  keepMasks(project, [placed], change, 'tracked');
 
 /** The same for a change of the frame itself, or of all that lies in it. Other sequences may show the film, too. */
 export const underAllMasks = <Result>(project: Project, change: () => Result): Result => keepMasks(project, maskedClips(project), change);
