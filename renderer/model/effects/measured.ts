@@ -3,8 +3,11 @@ import { staticParam } from '../../../src/core/model/animation';
 import type { Clip } from '../../../src/core/model/clip';
 import type { EffectInstance, Mask } from '../../../src/core/model/effects';
 import { isAnimatedParam, keysOf, thinned } from '../../../src/core/model/keyframes';
+import type { Project } from '../../../src/core/model/project';
+import type { Sequence } from '../../../src/core/model/sequence';
 import { NAMES } from '../simple/effects';
 import { sourceStart } from '../time/clipSpeed';
+import { sourceRate } from '../time/itemTime';
 import { SLACK } from '../time/moment';
 import { hasSpeedRamp, playedExactly, rampPosition, rampTime, TIME_REMAPPING } from '../time/speedRamp';
 import { forReading } from '../timeline/reading';
@@ -52,9 +55,9 @@ function changeMeasured(clip: Clip, change: <Key extends Keyframe>(keyframes: re
 }
 
 /** Gives the markers of a clip and what was measured on its pictures other times. */
-export function retime(clip: Clip, change: (time: number) => number): void {
+export function retime(clip: Clip, change: (time: number) => number, changeMeasures = change): void {
   retimeMarkers(clip, change);
-  changeMeasured(clip, (keyframes) => keyframes.map((key) => ({ ...key, time: change(key.time) })).sort((a, b) => a.time - b.time));
+  changeMeasured(clip, (keyframes) => keyframes.map((key) => ({ ...key, time: changeMeasures(key.time) })).sort((a, b) => a.time - b.time));
 }
 
 /** Frames around a piece of a clip for which it keeps every keyframe, so that it can be made longer again. */
@@ -88,19 +91,30 @@ export function followPictures(clip: Clip, frames: number): void {
 const playedFrom = (clip: Clip): number =>
   (clip.speed.reverse ? -sourceStart(clip) - playedExactly(clip) : sourceStart(clip));
 
-/** At which time of a clip a picture is seen now that was seen at a time of it `before`, whatever became of its source, speed, ramp and direction. */
-export function seenNow(clip: Clip, before: Clip): (time: number) => number {
+/** How long each picture of a clip's file lasts, in frames of the film's time. Quick cameras take several in one. */
+export function pictureLength({ items }: Project, { settings: { timebase } }: Sequence, { itemId = '' }: Clip): number {
+  const rate = sourceRate(items[itemId], timebase);
+  return Math.min(1, timebase.num * rate.den / (timebase.den * rate.num));
+}
+
+/**
+ * At which time of a clip a picture is seen now that was seen at a time of it `before`, whatever became of its source, speed, ramp and
+ * direction. `length`: how long each picture lasts, where it isn't all that a frame passes.
+ */
+export function seenNow(clip: Clip, before: Clip, length = Infinity): (time: number) => number {
   const isTurned = clip.speed.reverse !== before.speed.reverse;
   return (time) => {
     // Played the other way, a picture begins where it ended.
-    const place = playedFrom(before) + rampPosition(before, isTurned ? time + 1 : time);
+    const passed = rampPosition(before, time);
+    const place = playedFrom(before) + (isTurned ? Math.min(rampPosition(before, time + 1), passed + length) : passed);
     const now = rampTime(clip, (isTurned ? -place : place) - playedFrom(clip));
     return Math.abs(now - time) < SLACK ? time : now;
   };
 }
 
 /** Keeps what was marked and measured on a clip's pictures with them, now that it shows them at other times than `before`. */
-export const followSource = (clip: Clip, before: Clip): void => retime(clip, seenNow(clip, before));
+export const followSource = (clip: Clip, before: Clip, length?: number): void =>
+  retime(clip, seenNow(clip, before), seenNow(clip, before, length));
 
 /** The same for clips that show the same pictures at the same speed, wherever they lie. */
 export function picturesOf(clip: Clip): string {

@@ -14,8 +14,6 @@ const offAt = (fps: number, picture: number): number => (fps > 30 ? picture : pi
 test.each([24, 25, 30, 60, 120].flatMap((fps) => [0.25, 0.5, 1.5, 2].map((rate) => [fps, rate] as const)))(
   'a steadied film of %i frames a second stays steady at %f times its speed, also backwards', (fps, rate) => {
     for (const reverse of [false, true]) {
-      // Turned round, all pictures of a quick camera are off by the same moment.
-      const moment = reverse ? Math.max(0, fps / 30 - 1) : 0;
       const project = testFilm();
       addItem(project, testItem(project, 'shaky', { length: 60, fps }));
       const sequence = seqOf(project);
@@ -28,7 +26,7 @@ test.each([24, 25, 30, 60, 120].flatMap((fps) => [0.25, 0.5, 1.5, 2].map((rate) 
       const wrong = frames.flatMap((frame) => {
         const { source, effects, clipTime } = buildFrameGraph(project, sequence, frame).layers[0]!;
         const [off, corrected] = [offAt(fps, source.sourceFrame), evalNumberParam(effects[0]!.params.offsetX, clipTime)];
-        return Math.abs(off - corrected) > moment + 0.01 ? [[frame, source.sourceFrame, off, corrected]] : [];
+        return Math.abs(off - corrected) > 0.01 ? [[frame, source.sourceFrame, off, corrected]] : [];
       });
       expect([reverse, wrong]).toEqual([reverse, []]);
     }

@@ -1,7 +1,7 @@
 import type { Clip, ClipSpeed } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
 import type { Track } from '../../../src/core/model/sequence';
-import { followSource } from '../effects/measured';
+import { followSource, pictureLength } from '../effects/measured';
 import { isStill } from '../media/media';
 import { sourceSpan } from '../time/clipSpeed';
 import { hasSpeedRamp, quickenRamp } from '../time/speedRamp';
@@ -115,9 +115,12 @@ export interface SpeedOptions {
 const SLOWEST = 0.1;
 const FASTEST = 10;
 
-/** Plays the same source at another speed, never more of it than there is. A speed ramp keeps its shape. */
+/**
+ * Plays the same source at another speed, never more of it than there is. A speed ramp keeps its shape. `picture`: how long each one of
+ * the source lasts.
+ */
 function changeSpeed(
-  clip: Clip, rate: number, { keepPitch = clip.speed.maintainAudioPitch, reverse = clip.speed.reverse }: SpeedOptions,
+  clip: Clip, rate: number, picture: number, { keepPitch = clip.speed.maintainAudioPitch, reverse = clip.speed.reverse }: SpeedOptions,
 ): void {
   const isBent = hasSpeedRamp(clip);
   const available = isBent ? Infinity : Math.max(1, sourceAhead(clip));
@@ -131,7 +134,7 @@ function changeSpeed(
   // Whole source frames of a slow clip are several frames long: at the same speed none may go or come.
   if (rate !== clip.speed.rate) clip.duration = Math.max(1, Math.round(duration * rate) > available ? duration - 1 : duration);
   Object.assign(clip.speed, speed);
-  followSource(clip, before);
+  followSource(clip, before, picture);
 }
 
 /** Moves later what a longer clip would cover. Sound that belongs to a picture stays with it. */
@@ -163,7 +166,7 @@ export function setSpeed(project: Project, id: string, rate: number, options: Sp
       const { duration } = each;
       // A sound that begins later than its picture, or ends earlier, still goes with the same part of it.
       const distance = turned ? end - clipEnd(each) : each.start - start;
-      underFades(sequence, each, () => changeSpeed(each, wanted, options));
+      underFades(sequence, each, () => changeSpeed(each, wanted, pictureLength(project, sequence, each), options));
       each.start = start + Math.round(distance * before.rate / wanted);
       fitEntrance(sequence, each, duration);
       const track = trackOf(sequence, each.id);

@@ -1,7 +1,7 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip, ClipSpeed } from '../../../src/core/model/clip';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
-import { followSource } from '../effects/measured';
+import { followSource, pictureLength } from '../effects/measured';
 import { isStill } from '../media/media';
 import { stretchAnimation } from '../simple/keyframeTimes';
 import { setSourceStart, sourceSpan, sourceStart } from '../time/clipSpeed';
@@ -162,7 +162,7 @@ function changeSpeed(
   for (const { clip, track } of surroundings === 'overwrite' ? group : []) clearRange(track, clipEnd(clip), clipEnd(clip) + growth, false);
   for (const track of tracks) for (const { id } of track.clips) gone.delete(id);
   for (const [i, { clip, track }] of group.entries()) {
-    followSource(changed[i]!, clip);
+    followSource(changed[i]!, clip, pictureLength(project, sequence, clip));
     takeOver(clip, clip, changed[i]!);
     // A photo only gets another length: the film that replaces it one day would play at that speed. Titles have none either.
     const item = itemOf(project, clip.itemId);
