@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, mkdtempSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -163,15 +163,26 @@ test('sound alone, and what can\'t be made', async () => {
 });
 
 test.skipIf(!programPath('heif-convert'))('a phone\'s photo is seen, also when it is called a JPEG', async () => {
-  await make('-f', 'lavfi', '-i', 'color=red:s=64x96,drawbox=h=48:color=blue:t=fill', '-frames:v', '1', at('photo.png'));
-  await run('heif-enc', [at('photo.png'), '-o', at('photo.heic')]);
+  await make('-f', 'lavfi', '-i', 'color=red:s=64x96,drawbox=h=48:color=blue:t=fill', '-frames:v', '1', at('photo.jpg'));
+  const jpeg = readFileSync(at('photo.jpg'));
+  // The phone's note that it was held upright, which has been seen to in the picture.
+  const upright = Buffer.from('ffe1002245786966000049492a0008000000010012010300010000000600000000000000', 'hex');
+  writeFileSync(at('photo.jpg'), Buffer.concat([jpeg.subarray(0, 2), upright, jpeg.subarray(2)]));
+  await run('heif-enc', [at('photo.jpg'), '-o', at('photo.heic')]);
   renameSync(at('photo.heic'), at('sent.jpg'));
   expect(await probeMedia(at('sent.jpg'))).toMatchObject({ fileName: 'sent.jpg', video: { width: 64, height: 96 } });
   const [red, , blue] = await decodeStill(await knownMedia.picture(at('sent.jpg')), 0, 64, 96);
   expect([red! < 60, blue! > 200]).toEqual([true, true]);
   // A true JPEG in its place is read itself.
-  await make('-i', at('photo.png'), '-vf', 'scale=32:48', at('sent.jpg'));
+  await make('-f', 'lavfi', '-i', 'color=red:s=32x48', '-frames:v', '1', at('sent.jpg'));
   expect(await probeMedia(at('sent.jpg'))).toMatchObject({ video: { width: 32, height: 48 } });
+});
+
+test.skipIf(!programPath('heif-convert'))('a phone\'s photo that was cut out is seen through', async () => {
+  await make('-f', 'lavfi', '-i', 'color=red@0:s=64x64,format=rgba', '-frames:v', '1', at('sticker.png'));
+  await run('heif-enc', [at('sticker.png'), '-o', at('sticker.heic')]);
+  renameSync(at('sticker.heic'), at('sticker.jpg'));
+  expect((await decodeStill(await knownMedia.picture(at('sticker.jpg')), 0, 64, 64))[3]).toBe(0);
 });
 
 test('a folder that is called like a photo fails as FFmpeg puts it', async () => {
