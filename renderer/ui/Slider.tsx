@@ -1,6 +1,7 @@
 import { useRef } from 'react';
-import type { CSSProperties, KeyboardEvent } from 'react';
+import type { CSSProperties } from 'react';
 import { classes } from './classes';
+import { useKeys } from './keys';
 import { useLiveValue } from './liveValue';
 import type { Live, LiveValueProps } from './liveValue';
 import { NumberInput } from './NumberField';
@@ -35,11 +36,11 @@ function Track({ label, min, max, step = 1, reset, center, disabled, live, ...re
   const place = (value: number) => (max > min ? Math.min(100, Math.max(0, ((value - min) / (max - min)) * 100)) : 0);
   const [at, zero] = [place(live.shown), center ? place(0) : 0];
   const fill = { '--at': `${at}%`, '--from': `${Math.min(at, zero)}%`, '--to': `${Math.max(at, zero)}%`, '--zero': `${zero}%` };
-  const escape = (event: KeyboardEvent) => {
-    if (event.key !== 'Escape' || !live.drop()) return;
-    dropped.current = true;
-    event.preventDefault();
-  };
+  useKeys('drag', ({ key }) => {
+    const drops = key === 'Escape' && live.drop();
+    dropped.current ||= drops;
+    return drops;
+  });
   const letGo = () => {
     dropped.current = false;
     live.commit();
@@ -52,7 +53,6 @@ function Track({ label, min, max, step = 1, reset, center, disabled, live, ...re
         min={min} max={max} step={step} value={live.shown} disabled={disabled}
         onChange={(event) => { if (!dropped.current) live.move(event.target.valueAsNumber); }}
         onPointerUp={letGo}
-        onKeyDown={escape}
         onKeyUp={(event) => { if (COMMIT_KEYS.has(event.key)) letGo(); }}
         onBlur={letGo}
         onDoubleClick={() => { if (reset !== undefined) live.commitAt(reset); }}

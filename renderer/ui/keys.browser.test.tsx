@@ -2,7 +2,7 @@ import { useState } from 'react';
 import type { ReactNode } from 'react';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { Button, Callout, Dialog, NumberField, SearchField, SelectField, Slider, TextField } from './index';
+import { Button, Callout, Dialog, NumberField, SearchField, SelectField, Slider, TextField, useDrag } from './index';
 import { isFocusReturning } from './focus';
 import { takeKeys } from './keys';
 import { clearPage, comeForward, mouse, pointOn, show } from './testing';
@@ -109,8 +109,28 @@ test.each([['slider', Slider], ['number', NumberField]])('a %s in the hand lets 
   expect(heard).toEqual([' ', 's']);
 });
 
-test('Escape drops the movement of a slider in the hand, and is no screen\'s', async () => {
-  show(<Slider label="Volume" value={5} min={0} max={9} onCommit={(value) => heard.push(`Volume ${value}`)} />);
+/** Something of a picture that the hand moves. */
+function Handle({ isLook }: { isLook?: boolean }) {
+  const follow = useDrag();
+  return <p onPointerDown={(event) => follow(event, { onMove: none, onEnd: none, isLook })}>Corner</p>;
+}
+
+test.each([
+  ['changes something, only Space and commands', false, [' ', 's']],
+  ['looks for a place to cut, all keys', true, ['d', 'Delete', ' ', 's']],
+])('while a drag %s are heard', async (_, isLook, keys) => {
+  show(<Handle isLook={isLook} />);
+  const point = pointOn(document.querySelector('p'));
+  await mouse('mousePressed', point);
+  await userEvent.keyboard('d{Delete} {Control>}s{/Control}');
+  await mouse('mouseReleased', point);
+  expect(heard).toEqual(keys);
+});
+
+const inDialog = (value: ReactNode) => <Dialog open title="Speed" onClose={() => heard.push('closed')}>{value}</Dialog>;
+
+test.each([['on a screen', (value: ReactNode) => value], ['in a dialog', inDialog]])('Escape drops the movement of a slider %s, and nothing else hears it', async (_, within) => {
+  show(within(<Slider label="Volume" value={5} min={0} max={9} onCommit={(value) => heard.push(`Volume ${value}`)} />));
   const point = pointOn(document.querySelector('input'), 0.9);
   await mouse('mousePressed', point);
   await userEvent.keyboard('{Escape}');
@@ -120,7 +140,7 @@ test('Escape drops the movement of a slider in the hand, and is no screen\'s', a
 
 test.each([
   ['beside a text that has the focus', (value: ReactNode) => value],
-  ['in a dialog', (value: ReactNode) => <Dialog open title="Speed" onClose={() => heard.push('closed')}>{value}</Dialog>],
+  ['in a dialog', inDialog],
 ])('Escape drops the movement of a number %s, and nothing else hears it', async (_, within) => {
   show(within(<><TextField label="Name" autoFocus /><NumberField label="Scale" value={5} min={0} max={9} onCommit={(value) => heard.push(`Scale ${value}`)} /></>));
   const name = document.querySelector('input');

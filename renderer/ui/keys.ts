@@ -44,11 +44,14 @@ const writes = (key: string): boolean => key.length === 1 || key === 'Backspace'
 const isCommand = ({ ctrlKey, metaKey, altKey }: KeyboardEvent): boolean => ctrlKey || metaKey || altKey;
 
 /**
- * Whether somebody changes a value with the mouse, and hits a key by chance: nobody deletes a clip meanwhile. Escape drops the movement,
- * and faders are moved while one plays.
+ * Whether a key was hit by chance if the mouse changes something meanwhile: nobody deletes a clip then. Escape drops the movement, and
+ * faders are moved while a film plays.
  */
-const isBesideHand = (event: KeyboardEvent): boolean => !isCommand(event) && event.key !== ' ' && event.key !== 'Escape'
-  && !isTextEntry(event.target) && document.querySelector('input:active') !== null;
+export const isBesideHand = (event: KeyboardEvent): boolean =>
+  !isCommand(event) && event.key !== ' ' && event.key !== 'Escape' && !isTextEntry(event.target);
+
+/** Whether the mouse holds a slider or a number. */
+const isValueHeld = (): boolean => document.querySelector('input:active') !== null;
 
 /** The key that was pressed last: what had the focus then, and whether a screen has done what it is for. */
 let pressed: { on: EventTarget | null; isDone: boolean } = { on: null, isDone: false };
@@ -88,7 +91,7 @@ function offerBefore(event: KeyboardEvent): void {
   // Whoever types on though their text has gone, or a question has come above it, doesn't mean to cut the film, or to answer.
   const isAstray = typedAt === timeStamp && !isTextEntry(target);
   const holder = takers.menu[0] ?? takers.dialog[0];
-  if (isSpent(event) || isAstray || isBesideHand(event) || takers.drag.some((taker) => taker(event))) end(event);
+  if (isSpent(event) || isAstray || (isBesideHand(event) && isValueHeld()) || takers.drag.some((taker) => taker(event))) end(event);
   else if (event.isComposing || isInOpenList(target)) return;
   else if (holder) {
     if (holder(event)) end(event);

@@ -1,7 +1,7 @@
 import { useRef } from 'react';
 import type { PointerEvent } from 'react';
 import { flushSync } from 'react-dom';
-import { takeKeys } from './keys';
+import { isBesideHand, takeKeys } from './keys';
 
 export interface Movement {
   /** Pixels since the press. */
@@ -17,12 +17,14 @@ export interface Drag {
   onMove: (movement: Movement) => void;
   /** Null when Escape or the system took the pointer away. */
   onEnd: (movement: Movement | null) => void;
+  /** Nothing changes meanwhile, as with a playhead: keys do what they always do. */
+  isLook?: boolean;
 }
 
 /** Follows the pointer from a press on an element until it is let go, wherever it goes meanwhile. */
 export function useDrag(): (event: PointerEvent<HTMLElement | SVGElement>, drag: Drag) => void {
   const running = useRef<(movement: Movement | null) => void>(undefined);
-  return (event, { onMove, onEnd }) => {
+  return (event, { onMove, onEnd, isLook }) => {
     if (event.button !== 0) return;
     event.stopPropagation();
     running.current?.(null);
@@ -38,9 +40,9 @@ export function useDrag(): (event: PointerEvent<HTMLElement | SVGElement>, drag:
       freeKeys();
       onEnd(last);
     };
-    const freeKeys = takeKeys('drag', ({ key }) => {
-      if (key === 'Escape') end(null);
-      return key === 'Escape';
+    const freeKeys = takeKeys('drag', (pressed) => {
+      if (pressed.key === 'Escape') end(null);
+      return pressed.key === 'Escape' || (!isLook && isBesideHand(pressed));
     });
     running.current = end;
     const { signal } = listening;

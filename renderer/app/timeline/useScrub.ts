@@ -32,6 +32,7 @@ export function useScrub(): (event: PointerEvent<HTMLElement>) => void {
         scrub();
       },
       onEnd: () => edge.stop(),
+      isLook: true,
     });
   };
 }

@@ -32,6 +32,7 @@ export function usePlayheadDrag(): (event: PointerEvent<HTMLElement>) => void {
         move();
       },
       onEnd: () => edge.stop(),
+      isLook: true,
     });
   };
 }
