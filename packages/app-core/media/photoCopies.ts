@@ -3,24 +3,36 @@ import path from 'node:path';
 import { deflateSync, gzipSync } from 'node:zlib';
 import { isHeif, unpackHeif } from './heifPhotos';
 import { inputArgs, isPicture, readAsItself, readFrom } from './inputArgs';
-import { joinJpegs } from './joinJpegs';
-import { runFfmpeg } from './programs';
+import { runFfmpeg, startProgram } from './programs';
 import { ownTemporaryFolder } from './temporaryFolder';
+import { DEFAULT_TOOLS } from './tools';
 
 /** What FFmpeg overlooks in a photo. */
 interface Overlooked {
-  /** The filters that set it upright. */
-  turn?: string;
+  /** The filters that put it together and set it upright. */
+  filters?: string;
   /** The profile by which its colours go. */
   profile?: Buffer;
   /** The picture itself. */
-  jpeg?: Buffer;
+  parts?: Parts;
+}
+
+/** Strips of a picture, or tiles. All are of one size, but the last strip may be lower. */
+interface Parts {
+  /** A JPEG for each, one after the other. */
+  jpegs: Buffer;
+  width: number;
+  height: number;
+  pixels: 'gray' | 'rgb24';
 }
 
 /** Numbers of a TIFF's tags, and what two of them may say. */
-const [HEIGHT, COMPRESSION, COLORS, STRIPS, ORIENTATION, STRIP_SIZES, TABLES, PROFILE] = [257, 259, 262, 273, 274, 279, 347, 34675] as const;
+const [WIDTH, HEIGHT, COMPRESSION, COLORS, ORIENTATION, TABLES, PROFILE] = [256, 257, 259, 262, 274, 347, 34675] as const;
+const [STRIPS, STRIP_HEIGHT, STRIP_BYTES, TILE_WIDTH, TILE_HEIGHT, TILES, TILE_BYTES] = [273, 278, 279, 322, 323, 324, 325] as const;
 const JPEG = 7;
 const RGB = 2;
+/** Begins a JPEG, and says that its colours are stored as red, green and blue. */
+const [START, AS_RGB] = [Buffer.from('\xff\xd8', 'latin1'), Buffer.from('\xff\xee\0\x0eAdobe\0\x64\0\0\0\0\0', 'latin1')];
 /** By what the orientation's tag says. */
 const TURNS: readonly (string | undefined)[] =
   [undefined, undefined, 'hflip', 'hflip,vflip', 'vflip', 'transpose=0', 'transpose=1', 'transpose=3', 'transpose=2'];
@@ -37,13 +49,21 @@ function inTiff(file: Buffer): Overlooked {
     const from = size * count > 4 ? read(at + 8, 4) : at + 8;
     return Array.from({ length: count }, (_, i) => read(from + size * i, size));
   };
-  const turn = TURNS[numbersOf(ORIENTATION)[0] ?? 0];
-  const [strips, sizes] = [numbersOf(STRIPS), numbersOf(STRIP_SIZES)];
-  if (numbersOf(COMPRESSION)[0] !== JPEG || strips.length === 0) return turn ? { turn } : {};
-  const jpegs = strips.map((from, i) => file.subarray(from, from + sizes[i]!));
-  const jpeg = joinJpegs(jpegs, Buffer.from(numbersOf(TABLES)), numbersOf(HEIGHT)[0]!, numbersOf(COLORS)[0] === RGB);
+  const numberOf = (tag: number): number => numbersOf(tag)[0] ?? 0;
+  const turn = TURNS[numberOf(ORIENTATION)];
+  if (numberOf(COMPRESSION) !== JPEG) return turn ? { filters: turn } : {};
+  const [wide, high, colors] = [numberOf(WIDTH), numberOf(HEIGHT), numberOf(COLORS)];
+  const [width, height] = [numberOf(TILE_WIDTH) || wide, numberOf(TILE_HEIGHT) || Math.min(numberOf(STRIP_HEIGHT) || high, high)];
+  // What the parts have in common stands in a JPEG without a picture.
+  const start = Buffer.concat([START, ...colors === RGB ? [AS_RGB] : [], Buffer.from(numbersOf(TABLES)).subarray(2, -2)]);
+  const bytes = [...numbersOf(STRIP_BYTES), ...numbersOf(TILE_BYTES)];
+  const jpegs = [...numbersOf(STRIPS), ...numbersOf(TILES)].flatMap((from, i) => [start, file.subarray(from + START.length, from + bytes[i]!)]);
   const profile = numbersOf(PROFILE);
-  return { jpeg, ...turn && { turn }, ...profile.length > 0 && { profile: Buffer.from(profile) } };
+  return {
+    filters: [`tile=${Math.ceil(wide / width)}x${Math.ceil(high / height)},crop=${wide}:${high}:0:0`, ...turn ? [turn] : []].join(),
+    parts: { jpegs: Buffer.concat(jpegs), width, height, pixels: colors < RGB ? 'gray' : 'rgb24' },
+    ...profile.length > 0 && { profile: Buffer.from(profile) },
+  };
 }
 
 /** Of layered images, which are seen as on a usual screen unless they have a profile. */
@@ -78,10 +98,15 @@ async function overlookedIn(photo: string): Promise<Overlooked> {
 }
 
 /** Writes a photo with all that belongs to it into an empty folder. Answers where it is. */
-async function drawAnew(photo: string, { turn = 'null', profile, jpeg }: Overlooked, folder: string): Promise<string> {
-  const [scan, png] = [path.join(folder, 'scan.jpg'), path.join(folder, 'photo.png')];
-  if (jpeg) await writeFile(scan, jpeg);
-  await runFfmpeg([...inputArgs(jpeg ? scan : photo), '-frames:v', '1', '-vf', turn, '-compression_level', '1', png]);
+async function drawAnew(photo: string, { filters = 'null', profile, parts }: Overlooked, folder: string): Promise<string> {
+  const [jpegs, png] = [path.join(folder, 'parts.jpg'), path.join(folder, 'photo.png')];
+  if (parts) await writeFile(jpegs, parts.jpegs);
+  // One FFmpeg decodes the parts and fills up a lower strip, another one puts them together.
+  const decode = parts && (() => startProgram(DEFAULT_TOOLS.ffmpeg, [
+    ...inputArgs(jpegs), '-vf', `format=${parts.pixels},pad=iw:max(ih\\,${parts.height})`, '-f', 'rawvideo', '-',
+  ], ['ignore', 'pipe', 'ignore']));
+  const input = parts ? ['-f', 'rawvideo', '-video_size', `${parts.width}x${parts.height}`, '-pixel_format', parts.pixels, '-i', '-'] : inputArgs(photo);
+  await runFfmpeg([...input, '-frames:v', '1', '-vf', filters, '-compression_level', '1', png], undefined, undefined, undefined, decode);
   if (profile) await writeFile(png, withProfile(await readFile(png), profile));
   return png;
 }

@@ -198,6 +198,14 @@ test('a scan whose strips are JPEGs is seen, upright as its tag says', async () 
   expect([pixels[0]! > 200, pixels.at(-2)! > 200]).toEqual([true, true]);
 });
 
+test('a damaged strip of a scan takes none of the others along', async () => {
+  const scan = readFileSync(path.join(import.meta.dirname, 'testing/scan.tif'));
+  // The first strip's picture.
+  writeFileSync(at('damaged.tif'), scan.fill(0x55, 43, 75));
+  const [red, , blue] = await decodeStill(await knownMedia.picture(at('damaged.tif')), 0, 32, 48);
+  expect([red! > 200, blue! < 50]).toEqual([true, true]);
+});
+
 test('the colours of a layered image go by its profile', async () => {
   const words = (...numbers: number[]) => Buffer.from(Uint16Array.from(numbers).buffer).swap16();
   const profile = Buffer.concat([Buffer.from('8BIM'), words(1039, 0, 0, 12), Buffer.from('wide colours')]);
