@@ -100,27 +100,27 @@ function moveSounds(sequence: Sequence, picture: Clip, laneFor: (home: Track, so
 
 const isLocked = ({ locked }: Track): boolean => locked;
 
-/** Whether a clip is a small still, which hides neither titles nor what else is on top. */
-const isLogo = (project: Project, clip: Clip): boolean => isStill(project.items[clip.itemId ?? '']) && isInset(seqOf(project), clip);
+/** Puts logos that are on top in a range above the titles: being small, they hide none. Answers false where other pictures are on top, too. */
+function raiseLogos(project: Project, from: number, to: number): boolean {
+  const sequence = seqOf(project);
+  const overlay = overlayTrack(sequence);
+  const there = forReading(overlay.clips).filter((clip) => clip.start < to && clipEnd(clip) > from);
+  if (!there.every((clip) => isStill(project.items[clip.itemId ?? '']) && isInset(sequence, clip))) return false;
+  for (const clip of there) addInOrder(textLaneFor(sequence, clip.start, clipEnd(clip)), takeClip(overlay, clip.id)!);
+  return true;
+}
 
 /**
- * Where a clip that left the main lane lies over what stays there, and no later than it did. A logo that is on top until the film ends
- * stays above it, on a lane for titles: the clip would come after that end.
+ * Where a clip that left the main lane lies over what stays there: no later than it was, or at the first free place from there. Where the
+ * film ends before that place, logos make room for it.
  */
 function startOver(project: Project, sequence: Sequence, { start, duration }: Clip): number {
-  const overlay = overlayTrack(sequence);
-  const under = forReading(mainTrack(sequence).clips).at(-1);
-  if (!under) return freeStart(overlay, start, duration);
+  const last = forReading(mainTrack(sequence).clips).at(-1);
   // What came after it moves up.
-  const end = clipEnd(under) - (under.start > start ? duration : 0);
+  const end = last ? clipEnd(last) - (last.start > start ? duration : 0) : Infinity;
   const wanted = Math.max(0, Math.min(start, end - duration));
-  const free = freeStart(overlay, wanted, duration);
-  const others = forReading(overlay.clips).filter((clip) => clip.start < wanted + duration && clipEnd(clip) > wanted);
-  if (free < end || !others.every((other) => isLogo(project, other))) return free;
-  for (const other of others) {
-    addInOrder(textLaneFor(sequence, other.start, clipEnd(other)), takeClip(overlay, other.id)!);
-  }
-  return wanted;
+  const free = freeStart(overlayTrack(sequence), wanted, duration);
+  return free >= end && raiseLogos(project, wanted, wanted + duration) ? wanted : free;
 }
 
 /** What was lifted from the main lane, in the order that it had there. */
