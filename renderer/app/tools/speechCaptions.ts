@@ -187,26 +187,28 @@ function listenedTo(before: Project, voices: readonly Voice[]): (clip: Clip) => 
   return (clip) => heard.find((each) => (sounds.has(clip.id) ? each.id === clip.id : isPartOf(clip, each)))?.id;
 }
 
-/** How far captions that were made before are from where the same is heard by now, by their starts: what comes before may have become shorter. */
+/**
+ * How far captions that were made before have to go to where the same is heard by now, by their starts: what comes before may have become
+ * shorter. Of its own way and those of the two beside it, each goes the middle one: it may have been timed by hand, or taken for other words.
+ */
 function waysToWords(captions: readonly Clip[], cues: readonly MergedCue[]): { start: number; way: number }[] {
   // Of a caption that was cut, the first piece begins with the words.
   const starts = new Map(captions.toReversed().map(({ movriHeard = '', start }) => [movriHeard, start]));
-  return [...starts].flatMap(([heard, start]) => {
+  const ways = [...starts].sort(([, a], [, b]) => a - b).flatMap(([heard, start]) => {
     const isSame = ({ text }: MergedCue) => Number(text === heard);
     const [cue] = cues.filter(({ text }) => saysSame(text, heard))
       .sort((a, b) => isSame(b) - isSame(a) || Math.abs(a.at - start) - Math.abs(b.at - start));
     return cue ? { start, way: cue.at - start } : [];
   });
+  const middle = (...three: number[]): number => three.sort((a, b) => a - b)[1]!;
+  return ways.map(({ start, way }, i) => ({ start, way: middle(ways[i - 1]?.way ?? way, way, ways[i + 1]?.way ?? way) }));
 }
 
-/**
- * Moves captions on their lanes, or to others where those are taken. Each goes the middle one of the three nearest ways: of these, one may
- * be of a caption that was timed by hand, or of other words.
- */
+/** Moves each caption as far as the nearest one whose words are heard again, on its lane, or to another where that is taken. */
 function followWords(sequence: Sequence, captions: readonly Clip[], ways: ReturnType<typeof waysToWords>): void {
   const moved = captions.flatMap(({ id, start }) => {
-    const near = ways.toSorted((a, b) => Math.abs(a.start - start) - Math.abs(b.start - start)).slice(0, 3).sort((a, b) => a.way - b.way);
-    const way = near[near.length >> 1]?.way ?? 0;
+    const [nearest] = ways.toSorted((a, b) => Math.abs(a.start - start) - Math.abs(b.start - start));
+    const way = nearest?.way ?? 0;
     const lane = trackOf(sequence, id)!;
     return way === 0 ? [] : { lane, clip: takeClip(lane, id)!, start: Math.max(0, start + way) };
   });

@@ -14,7 +14,7 @@ import { clipById } from '../../model/simple/clips';
 import { remove, split } from '../../model/simple/cut';
 import { NAMES } from '../../model/simple/effects';
 import { mainTrack, muteLane, seqOf, textTracks, voiceTrack } from '../../model/simple/lanes';
-import { setSpeed } from '../../model/simple/length';
+import { setSpeed, trim } from '../../model/simple/length';
 import { toOverlay } from '../../model/simple/move';
 import { lanesOf, testFilm, testItem } from '../../model/simple/testFilm';
 import { addText, getText, setText } from '../../model/simple/titles/simpleText';
@@ -279,6 +279,22 @@ test('captions that are made again after a shot before them went keep what someb
   await make(['Uh', 'Or bread', 'Or bread is old']);
   expect(textTracks(seqOf(film())).flatMap(({ clips }) => clips.map(({ name, start, duration }) => [name, start, duration])))
     .toEqual([['Hello', 5, 20], ['Our bread', 30, 30], ['Or bread is old', 60, 30]]);
+});
+
+test.each([
+  ['before', 0, [['We sailed north'], ['There was ice', 'and fog for a week']], ['Corrected 30', 'There was ice 90', 'and fog for a week 120']],
+  ['after', 2, [['We sailed north', 'for a week'], ['There was ice']], ['We sailed north 30', 'for a week 60', 'Corrected 120']],
+] as const)('what somebody wrote %s a cut stays with its words where the shot there was shortened since', async (_, corrected, voices, expected) => {
+  const make = () => {
+    statuses.push(...voices.map((said) => ({ state: 'done', result: { segments: said.map((text, k) => ({ start: k + 1, end: k + 2, text })) } })));
+    return ended(captionsFromSpeech('cap-clean', 'en', () => undefined, () => false));
+  };
+  const captions = () => textTracks(seqOf(film())).flatMap(({ clips }) => clips);
+  await make();
+  simpleStore.commit('Text', (project) => setText(project, clipById(seqOf(project), captions()[corrected]!.id)!, { text: 'Corrected' }));
+  simpleStore.commit('Trim', (project) => trim(project, clipAt(0).id, 'end', 30 * (voices[0].length + 1) - 120));
+  await make();
+  expect(captions().map(({ name, start }) => `${name} ${start}`)).toEqual(expected);
 });
 
 test.each([[24, 2], [30, 2], [60, 4]])('a pan is as calm in a film of %i frames a second as in others: it is led every %i frames', async (fps, step) => {
