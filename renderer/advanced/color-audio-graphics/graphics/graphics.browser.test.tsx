@@ -208,6 +208,14 @@ test('a double-click on a template adds it, and presses nothing that comes into 
   expect(steps).toEqual(templates.map((name) => `Add ${name}`));
 });
 
+test('whoever adds a template types its first words at once, in place of those that stand there', async () => {
+  await open();
+  await page.getByRole('radio', { name: 'Browse' }).click();
+  await button(/^Lower Third — Bar/).click();
+  await userEvent.keyboard('Mara');
+  expect(graphic().layers.map(({ text }) => text)).toEqual(['Mara', 'Role · Organisation', undefined]);
+});
+
 test('of a thousand titles only those in sight are drawn', async () => {
   await open();
   const titles = Array.from({ length: 1000 }, (_, at) => ({ ...createGraphic(`Line ${at}`), layers: [createLayer('text')] }));
