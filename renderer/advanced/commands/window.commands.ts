@@ -9,8 +9,7 @@ import { dockPanels } from '../core/workspace/dockPanels';
 import { findFrame, togglePanel } from '../core/workspace/layout';
 import type { PanelId } from '../core/workspace/panels';
 import { PANEL_TITLES } from '../core/workspace/panels';
-import { revealPanel } from '../core/workspace/revealPanel';
-import { walkToFrame } from '../core/workspace/walkToFrame';
+import { goToPanel } from '../core/workspace/walkToFrame';
 import { chooseWorkspace, resetWorkspace, saveWorkspace } from '../core/workspace/workspaces';
 
 /** Draws the frame in use over all others, or puts it back. */
@@ -23,10 +22,8 @@ const togglesPanel = (panel: PanelId): CommandHandler => ({
   panel,
   run: () => {
     dockPanels((layout) => togglePanel(layout, panel), panel);
-    if (!isWalking() || findFrame(getState().layout, panel)?.active !== panel) return;
     // Whoever opens it by keyboard goes on in it.
-    revealPanel(panel);
-    walkToFrame(0);
+    if (isWalking() && findFrame(getState().layout, panel)?.active === panel) goToPanel(panel);
   },
   isEnabled: ({ layout }) => togglePanel(layout, panel) !== layout,
 });

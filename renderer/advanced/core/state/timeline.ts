@@ -1,3 +1,5 @@
+import type { PanelId } from '../workspace/panels';
+
 export interface TimelineViewState {
   /** Frames per pixel. */
   scale: number;
@@ -20,6 +22,8 @@ export interface TrimModeState {
   kind: 'normal' | 'ripple' | 'rolling';
   /** Frames that the edit moves, later or earlier. */
   delta: number;
+  /** The panel in which somebody works on once the cut is trimmed. */
+  from?: PanelId;
 }
 
 /** A frame of an item, counted as in the source monitor, and what stands below it. */

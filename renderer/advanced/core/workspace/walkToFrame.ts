@@ -1,7 +1,8 @@
 import { flushSync } from 'react-dom';
-import { walkTo } from '../../../ui';
+import { isWalking, walkTo } from '../../../ui';
 import { getState } from '../store/store';
 import { allFrames, findFrame } from './layout';
+import type { PanelId } from './panels';
 import { revealPanel } from './revealPanel';
 
 /** Leads a person who works by keyboard to the panel in use, or to the one beside it, round and round. */
@@ -15,4 +16,10 @@ export function walkToFrame(step: 1 | 0 | -1): void {
   flushSync(() => revealPanel(next.active));
   // Tab goes on from there.
   walkTo(document.querySelector<HTMLElement>(`[data-frame="${next.id}"]`));
+}
+
+/** Brings a panel to the front, in which whoever works by keyboard then goes on. */
+export function goToPanel(panel: PanelId): void {
+  revealPanel(panel);
+  if (isWalking()) walkToFrame(0);
 }

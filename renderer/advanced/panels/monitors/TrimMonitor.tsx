@@ -13,6 +13,7 @@ import { setStatus } from '../../core/store/notices';
 import { getState } from '../../core/store/store';
 import { useApp, useSequence } from '../../core/store/useApp';
 import { exitTrimMode, updateTrimMode } from '../../core/store/windows';
+import { goToPanel } from '../../core/workspace/walkToFrame';
 import { playAround } from '../../media/transport';
 import { ItemPicture } from './ItemPicture';
 
@@ -33,6 +34,13 @@ const KIND_OPTIONS: SegmentOption<TrimModeState['kind']>[] = [
 export const describeTrim = ({ kind, side, delta }: Pick<TrimModeState, 'kind' | 'side' | 'delta'>): string =>
   t('{kind}, {side}: {sign}{n, plural, one {# frame} other {# frames}}', { kind: KINDS[kind], side: SIDES[side], sign: delta > 0 ? '+' : '', n: delta });
 
+/** Leaves the keys to the panel that had them before, for the next cut. */
+function leave(): void {
+  const { from } = getState().trimMode ?? {};
+  exitTrimMode();
+  if (from) goToPanel(from);
+}
+
 /** One step that is named by how far the edge really goes. */
 function apply(): void {
   const { trimMode, project } = getState();
@@ -42,7 +50,7 @@ function apply(): void {
     const words = describeTrim({ ...trimMode, delta });
     if (editSequence(words, (context) => trimCut(context, trimMode) !== 0 && {})) setStatus(words);
   }
-  exitTrimMode();
+  leave();
 }
 
 /** What the keys do while the trim is shown. Shift takes five frames, and with K it plays the cut. */
@@ -56,7 +64,7 @@ function takeKey({ key, shiftKey, ctrlKey, altKey, metaKey }: KeyboardEvent): bo
       if (shiftKey) playAround();
       return true;
     case 'enter': apply(); return true;
-    case 'escape': exitTrimMode(); return true;
+    case 'escape': leave(); return true;
     default: return false;
   }
 }
@@ -133,7 +141,7 @@ export function TrimMonitor() {
           </Button>
         ))}
         <span />
-        <Button size="sm" variant="ghost" onClick={exitTrimMode}>{t('Cancel')}</Button>
+        <Button size="sm" variant="ghost" onClick={leave}>{t('Cancel')}</Button>
         <Button size="sm" variant="primary" onClick={apply}>{t('Apply')}</Button>
       </div>
     </section>

@@ -356,6 +356,7 @@ test('a cut is trimmed by keys that nobody else gets meanwhile, and its sound wi
   for (const track of [...sequence.videoTracks, ...sequence.audioTracks]) for (const clip of track.clips) clip.linkId = String(clip.start);
   open(project);
   showMonitor('program');
+  set({ focusedPanel: 'timeline' });
   setPlayhead(50);
   await dispatch('sequence.trimEdit');
   const side = (name: string) => page.getByRole('img', { name }).element() as HTMLCanvasElement;
@@ -369,6 +370,8 @@ test('a cut is trimmed by keys that nobody else gets meanwhile, and its sound wi
     return [now.videoTracks[0]!, now.audioTracks[0]!].map(({ name }) => layout({ project: getState().project, sequence: now }, name).join(' '));
   };
   expect([getState().trimMode, getState().statusText]).toEqual([null, 'Ripple trim, outgoing: -6 frames']);
+  // The next T means the next cut.
+  expect(getState().focusedPanel).toBe('timeline');
   expect(tracks()).toEqual(['0-44@0 44-64@10', '0-44@0 44-64@10']);
   await dispatch('sequence.trimEdit');
   // The keys that trim selected clips go for the cut as well, and leave those alone.
