@@ -11,6 +11,9 @@ import { clipSide } from '../frameGraph/buildFrameGraph';
 import { fullFrame } from '../frameGraph/frameShape';
 import { sourcePlacement } from '../frameGraph/layout';
 import { placeInPicture } from '../frameGraph/placement';
+import { cameraClips } from '../timeline/flattenMulticam';
+import { enableMulticam } from '../timeline/multicamAngles';
+import { createMulticamSequence } from '../timeline/multicamSequence';
 import { addItem } from './addItem';
 import { clipById } from './clips';
 import { copyClips, pasteClips } from './copies';
@@ -197,6 +200,28 @@ test.each(['fit', 'fill'] as const)('a mask stays on a picture that is pasted in
   setFitChoice(project, choice);
   const [pasted] = pasteClips(project, copied, 0);
   expect(clipById(seqOf(project), pasted!)!.effects).toMatchObject(clip.effects.map(({ masks }) => ({ masks })));
+});
+
+test('a face that is hidden where cameras are lined up stays hidden in an upright film, and once the clip shows its camera alone', () => {
+  const project = newProject('Film', '16:9');
+  const { sequence: { videoTracks }, item } = createMulticamSequence({ project, sequence: seqOf(project) }, ['a', 'b'].map((id) => testItem(project, id).id), { syncPoint: 'in-points' });
+  const [camera] = videoTracks[0]!.clips;
+  const face = createMask('rectangle', [[0.1, 0.2], [0.3, 0.6]]);
+  camera!.effects.push(newEffect('motion', undefined, { scale: 120 }), { ...newEffect('gaussian-blur', undefined, { blurriness: 60 }), masks: [face] });
+  const [clip] = addItem(project, item);
+  enableMulticam(clip!, 2);
+  const hidden = (shown: Clip) => {
+    const side = clipSide(project, seqOf(project), shown, 0)!;
+    const { masks, params } = side.effects.find(({ effectId }) => effectId === 'gaussian-blur')!;
+    const placement = sourcePlacement(side, fullFrame(seqOf(project).settings));
+    return [...masks![0]!.points.flatMap((place) => placeInPicture(placement, place)), evalNumberParam(params.blurriness) / seqOf(project).settings.frameWidth * placement.x[0]];
+  };
+  const before = hidden(clip!).map((value) => expect.closeTo(value, 6));
+  setShape(project, 1080, 1920, '9:16');
+  expect(hidden(clip!)).toEqual(before);
+  setFitChoice(project, 'fill');
+  expect(hidden(clip!)).toEqual(before);
+  expect(hidden(cameraClips(project, seqOf(project), clip!)[0]!)).toEqual(before);
 });
 
 test('a mask stays on a film inside this one that gets another shape', () => {

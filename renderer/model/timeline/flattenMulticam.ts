@@ -7,6 +7,7 @@ import type { Sequence } from '../../../src/core/model/sequence';
 import { convertFrames, framesToSeconds } from '../../../src/core/time/rational';
 import { removeEffect } from '../effects/effects';
 import { retimeMarkers } from '../effects/measured';
+import { bringMasks, underMasks } from '../simple/masks';
 import { setSourceStart } from '../time/clipSpeed';
 import type { SourceMoment } from '../time/moment';
 import { momentOf, shownFrame, standingPosition } from '../time/moment';
@@ -102,8 +103,13 @@ function clipOfTake(project: Project, sequence: Sequence, multicam: Clip, { star
   if (!isItself) {
     const own = deepCopy(camera.effects.filter(belongsToCamera));
     continueEffects(own, shownFrame(shown.moment) - camera.start);
+    const { frameScaling } = camera;
+    if (frameScaling) clip.frameScaling ??= frameScaling;
+    // Its masks stay on its picture, which may lie in another way here.
+    const there = { ...clip, effects: own, frameScaling };
+    bringMasks(project, sequence, [there], shown.sequence.settings);
+    underMasks(project, [there], () => { there.frameScaling = clip.frameScaling; });
     clip.effects.unshift(...own);
-    if (camera.frameScaling) clip.frameScaling ??= camera.frameScaling;
     // Which channels the clip plays counts those that the camera's clip plays of its file.
     const heard = camera.channelMap;
     if (heard) clip.channelMap = multicam.channelMap?.map((channel) => heard[Math.min(channel, heard.length - 1)]!) ?? [...heard];
