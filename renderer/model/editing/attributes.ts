@@ -7,9 +7,11 @@ import { newId } from '../../../src/core/model/ids';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { findEffect } from '../effects/effects';
 import { picturesOf, unmeasured } from '../effects/measured';
+import type { FrameSize } from '../frameGraph/frameShape';
 import { isOwnMotion, NAMES, ownMotion, placeEffect } from '../simple/effects';
 import { fitFades, ownVolume, presentFades } from '../simple/fades';
 import { stretchKeyframes } from '../simple/keyframeTimes';
+import { bringMasks } from '../simple/masks';
 import type { EditContext, EditResult } from '../timeline/edit';
 import { editResult } from '../timeline/edit';
 import { bondsIn, linkedClipsOf } from '../timeline/links';
@@ -57,6 +59,8 @@ export interface ClipAttributes extends Partial<Record<Exclude<FixedName, 'pan'>
   gainDb: number;
   /** How long the clip is that they come from. */
   duration: number;
+  /** Of its sequence: masks are measured by it. */
+  frame?: FrameSize;
   /** What it shows, and of which item. */
   pictures: string;
   itemId?: string;
@@ -158,13 +162,14 @@ function giveAdded(context: EditContext, clip: Clip, { effects, underMotion, pic
 export function pasteAttributes(
   context: EditContext, copied: ClipAttributes, clipIds: readonly string[], options: PasteAttributeOptions = pasteAttributeOptions,
 ): EditResult {
-  const { sequence } = context;
+  const { project, sequence } = context;
   const { rate, ...speed } = copied.speed;
   if (options.speed) setClipSpeed(context, clipIds, { ...speed, speed: rate, keepsLength: true });
   const bent = new Set<string>();
   const places = soundPlaces(sequence);
   for (const placed of openClips(sequence, clipIds)) {
     const { clip, track } = placed;
+    const own = new Set(clip.effects.map(({ id }) => id));
     const all = [copied, ...copied.others ?? []];
     // A recorder is told by its file where a shot has lost the camera's sound. The last was copied for all tracks beyond it, too.
     const [same, ...more] = all.filter(({ soundItemId }) => track.kind === 'audio' && clip.itemId && soundItemId === clip.itemId);
@@ -192,6 +197,7 @@ export function pasteAttributes(
     if (options.effects) {
       giveAdded(context, clip, attributes, copiesOf, options.motion && attributes.motion !== undefined);
       if (track.kind === 'audio') clip.movriSound = attributes.movriSound ?? clip.movriSound;
+      else if (copied.frame) bringMasks(project, sequence, [clip], copied.frame, ({ id }) => !own.has(id));
     }
     // A picture alone doesn't say how loud a sound is, nor a sound how a picture is blended.
     if (attributes.kinds.includes(track.kind)) {

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { Clip } from '../../../src/core/model/clip';
 import { deepCopy } from '../../../src/core/model/copy';
 import type { Mask } from '../../../src/core/model/effects';
-import { evalParam, isAnimatedParam } from '../../../src/core/model/keyframes';
+import { evalNumberParam, evalParam, isAnimatedParam } from '../../../src/core/model/keyframes';
 import type { Rational } from '../../../src/core/time/rational';
 import { rational } from '../../../src/core/time/rational';
 import { createGraphic } from '../titles/graphic';
@@ -479,6 +479,19 @@ test.each([undefined, NAMES.kenBurns])('pasted keyframes are stretched to the cl
   pasteAttributes(context, clipboardFromSelection(context, ['a']).attributes!, ['b'], { ...pasteAttributeOptions, scaleAttributeTimes: true });
   expect(context.sequence.videoTracks[0]!.clips[1]!.effects[0]!.params.blurriness).toMatchObject({ keyframes: [{ time: 25 }] });
   expect(blur.params.blurriness).toMatchObject({ keyframes: [{ time: 50 }] });
+});
+
+test('a face that is hidden in the wide film is hidden once its attributes are pasted into the upright one, where a hidden name stays hidden', () => {
+  const hiding = (left: number) => ({ ...newEffect('gaussian-blur', undefined, { blurriness: 18 }), masks: [createMask('rectangle', [[left, 0.2], [0.6, 0.6]])] });
+  const wide = testTimeline({ V1: [clip('a', 0, 100, { itemId: 'talk', effects: [hiding(0.4)] })] });
+  const upright = testTimeline({ V1: [clip('b', 0, 100, { itemId: 'talk', effects: [hiding(0.3)] })] });
+  Object.assign(wide.sequence.settings, { frameWidth: 1920, frameHeight: 1080 });
+  Object.assign(upright.sequence.settings, { frameWidth: 1080, frameHeight: 1920 });
+  addTestItem(upright, { id: 'talk', kind: 'color-matte', width: 1920, height: 1080 });
+  pasteAttributes(upright, contentAtRate(clipboardFromSelection(wide, ['a']), rational(25)).attributes!, ['b']);
+  const hidden = upright.sequence.videoTracks[0]!.clips[0]!.effects.map(({ masks, params }) => [...masks![0]!.points.flat(), evalNumberParam(params.blurriness)]);
+  const small = (9 / 16) ** 2;
+  expect(hidden).toEqual([[0.3, 0.2, 0.6, 0.6, 18], [0.4, 0.5 - 0.3 * small, 0.6, 0.5 + 0.1 * small, 18 * 9 / 16].map((value) => expect.closeTo(value, 6))]);
 });
 
 test('attributes count the frames of the sequence that they are pasted into', () => {

@@ -70,23 +70,23 @@ export function roomFor(clips: readonly CopiedClip[]): ReturnType<typeof placeOf
   return placeOf(sounds.length > 0 ? [...pictures, ...sounds] : clips);
 }
 
-function contentOf(clips: CopiedClip[], timebase: Rational, from: Project): ClipboardContent {
-  const content = { clips, ...placeOf(clips), timebase, from };
+function contentOf(clips: CopiedClip[], timebase: Rational, from: Project, frame?: FrameSize): ClipboardContent {
+  const content = { clips, ...placeOf(clips), timebase, from, frame };
   const [first, ...others] = clips;
   if (!first || others.some(({ clip: { linkId } }) => !linkId || linkId !== first.clip.linkId)) return content;
   const sounds = clips.filter(({ trackKind }) => trackKind === 'audio');
   // Of a sound from which a cough was cut, the first piece.
   const ofTracks = sounds.filter(({ trackIndex }, i) => trackIndex !== sounds[i - 1]?.trackIndex);
-  return { ...content, attributes: attributesOf(first.clip, ofTracks.map(({ clip }) => clip)) };
+  return { ...content, attributes: { ...attributesOf(first.clip, ofTracks.map(({ clip }) => clip)), frame } };
 }
 
 /** The same clips for a sequence of another rate. */
 export function contentAtRate(content: ClipboardContent, timebase: Rational): ClipboardContent {
-  const { clips, transitions = [], captions = [], timebase: own, from } = content;
+  const { clips, transitions = [], captions = [], timebase: own, from, frame } = content;
   const count = (frames: number) => convertFrames(frames, own, timebase);
   return {
     ...content,
-    ...contentOf(clips.map(({ clip, ...place }) => ({ ...place, clip: clipAtRate(clip, own, timebase, from) })), timebase, from),
+    ...contentOf(clips.map(({ clip, ...place }) => ({ ...place, clip: clipAtRate(clip, own, timebase, from) })), timebase, from, frame),
     transitions: transitions.map(({ transition, ...place }) => {
       const { start, duration, cutAt } = transition;
       return { ...place, transition: { ...transition, start: count(start), duration: Math.max(1, count(duration)), cutAt: count(cutAt) } };
@@ -105,7 +105,7 @@ export function clipboardFromSelection({ project, sequence }: EditContext, clipI
   const scenes = rangesOf(sceneTrack(forReading(sequence))?.clips.filter(({ id }) => chosen.has(id)) ?? []);
   const captions = scenes.flatMap((scene) => captionsOf(forReading(sequence), scene));
   return {
-    ...contentOf(clips, sequence.settings.timebase, forReading(project)), frame: frameSize(sequence.settings),
+    ...contentOf(clips, sequence.settings.timebase, forReading(project), frameSize(sequence.settings)),
     ...transitions.length && { transitions }, ...captions.length && { captions },
   };
 }

@@ -139,10 +139,12 @@ export const underTrackedMasks = <Result>(project: Project, placed: PlacedClip, 
 /** The same for a change of the frame itself, or of all that lies in it. Other sequences may show the film, too. */
 export const underAllMasks = <Result>(project: Project, change: () => Result): Result => keepMasks(project, maskedClips(project), change);
 
-/** Lets the masks of clips that lay in another frame hide and show the same of their pictures in this one. */
-export function bringMasks(project: Project, sequence: Sequence, clips: readonly Clip[], frame: FrameSize): void {
+/** Lets the masks of clips that lay in another frame hide and show the same of their pictures in this one. `isBrought`: an effect comes from there. */
+export function bringMasks(
+  project: Project, sequence: Sequence, clips: readonly Clip[], frame: FrameSize, isBrought: (effect: EffectInstance) => boolean = () => true,
+): void {
   const there = { ...sequence, settings: { ...sequence.settings, ...frame } };
   for (const clip of clips) {
-    for (const effect of maskedEffects(clip)) carryMasks(effect, lyingUnder(project, there, clip, effect), lyingUnder(project, sequence, clip, effect));
+    for (const effect of maskedEffects(clip).filter(isBrought)) carryMasks(effect, lyingUnder(project, there, clip, effect), lyingUnder(project, sequence, clip, effect));
   }
 }
