@@ -24,8 +24,9 @@ interface Run {
 /** Whether a picture that was made for one purpose does for another. Absent: all its pixels. */
 const servesFor = (made: Detail | undefined, wanted: Detail | undefined): boolean => made === undefined || (wanted !== undefined && covers(made, wanted));
 
-/** Decoders for one file: a transition may join two of its parts, and a small picture may show a third. */
-const MOST_RUNS = 3;
+/** Decoders for one file: a transition may join two of its parts, and a small picture may show a third. A grid may show more at once. */
+const USUAL_RUNS = 3;
+const MOST_RUNS = 9;
 /** Seconds of film ahead for which a decoder is taken that runs already: while others are free, and when none is. */
 const NEAR = 1;
 const REACH = 10;
@@ -104,16 +105,23 @@ export class FrameRequestStream {
 
   /** The run that comes by soon, else a free one. Nothing while all are busy elsewhere. */
   private runFor(time: number): Run | undefined {
+    const isFull = this.runs.length >= Math.min(MOST_RUNS, Math.max(USUAL_RUNS, this.placesWanted()));
     // One that is taken far ahead soon has to come back, since the film goes on where it was.
-    const reach = this.runs.length < MOST_RUNS ? NEAR : REACH;
+    const reach = isFull ? REACH : NEAR;
     const near = this.runs.filter(({ at }) => at <= time && time - at < reach).sort((a, b) => b.at - a.at)[0];
     if (near) return near;
-    if (this.runs.length < MOST_RUNS) {
+    if (!isFull) {
       const run = { frames: this.reader.forwardFrames(), at: time, isBusy: false, lastUsed: 0 };
       this.runs.push(run);
       return run;
     }
     return this.runs.filter(({ isBusy }) => !isBusy).sort((a, b) => a.lastUsed - b.lastUsed)[0];
+  }
+
+  /** At how many places of the film frames are wanted now. */
+  private placesWanted(): number {
+    const times = [...this.wishes.keys()].sort((a, b) => a - b);
+    return times.filter((time, i) => i === 0 || time - times[i - 1]! >= NEAR).length;
   }
 
   private async decode(run: Run, time: number): Promise<void> {

@@ -136,6 +136,26 @@ test('a damaged frame is the one before, but a file that is gone has none', asyn
   stream.close();
 });
 
+test('each place of a film that is shown at once has a decoder, which only runs forwards', async () => {
+  let leaps = 0;
+  const forwardFrames = () => {
+    let position = -Infinity;
+    const at = async (time: number) => {
+      if (time < position || time > position + 1) leaps += 1;
+      position = time;
+      return videoFrame();
+    };
+    return { at, get position() { return position; }, close: () => undefined };
+  };
+  const stream = new FrameRequestStream({ forwardFrames });
+  for (let frame = 0; frame < 30; frame++) {
+    const shown = await Promise.all([0, 12, 24, 36, 48].map((place) => stream.request(place + frame / 30)));
+    for (const picture of shown) picture?.close();
+  }
+  stream.close();
+  expect(leaps).toBe(5);
+});
+
 test('what a decoder passes after its stream was closed is closed, too, and shown to nobody', async () => {
   const passed = [videoFrame(), videoFrame()];
   const kept: VideoFrame[] = [];
