@@ -102,6 +102,16 @@ function addedTrack(sequence: Sequence, { solo }: Track): Track {
   return Object.assign(sequence.audioTracks.at(-1)!, { solo });
 }
 
+/** The track that plays nested sounds: one of those on which they were, or another that has room for them. What else sounds there goes on. */
+function soundCarrier(sequence: Sequence, tracks: readonly Track[], span: FrameRange): Track | undefined {
+  if (!tracks[0]) return undefined;
+  const heard = heardTracks(sequence).filter(({ locked }) => !locked);
+  const heardOwn = tracks.filter((track) => heard.includes(track));
+  const own = heardOwn.length > 0 ? heardOwn : tracks;
+  const carries = (track: Track) => changesOnlyLevel(track) || (own.length === 1 && track === own[0]);
+  return [...own, ...heard].find((track) => carries(track) && isFree(track, ...span)) ?? own.find(carries) ?? addedTrack(sequence, own[0]!);
+}
+
 /** What a nested sequence is called unless somebody names it. */
 export const nestedName = ({ sequences }: Project): string => t('Nested Sequence {n}', { n: Object.keys(sequences).length + 1 });
 
@@ -119,29 +129,19 @@ export const nestClips = trackEdit((context: EditContext, ids: readonly string[]
 
   const [from, to] = extentOf(clips);
   const spans = { video: extentOf(chosenOn(video)), audio: extentOf(chosenOn(audio)) };
-  const nested = createSequence(
-    name,
-    deepCopy(sequence.settings),
-    Math.max(1, video.length),
-    Math.max(1, audio.length),
-  );
-  const pictureTrack = pictureCarrier(video);
-  for (const [i, track] of video.entries()) {
-    moveToSequence(track, nested.videoTracks[i]!, chosen, from);
-    nested.videoTracks[i]!.muted = track.muted;
-    if (track !== pictureTrack) nested.videoTracks[i]!.hidden = track.hidden;
-  }
+  const nested = createSequence(name, deepCopy(sequence.settings), Math.max(1, video.length), Math.max(1, audio.length));
+  const nestedTracks = new Map([
+    ...video.map((track, i) => [track, nested.videoTracks[i]!] as const), ...audio.map((track, i) => [track, nested.audioTracks[i]!] as const),
+  ]);
+  for (const [track, into] of nestedTracks) moveToSequence(track, into, chosen, from);
   keepMattes(nested.videoTracks, sequence.videoTracks.map(({ id }) => id), video.map(({ id }) => id));
-  for (const [i, track] of audio.entries()) moveToSequence(track, nested.audioTracks[i]!, chosen, from);
   const item = addSequence(context, nested, to - from);
 
-  // What else sounds there goes on, as long as any track has room for the scene's sound.
-  const heard = heardTracks(sequence).filter(({ locked }) => !locked);
-  const own = audio.some((track) => heard.includes(track)) ? audio.filter((track) => heard.includes(track)) : audio;
-  const carries = (track: Track) => changesOnlyLevel(track) || (own.length === 1 && track === own[0]);
-  const soundTrack = own[0]
-    && ([...own, ...heard].find((track) => carries(track) && isFree(track, ...spans.audio)) ?? own.find(carries) ?? addedTrack(sequence, own[0]));
-  if (soundTrack) for (const [i, track] of audio.entries()) takeFader(nested.audioTracks[i]!, track, soundTrack, from);
+  const [pictureTrack, soundTrack] = [pictureCarrier(video), soundCarrier(sequence, audio, spans.audio)];
+  for (const [track, into] of nestedTracks) {
+    if (track.kind === 'video') Object.assign(into, { muted: track.muted, hidden: track !== pictureTrack && track.hidden });
+    else if (soundTrack) takeFader(into, track, soundTrack, from);
+  }
   const places = [pictureTrack, soundTrack].filter((track) => track !== undefined);
   // A muted picture silences the sound that it is linked to, and this one has music, too.
   const link = places.length < 2 ? {} : pictureTrack?.muted ? { groupId: newId('group') } : { linkId: newId('link') };
@@ -158,8 +158,7 @@ export const nestClips = trackEdit((context: EditContext, ids: readonly string[]
       nestedSequenceId: nested.id,
       ...link,
     });
-    const [tracks, nestedTracks] = track.kind === 'video' ? [video, nested.videoTracks] : [audio, nested.audioTracks];
-    giveWay(track, [start, end], nestedTracks[Math.max(0, tracks.indexOf(track))]!, from);
+    giveWay(track, [start, end], nestedTracks.get(track) ?? nested.audioTracks[0]!, from);
     track.clips.push(clip);
     sortClips(track);
     return clip;
