@@ -46,13 +46,10 @@ export function freezeFrame(project: Project, id: string, frame: number, seconds
   const isLast = frame > clip.start && frame === clipEnd(clip) - 1;
   // At the shot's start only its sound could be cut, where that begins before it.
   if (frame > clip.start && !isLast) split(project, frame, [id]);
-  if (fades && isLast) {
-    setOwnFades(sequence, shot, { ...fades, fadeOut: 0 });
-    setOwnFades(sequence, still, { ...fades, fadeIn: 0 });
-  } else if (fades) {
-    const rest = forReading(mainTrack(sequence).clips).find(({ start }) => start === frame)!.id;
-    setOwnFades(sequence, rest === id ? still : shot, { ...fades, fadeOut: 0 });
-    setOwnFades(sequence, clipById(sequence, rest)!, { ...fades, fadeIn: 0 });
+  if (fades) {
+    const rest = forReading(mainTrack(sequence).clips).find(({ start }) => start === frame);
+    setOwnFades(sequence, frame > clip.start ? shot : still, { ...fades, fadeOut: 0 });
+    setOwnFades(sequence, rest ? clipById(sequence, rest.id)! : still, { ...fades, fadeIn: 0 });
   }
   return arrange(project, (_, { joints }) => {
     const lane = mainTrack(sequence);
