@@ -150,6 +150,7 @@ test('a film that was named after its project goes on being so, others keep thei
   const { name, sequences, items } = underName(project, 'Lesson 1');
   expect([name, Object.values(sequences).map((sequence) => sequence.name)]).toEqual(['Lesson 1', ['Lesson 1', 'Interview']]);
   expect(Object.values(items).filter(({ kind }) => kind !== 'bin').map((item) => item.name)).toEqual(['Lesson 1', 'Interview', 'Untitled project']);
+  expect(Object.values(underName(project, 'Interview').sequences).map((sequence) => sequence.name)).toEqual(['Untitled project', 'Interview']);
 });
 
 test.each([[3, '03'], [12, '12'], [100, '100']])('autosave %i ends in %s', (index, digits) => {
