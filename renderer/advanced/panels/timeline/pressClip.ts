@@ -63,10 +63,10 @@ export function pressClip(event: PointerEvent<HTMLElement>, thing: ClipThing): C
     return undefined;
   }
   const plan = PLANS[tool]?.(clip, near ?? 'out', altKey) ?? (near && planTrim(clip, near, 'normal', altKey));
-  if (plan) return dragAlong(plan, frame);
-  return dragClips(thing, getState().selection.clipIds, altKey, frame, () => {
-    // Of several that are selected, a drag takes all along. A click means this one.
+  // Of several that are selected, a drag takes all along. A click means this one.
+  const onClick = () => {
     if (!shiftKey) selectClips(altKey ? [clip.id] : withPartners(clip.id));
     else if (selection.clipIds.includes(clip.id)) gather(clip.id, 'clip');
-  });
+  };
+  return plan ? { ...dragAlong(plan, frame), onClick } : dragClips(thing, getState().selection.clipIds, altKey, frame, onClick);
 }

@@ -114,6 +114,13 @@ test('Shift and a click gather clips, and let go of one that was gathered; a dra
   expect(await press(130, 150)).toBe('b audio,b video,c audio,c video');
 });
 
+test('of all clips, a click on the end of one leaves only that selected: short clips are nothing but ends', async () => {
+  openTimeline(testCut(100, 2, 40));
+  selectClips(['a video', 'a audio', 'b video', 'b audio', 'c video', 'c audio']);
+  await drag(at(101, 'V1'));
+  expect(selected()).toBe('b audio,b video');
+});
+
 test('layers stay selected while the clip of their title is, not when another is pressed', async () => {
   const film = testCut(100);
   const graphic = { ...createGraphic('Opening'), layers: [createLayer('text')] };
