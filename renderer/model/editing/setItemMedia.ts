@@ -9,6 +9,7 @@ import { isSteadying, retime, unmeasured } from '../effects/measured';
 import { fileChannelCount } from '../media/channels';
 import { isStill, playedFramesOf } from '../media/media';
 import { setSourceStart, sourceStart } from '../time/clipSpeed';
+import { cutShift } from '../time/fileCut';
 import { fileSeconds, fileSpeed, sourceRate } from '../time/itemTime';
 import { shiftSource } from '../time/shiftSource';
 import { playedSpan, rampPosition, rampTime } from '../time/speedRamp';
@@ -146,7 +147,7 @@ export function beginLater(project: Project, itemId: string, frames: number): vo
   // Those of a part that was cut off are back with the whole file.
   if (item.markers) item.markers = forReading(item.markers).map((marker) => ({ ...marker, start: marker.start - frames }));
   const seconds = fileSeconds(item, frames, rate);
-  changeClips(project, itemId, ({ settings: { timebase } }) => (clip) => shiftSource(clip, -frames * rateFactor(rate, timebase), -seconds));
+  changeClips(project, itemId, ({ settings: { timebase } }) => (clip) => shiftSource(clip, -cutShift(clip, item, seconds, timebase), -seconds));
 }
 
 /**

@@ -1,3 +1,4 @@
+import { produce } from 'immer';
 import { expect, test } from 'vitest';
 import type { Clip } from '../../../src/core/model/clip';
 import { createClip, createMarker } from '../../../src/core/model/clip';
@@ -8,9 +9,11 @@ import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { createSequence, defaultSequenceSettings } from '../../../src/core/model/sequence';
 import { mergePreferences } from '../../../src/core/project/preferences';
 import type { Rational } from '../../../src/core/time/rational';
-import { rational } from '../../../src/core/time/rational';
+import { rational, secondsToFrames } from '../../../src/core/time/rational';
 import { removeUnusedItems } from '../editing/projectItems';
+import { beginLater } from '../editing/setItemMedia';
 import { newEffect } from '../effects/effects';
+import { clipFrameSource } from '../frameGraph/frameSource';
 import { applyTransition } from '../timeline/transitions';
 import { collectedProject } from './collectedProject';
 import { itemProperties } from './itemProperties';
@@ -130,6 +133,21 @@ test('the collected project shows the same pictures from its own files', () => {
   // Whoever finds one of the files that didn't arrive finds the others beside it.
   expect(copy.items.failed).toBe(project.items.failed);
   expect([Object.keys(copy.items).includes('unused'), copy.items[copy.rootBinId]!.children]).toEqual([false, ['a', 'part', 'failed']]);
+});
+
+test.each([[30_000, 1001], [24_000, 1001], [50, 1]])('clips of a trimmed copy show the same once its original of %d/%d frames a second is back', (num, den) => {
+  const rate = rational(num, den);
+  const media = mediaAt('/a.mp4', { video: { ...mediaAt('').video!, frameRate: rate } });
+  for (let inPoint = 300; inPoint < 330; inPoint++) {
+    const project = projectWith([{ id: 'a', media }], [PAL, [{ itemId: 'a', inPoint, duration: 50 }]]);
+    const pictures = (shown: Project) => {
+      const [film] = Object.values(shown.sequences) as [Sequence];
+      return Array.from({ length: 50 }, (_, frame) => clipFrameSource(shown, film, film.videoTracks[0]!.clips[0]!, frame)!.sourceFrame);
+    };
+    const { jobs: [job] } = planProjectManager(project, consolidate());
+    const copy = collectedProject(project, [{ job: job!, media }]);
+    expect(pictures(produce(copy, (draft) => beginLater(draft, 'a', -secondsToFrames(job!.trimStartSeconds!, rate))))).toEqual(pictures(project));
+  }
 });
 
 test('a merged clip shows the same once the files of its parts are cut', () => {
