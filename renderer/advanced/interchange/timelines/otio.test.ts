@@ -16,6 +16,8 @@ import { rational } from '../../../../src/core/time/rational';
 import { linkFile } from '../../../media/reading/replacedFiles';
 import { applyEdit } from '../../../model/store/edit';
 import { sourceStart } from '../../../model/time/clipSpeed';
+import { itemFrameAt } from '../../../model/time/itemTime';
+import { momentOf, sourceMoment } from '../../../model/time/sourceMoment';
 import { allTracks, clipEnd } from '../../../model/timeline/lookup';
 import { addTestItem, testClip, testTimeline } from '../../../model/timeline/testTimeline';
 import { applyTransition } from '../../../model/timeline/transitions';
@@ -64,6 +66,14 @@ test.each([[24, 24], [1, 50], [null, 50]])('a timeline that counts by %s, whose 
   const timeline = JSON.parse(timelineOf(clipOf(range(0, 100, 50)), clipOf(range(0, 24, 24)))) as object;
   const { sequence } = readOtio(createProject(), JSON.stringify({ ...timeline, global_start_time: rate && { rate, value: 0 } }));
   expect([sequence.settings.timebase, sequence.videoTracks[0]!.clips.map(clipEnd)]).toEqual([rational(fps), [2 * fps, 3 * fps]]);
+});
+
+test.each([[23.976, 25], [25, 24], [30_000 / 1001, 50], [60, 24]])('clips that count the frames of a file at %d begin with the pictures that they name at %d, too', (fileRate, fps) => {
+  const pictures = Array.from({ length: 40 }, (_, i) => 100 + i);
+  const timeline = JSON.parse(timelineOf(...pictures.map((picture) => clipOf(range(picture, 20, fileRate))))) as object;
+  const { sequence } = readOtio(createProject(), JSON.stringify({ ...timeline, global_start_time: { rate: fps, value: 0 } }));
+  const rate = Number.isInteger(fileRate) ? rational(fileRate) : rational(Math.round(fileRate * 1001), 1001);
+  expect(sequence.videoTracks[0]!.clips.map((clip) => itemFrameAt(sourceMoment(clip, momentOf(clip.start)), rational(fps), rate).frame)).toEqual(pictures);
 });
 
 test('clips keep their place beside what has no file, play at their speed, and share an item', () => {

@@ -12,6 +12,7 @@ import { createSequence, defaultSequenceSettings } from '../../../../src/core/mo
 import type { Transition } from '../../../../src/core/model/transitions';
 import type { Rational } from '../../../../src/core/time/rational';
 import { framesToSeconds, rational } from '../../../../src/core/time/rational';
+import { markToSource } from '../../../model/editing/sourceMarks';
 import { fileSpeed } from '../../../model/time/itemTime';
 import { setSourceStart } from '../../../model/time/clipSpeed';
 import { trimTo } from '../../../model/timeline/cutting';
@@ -190,14 +191,21 @@ class TimelineReader {
 
   /** Where in its item a clip begins: frames with fractions, counted as the item is interpreted. */
   private inPointOf(source: OtioItem, item: ProjectItem): number {
-    const begin = this.frames(clipRange(source)!.start_time);
+    const { start_time: start } = clipRange(source)!;
+    const begin = this.frames(start);
     const available = referenceOf(source)?.available_range;
     // Those that don't tell what there is of the media may count from its first frame, or by its timecode and so beyond its end.
     const countsFrames = item.media !== undefined && begin < itemSequenceFrames(asRecorded(item), this.timebase);
     const first = available ? this.frames(available.start_time) : countsFrames ? 0 : startTimecode(asRecorded(item), this.timebase);
-    const inPoint = (begin - first) / fileSpeed(item);
-    if (Math.round(inPoint) < 0) throw new OtioFormatError(t('The clip “{name}” begins before its media.', { name: source.name || item.name }));
-    return Math.max(0, inPoint);
+    const pace = fileSpeed(item);
+    if (Math.round((begin - first) / pace) < 0) throw new OtioFormatError(t('The clip “{name}” begins before its media.', { name: source.name || item.name }));
+    return Math.max(0, this.withPicture(begin - first, start.rate) / pace);
+  }
+
+  /** Most programs count the frames of the file: a clip begins with the very picture that they name. Sound may count its samples. */
+  private withPicture(position: number, rate: number): number {
+    if (rate === this.rate || rate > FASTEST) return position;
+    return markToSource(Math.round(position * rate / this.rate), timebaseOf(rate), this.timebase);
   }
 
   private markersOf(markers: readonly OtioMarker[] | null | undefined): Marker[] {
