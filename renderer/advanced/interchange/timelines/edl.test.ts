@@ -115,11 +115,12 @@ test.each([[30_000, 1001, 'DROP FRAME', '00:01:00;02'], [2997, 100, 'DROP FRAME'
 );
 
 test.each([
-  [25, 1, '23:59:59:20', 25, 1, '00:00:00:20'], [24_000, 1001, '14:30:00:12', 25, 1, '14:30:01:12'], [25, 1, '14:30:00;15', 30_000, 1001, '14:30:01:13'], [30_000, 1001, '01:00:00:00', 24_000, 1001, '01:00:01:00'],
-  [24_000, 1001, '14:30:00;15', 30_000, 1001, '14:30:01:12'],
-])('a list at %d/%d frames a second finds %s on a tape at %d/%d', (num, den, startTimecode, tapeNum, tapeDen, found) => {
-  const second = Math.round(num / den);
-  const context = testTimeline({ V1: [testClip(0, 100, { itemId: 'A001', inPoint: second })] });
+  [25, 1, '23:59:59:20', 25, 1, 1, '00:00:00:20'], [24_000, 1001, '14:30:00:12', 25, 1, 1, '14:30:01:12'], [25, 1, '14:30:00;15', 30_000, 1001, 1, '14:30:01:13'],
+  [30_000, 1001, '01:00:00:00', 24_000, 1001, 1, '01:00:01:00'], [24_000, 1001, '14:30:00;15', 30_000, 1001, 1, '14:30:01:12'],
+  // In an hour, the timecode of NTSC rates falls behind by 3.6 seconds.
+  [25, 1, '01:00:00:00', 24_000, 1001, 3600, '01:59:56:10'], [24_000, 1001, '01:00:00:00', 25, 1, 3600, '02:00:00:00'], [24_000, 1001, '01:00:00;00', 30_000, 1001, 3600, '02:00:00:01'],
+])('a list at %d/%d frames a second finds the tape of %s at %d/%d after %d s', (num, den, startTimecode, tapeNum, tapeDen, seconds, found) => {
+  const context = testTimeline({ V1: [testClip(0, 100, { itemId: 'A001', inPoint: Math.round(seconds * num / den) })] });
   context.sequence.settings.timebase = rational(num, den);
   const video = { index: 0, codec: '', width: 1, height: 1, frameRate: rational(tapeNum, tapeDen), pixelAspect: rational(1), fieldOrder: 'progressive' as const, bitDepth: 8, hasAlpha: false, durationSeconds: 60 };
   addTape(context, 'A001', startTimecode);

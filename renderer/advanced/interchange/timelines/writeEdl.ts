@@ -3,7 +3,7 @@ import type { Project, ProjectItem } from '../../../../src/core/model/project';
 import type { Sequence, Track } from '../../../../src/core/model/sequence';
 import { exactRate, FRAME_RATE_PRESETS } from '../../../../src/core/time/presets';
 import type { Rational } from '../../../../src/core/time/rational';
-import { isSameRatio, nominalFps, timecodePace } from '../../../../src/core/time/rational';
+import { convertFrames, isSameRatio, nominalFps, timecodePace } from '../../../../src/core/time/rational';
 import { framesToTimecode, padDigits, parseTimecode, timecodeOfDay } from '../../../../src/core/time/timecode';
 import { sourceSpeed } from '../../../audio/mix/sourcePath';
 import { pieceStart } from '../../../model/time/clipSpeed';
@@ -74,14 +74,15 @@ class ReelNames {
 }
 
 /**
- * Where the clock of an item's tape begins, in frames of the list. Between NTSC and other rates, and where only the tape drops frames,
- * the list shows the tape's own hours, minutes and seconds: the same moment counted at the list's rate is a minute off by the afternoon.
+ * What the clock of an item's tape shows so many frames of the list after its first one, in frames of the list. Between NTSC and other
+ * rates, and where only the tape drops frames, the list shows the tape's own hours, minutes and seconds: the same moment counted at the
+ * list's rate is a minute off by the afternoon, and 3.6 s more with each hour of a long recording.
  */
-function tapeStart(item: ProjectItem, timebase: Rational, dropFrame: boolean): number {
+function tapeClock(item: ProjectItem, passed: number, timebase: Rational, dropFrame: boolean): number {
   const rate = sourceRate(item, timebase);
   const dropsOnTape = startText(item).includes(';');
-  if (timecodePace(rate) === timecodePace(timebase) && (dropFrame || !dropsOnTape)) return startTimecode(item, timebase);
-  const onTape = framesToTimecode(startTimecode(item, rate), rate, dropsOnTape);
+  if (timecodePace(rate) === timecodePace(timebase) && (dropFrame || !dropsOnTape)) return startTimecode(item, timebase) + Math.round(passed);
+  const onTape = framesToTimecode(startTimecode(item, rate) + convertFrames(passed, timebase, rate), rate, dropsOnTape);
   const [, clock, frames] = /^(.+)[:;](\d+)$/.exec(onTape)!;
   return parseTimecode(`${clock}:00`, timebase, dropFrame) + Math.round(Number(frames) * nominalFps(timebase) / nominalFps(rate));
 }
@@ -153,7 +154,7 @@ class EventList {
     const item = this.itemOf(clip);
     const begin = pieceStart(clip, from - clip.start, to - from) * fileSpeed(item);
     const drops = item ? tapeDrops(item, this.timebase, this.dropFrame) : this.dropFrame;
-    const first = (item ? tapeStart(asRecorded(item), this.timebase, drops) : 0) + Math.round(begin);
+    const first = item ? tapeClock(asRecorded(item), begin, this.timebase, drops) : Math.round(begin);
     return [first, first + Math.round((to - from) * sourceSpeed(clip, item))].map((frames) => edlTimecode(frames, this.timebase, drops));
   }
 
