@@ -4,9 +4,8 @@ import { newId } from '../../../src/core/model/ids';
 import type { Project, ProjectItem } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
 import { firstFilm } from '../housekeeping/firstFilm';
-import { usedItemIds } from '../housekeeping/usedItems';
+import { neededItemIds } from '../housekeeping/usedItems';
 import { forkGraphic } from '../simple/titles/shareTitle';
-import { allClips } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
 
 /** The item's id and those of all that lie in it. */
@@ -34,8 +33,7 @@ export function removeItems(project: Project, itemIds: readonly string[]): { rem
     size = kept.size;
     const gone = sequencesLeaving(now.items, new Set([...leaving].filter((id) => !kept.has(id))));
     const staying = Object.values(now.sequences).filter(({ id }) => !gone.includes(id));
-    const used = usedItemIds(now, staying);
-    for (const clip of staying.flatMap(allClips)) if (clip.renderedFrom) used.add(clip.renderedFrom);
+    const used = neededItemIds(now, staying);
     for (const id of leaving) if (used.has(id)) kept.add(id);
   }
   const holds = (id: string): boolean => kept.has(id) || (now.items[id]!.children ?? []).some((child) => leaving.has(child) && holds(child));

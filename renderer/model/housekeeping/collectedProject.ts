@@ -5,6 +5,7 @@ import type { Project, ProjectItem } from '../../../src/core/model/project';
 import type { Rational } from '../../../src/core/time/rational';
 import { secondsToFrames } from '../../../src/core/time/rational';
 import { isForeignPhoto } from '../media/media';
+import { sourceStart } from '../time/clipSpeed';
 import { cutShift } from '../time/fileCut';
 import { fileSpeed, sourceRate } from '../time/itemTime';
 import { shiftSource } from '../time/shiftSource';
@@ -12,7 +13,7 @@ import { allClips } from '../timeline/lookup';
 import { timecodeAt } from '../timeline/multicamSequence';
 import { onPlainTracks } from '../timeline/plainTracks';
 import type { ProjectManagerJob } from './projectManager';
-import { writtenPath } from './projectManager';
+import { withUnrendered, writtenPath } from './projectManager';
 import { deleteItems } from './usedItems';
 
 export interface CollectedFile {
@@ -50,8 +51,12 @@ export function collectedProject(project: Project, files: readonly CollectedFile
     for (const sequence of Object.values(draft.sequences)) {
       onPlainTracks(sequence, (plain) => {
         for (const clip of allClips(plain)) {
-          const trim = trimmed.get(clip.itemId ?? '');
-          if (trim) trimClip(clip, project.items[clip.itemId!]!, trim, plain.settings.timebase);
+          const states = withUnrendered(clip);
+          for (const state of states) {
+            const trim = trimmed.get(state.itemId ?? '');
+            if (trim) trimClip(state, project.items[state.itemId!]!, trim, plain.settings.timebase);
+          }
+          if (states[1]) clip.renderedShift = sourceStart(states[1]) - sourceStart(clip);
         }
       });
     }

@@ -11,6 +11,7 @@ import { mergePreferences } from '../../../src/core/project/preferences';
 import type { Rational } from '../../../src/core/time/rational';
 import { rational, secondsToFrames } from '../../../src/core/time/rational';
 import { removeUnusedItems } from '../editing/projectItems';
+import { restoreUnrendered } from '../editing/replaceClips';
 import { beginLater } from '../editing/setItemMedia';
 import { newEffect } from '../effects/effects';
 import { clipFrameSource } from '../frameGraph/frameSource';
@@ -148,6 +149,18 @@ test.each([[30_000, 1001], [24_000, 1001], [50, 1]])('clips of a trimmed copy sh
     const copy = collectedProject(project, [{ job: job!, media }]);
     expect(pictures(produce(copy, (draft) => beginLater(draft, 'a', -secondsToFrames(job!.trimStartSeconds!, rate))))).toEqual(pictures(project));
   }
+});
+
+test.each([{}, { mode: 'consolidate-and-transcode' as const }])('a clip that was rendered can go back to its original elsewhere, too: %j', (fields) => {
+  const project = projectWith([{ id: 'original', media: mediaAt('/a.mp4') }, { id: 'rendered', media: mediaAt('/a_rendered.mov', { durationSeconds: 10 }) }],
+    [PAL, [{ id: 'clip', itemId: 'rendered', inPoint: 100, duration: 50, renderedFrom: 'original', renderedShift: 400 }]]);
+  const { jobs } = planProjectManager(project, options(fields));
+  expect(jobs.map(({ sourcePath }) => sourcePath)).toEqual(['/a.mp4', '/a_rendered.mov']);
+  const copy = produce(collectedProject(project, jobs.map((job) => ({ job }))), (draft) => {
+    restoreUnrendered({ project: draft, sequence: Object.values(draft.sequences)[0]! }, ['clip']);
+  });
+  const [clip] = Object.values(copy.sequences)[0]!.videoTracks[0]!.clips;
+  expect([clip!.itemId, clip!.inPoint + 25 * (jobs[0]!.trimStartSeconds ?? 0)]).toEqual(['original', 500]);
 });
 
 test('a merged clip shows the same once the files of its parts are cut', () => {

@@ -1,3 +1,4 @@
+import type { Clip } from '../../../src/core/model/clip';
 import type { Project, ProjectItem } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
 import { PROJECT_EXTENSION } from '../../../src/core/project/endings';
@@ -7,9 +8,10 @@ import { framesToSeconds } from '../../../src/core/time/rational';
 import type { SourceFrames } from '../time/fileCut';
 import { fileCut, sourceFrames } from '../time/fileCut';
 import { fileSpeed } from '../time/itemTime';
+import { shiftSource } from '../time/shiftSource';
 import { containsSequence } from '../timeline/items';
 import { allClips } from '../timeline/lookup';
-import { usedItemIds } from './usedItems';
+import { neededItemIds } from './usedItems';
 
 export interface ProjectManagerOptions {
   mode: 'collect-files-and-copy' | 'consolidate-and-transcode';
@@ -68,7 +70,7 @@ export function planProjectManager(project: Project, options: ProjectManagerOpti
   const sequences = options.sequences === 'all'
     ? Object.values(project.sequences)
     : options.sequences.flatMap((id) => project.sequences[id] ?? []);
-  const used = usedItemIds(project, sequences);
+  const used = neededItemIds(project, sequences);
   const shown = Object.values(project.sequences)
     .filter((inner) => sequences.some((outer) => containsSequence(project, outer.id, inner.id)));
   const handles = options.includeHandles ? options.handleFrames : 0;
@@ -157,11 +159,20 @@ function joined(one: UsedRange['shown'], other: NonNullable<UsedRange['shown']>)
   return { ...one, frames: [Math.min(one.frames[0], other.frames[0]), Math.max(one.frames[1], other.frames[1])] };
 }
 
-/** By media path: everything that clips of these sequences show. */
+/** A clip, and what it becomes again when somebody restores it, if it was rendered. */
+export function withUnrendered(clip: Clip): Clip[] {
+  const { renderedFrom: itemId, renderedShift = 0 } = clip;
+  if (itemId === undefined) return [clip];
+  const before: Clip = { ...clip, itemId, sourceDuration: undefined };
+  shiftSource(before, renderedShift, 0);
+  return [clip, before];
+}
+
+/** By media path: everything that clips of these sequences show, or can show again. */
 function usedRanges(project: Project, sequences: Sequence[], handles: number): Map<string, UsedRange> {
   const ranges = new Map<string, UsedRange>();
   for (const sequence of sequences) {
-    for (const clip of allClips(sequence)) {
+    for (const clip of allClips(sequence).flatMap(withUnrendered)) {
       const item = clip.itemId ? project.items[clip.itemId] : undefined;
       // Merged clips count the frames of a sequence, which shows the files.
       if (!item?.media || item.sequenceId !== undefined) continue;

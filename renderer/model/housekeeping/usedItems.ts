@@ -21,6 +21,11 @@ export function usedItemIds(project: Project, sequences: readonly Sequence[]): S
   return withSources(project, sequences.flatMap(allClips).map((clip) => clip.itemId));
 }
 
+/** The same with those that clips showed before they were rendered: these can go back to them. */
+export function neededItemIds(project: Project, sequences: readonly Sequence[]): Set<string> {
+  return withSources(project, sequences.flatMap(allClips).flatMap(({ itemId, renderedFrom }) => [itemId, renderedFrom]));
+}
+
 function withClips(sequence: Sequence, isKept: (clip: Clip, track: Track) => boolean): Sequence {
   const kept = (track: Track): Track => ({ ...track, clips: track.clips.filter((clip) => isKept(clip, track)) });
   return { ...sequence, videoTracks: sequence.videoTracks.map(kept), audioTracks: sequence.audioTracks.map(kept) };
