@@ -7,6 +7,8 @@ import type { Sequence } from '../../../src/core/model/sequence';
 import { drawnMasks } from '../effects/effects';
 import { heldEffect } from '../effects/heldEffect';
 import { actsOnSource, windowNodes } from '../effects/stages';
+import { isOwnMotion } from '../simple/effects';
+import { isZoomed, keepMiddle } from '../simple/zoom';
 import { isSame } from '../store/isSame';
 import { momentOf, shownFrame } from '../time/moment';
 import type { ShownClip } from '../time/shownClip';
@@ -17,7 +19,7 @@ import { fullFrame } from './frameShape';
 import { clipFrameSource } from './frameSource';
 import { sourcePlacement } from './layout';
 import { moveMasks, passage } from './movedMasks';
-import type { FrameShape } from './placement';
+import type { Placement } from './placement';
 
 const isMoving = ({ params, masks = [] }: EffectInstance): boolean =>
   Object.values(params).some(isAnimatedParam) || masks.some(({ keyframes }) => keyframes !== undefined);
@@ -32,26 +34,34 @@ function cameraAt(project: Project, sequence: Sequence, clip: Clip, frame: numbe
 export const scalingAt = (project: Project, sequence: Sequence, clip: Clip, frame: number): FrameScaling | undefined =>
   clip.frameScaling ?? cameraAt(project, sequence, clip, frame)?.clip.frameScaling;
 
-/** Lets the masks of what a camera got lie over the same parts of its picture in the film, whose frame may be another one than that of the cameras. */
+/**
+ * What a camera got, as it acts in the film, whose frame may be another one than that of the cameras: masks stay on their parts of the
+ * picture, and a closer view shows the same in its middle.
+ */
 function inFilm(project: Project, sequence: Sequence, clip: Clip, frame: number, shown: ShownClip, effects: EffectInstance[]): EffectInstance[] {
-  const [from, to] = [shown.sequence, sequence].map(({ settings }) => fullFrame(settings)) as [FrameShape, FrameShape];
-  const scaling = clip.frameScaling ?? shown.clip.frameScaling;
+  const there = { frame: fullFrame(shown.sequence.settings), placement: shown.clip.frameScaling };
+  const here = { frame: fullFrame(sequence.settings), placement: clip.frameScaling ?? there.placement };
+  if (effects.length === 0 || isSame(here, there)) return effects;
+  const source = clipFrameSource(project, shown.sequence, shown.clip, shownFrame(shown.moment));
+  const sourceHere = clipFrameSource(project, sequence, clip, frame);
+  if (!source || !sourceHere) return effects;
+  const side = { clipId: clip.id, clipTime: 0, opacity: 1 };
+  const lyingThere = (before: EffectInstance[], later?: EffectInstance[]) => sourcePlacement({ ...side, ...there, source, effects: before }, there.frame, later);
+  const lyingHere = (before: EffectInstance[], later?: EffectInstance[]) => sourcePlacement({ ...side, ...here, source: sourceHere, effects: before }, here.frame, later);
+
+  const motion = isZoomed(shown.clip) ? effects.find(isOwnMotion) : undefined;
   const isMasked = (effect: EffectInstance) => !actsOnSource(effect) && drawnMasks(effect).length + windowNodes(effect).length > 0;
-  if ((scaling === shown.clip.frameScaling && isSame(from, to)) || !effects.some(isMasked)) return effects;
-  const there = clipFrameSource(project, shown.sequence, shown.clip, shownFrame(shown.moment));
-  const here = clipFrameSource(project, sequence, clip, frame);
-  if (!there || !here) return effects;
-  return effects.map((effect, i) => {
-    if (!isMasked(effect)) return effect;
-    const side = { clipId: clip.id, effects, clipTime: 0, opacity: 1 };
-    const later = effects.slice(i);
-    const bring = passage(
-      sourcePlacement({ ...side, source: there, placement: shown.clip.frameScaling }, from, later), sourcePlacement({ ...side, source: here, placement: scaling }, to, later),
-    );
-    const moved = deepCopy(effect);
-    moveMasks(moved, { bring, times: [], bringAt: () => bring }, from, to);
-    return moved;
-  });
+  const film = effects.map((effect) => (effect === motion || isMasked(effect) ? deepCopy(effect) : effect));
+  if (motion) {
+    const [from, to] = [lyingThere, lyingHere].map((lying) => lying(effects.filter(actsOnSource))) as [Placement, Placement];
+    keepMiddle(film[effects.indexOf(motion)]!, [from.x[0] / to.x[0], from.y[1] / to.y[1]]);
+  }
+  for (const [i, effect] of film.entries()) {
+    if (!isMasked(effect)) continue;
+    const bring = passage(lyingThere(effects, effects.slice(i)), lyingHere(film, film.slice(i)));
+    moveMasks(effect, { bring, times: [], bringAt: () => bring }, there.frame, here.frame);
+  }
+  return film;
 }
 
 /** What the camera that a clip shows at a frame got in the sequence of the cameras, such as a grade or a closer view, as it is at that moment. */

@@ -202,19 +202,19 @@ test.each(['fit', 'fill'] as const)('a mask stays on a picture that is pasted in
   expect(clipById(seqOf(project), pasted!)!.effects).toMatchObject(clip.effects.map(({ masks }) => ({ masks })));
 });
 
-test('a face that is hidden where cameras are lined up stays hidden in an upright film, and once the clip shows its camera alone', () => {
+test('a face that is hidden where cameras are lined up is so in an upright film, which shows what a closer view does, and once the clip shows its camera alone', () => {
   const project = newProject('Film', '16:9');
   const { sequence: { videoTracks }, item } = createMulticamSequence({ project, sequence: seqOf(project) }, ['a', 'b'].map((id) => testItem(project, id).id), { syncPoint: 'in-points' });
   const [camera] = videoTracks[0]!.clips;
   const face = createMask('rectangle', [[0.1, 0.2], [0.3, 0.6]]);
-  camera!.effects.push(newEffect('motion', undefined, { scale: 120 }), { ...newEffect('gaussian-blur', undefined, { blurriness: 60 }), masks: [face] });
+  camera!.effects.push(newEffect('motion', undefined, { scale: 150, position: [0.7, 0.5] }), { ...newEffect('gaussian-blur', undefined, { blurriness: 60 }), masks: [face] });
   const [clip] = addItem(project, item);
   enableMulticam(clip!, 2);
   const hidden = (shown: Clip) => {
     const side = clipSide(project, seqOf(project), shown, 0)!;
     const { masks, params } = side.effects.find(({ effectId }) => effectId === 'gaussian-blur')!;
     const placement = sourcePlacement(side, fullFrame(seqOf(project).settings));
-    return [...masks![0]!.points.flatMap((place) => placeInPicture(placement, place)), evalNumberParam(params.blurriness) / seqOf(project).settings.frameWidth * placement.x[0]];
+    return [...[[0.5, 0.5] as const, ...masks![0]!.points].flatMap((place) => placeInPicture(placement, place)), evalNumberParam(params.blurriness) / seqOf(project).settings.frameWidth * placement.x[0]];
   };
   const before = hidden(clip!).map((value) => expect.closeTo(value, 6));
   setShape(project, 1080, 1920, '9:16');

@@ -1,4 +1,5 @@
 import type { Clip } from '../../../src/core/model/clip';
+import type { EffectInstance } from '../../../src/core/model/effects';
 import { evalPointParam } from '../../../src/core/model/keyframes';
 import type { Project } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
@@ -30,10 +31,18 @@ function pictureSize(project: Project, sequence: Sequence, clip: Clip): Size | u
 }
 
 /** Whether a picture is nowhere smaller than its frame: its place then says what shows of it, not where it stands. */
-function isZoomed(clip: Clip): boolean {
+export function isZoomed(clip: Clip): boolean {
   const motion = ownMotion(clip);
   if (!motion || isFollowingAction(clip) || isTurned(clip)) return false;
   return valuesOf(motion.params.scale ?? 100).every((percent) => Number(percent) >= 100);
+}
+
+/** Lets a motion show the same of its picture in the frame's middle, once that is so many times as wide and high in frames. */
+export function keepMiddle(motion: EffectInstance, grown: readonly number[]): void {
+  for (const id of ['position', 'anchorPoint']) {
+    const place = motion.params[id];
+    if (place !== undefined) setParams(motion, { [id]: changedParam(place, (at) => evalPointParam(at).map((way, axis) => 0.5 + (way - 0.5) * grown[axis]!)) });
+  }
 }
 
 /** How wide and high a clip's picture lies in a sequence before anything moves it, in frames. Nothing when its size isn't known. */
@@ -56,11 +65,7 @@ export function underZoom<Result>(project: Project, clips: readonly Clip[], chan
   for (const [i, clip] of clips.entries()) {
     const [motion, was] = [ownMotion(clip), before[i]];
     const is = motion && was && sizeIn(project, seqOf(project), clip);
-    if (!is) continue;
-    for (const id of ['position', 'anchorPoint']) {
-      const place = motion.params[id];
-      if (place !== undefined) setParams(motion, { [id]: changedParam(place, (at) => evalPointParam(at).map((way, axis) => 0.5 + (way - 0.5) * is[axis]! / was[axis]!)) });
-    }
+    if (is) keepMiddle(motion, is.map((size, axis) => size / was[axis]!));
   }
   return result;
 }

@@ -7,7 +7,9 @@ import type { Sequence } from '../../../src/core/model/sequence';
 import { convertFrames, framesToSeconds } from '../../../src/core/time/rational';
 import { removeEffect } from '../effects/effects';
 import { retimeMarkers } from '../effects/measured';
-import { bringMasks, underMasks } from '../simple/masks';
+import { bringPicture } from '../simple/fit';
+import { underMasks } from '../simple/masks';
+import { underZoom } from '../simple/zoom';
 import { setSourceStart } from '../time/clipSpeed';
 import type { SourceMoment } from '../time/moment';
 import { momentOf, shownFrame, standingPosition } from '../time/moment';
@@ -105,10 +107,10 @@ function clipOfTake(project: Project, sequence: Sequence, multicam: Clip, { star
     continueEffects(own, shownFrame(shown.moment) - camera.start);
     const { frameScaling } = camera;
     if (frameScaling) clip.frameScaling ??= frameScaling;
-    // Its masks stay on its picture, which may lie in another way here.
+    // Its picture may lie in another way here.
     const there = { ...clip, effects: own, frameScaling };
-    bringMasks(project, sequence, [there], shown.sequence.settings);
-    underMasks(project, [there], () => { there.frameScaling = clip.frameScaling; });
+    bringPicture(project, there, shown.sequence.settings);
+    underMasks(project, [there], () => underZoom(project, [there], () => { there.frameScaling = clip.frameScaling; }));
     clip.effects.unshift(...own);
     // Which channels the clip plays counts those that the camera's clip plays of its file.
     const heard = camera.channelMap;
