@@ -8,6 +8,7 @@ import { evalParam, interpolateKeyframes } from '../../../src/core/model/keyfram
 import { rational } from '../../../src/core/time/rational';
 import { createMask } from '../../render/masks/mask';
 import { newEffect } from '../effects/effects';
+import { keyframesAround } from '../effects/measured';
 import { splitClip } from '../simple/pieces';
 import { addEditAllTracks } from './addEdit';
 import { clearRange, insertGap, partWithin, shiftMarkers, splitClipAt } from './cutting';
@@ -100,6 +101,13 @@ test.each([
   const strays = pieces.flatMap(({ start, keys }) => way.flatMap((place, frame) => (
     interpolateKeyframes(keys, frame - start)!.map((value, axis) => Math.abs(value - place[axis]!)))));
   expect([pieces.length, strays.reduce((most, stray) => Math.max(most, stray)) < 0.002]).toEqual([30, true]);
+});
+
+test('the way of a face that never rests takes no more room in a long film, and still leads to it', () => {
+  const way = Array.from({ length: 40_000 }, (_, time) => ({ time, value: [0.1 * Math.sin(time / 15), 0.1 * Math.cos(time / 17)], interpolation: 'linear' as const }));
+  const kept = Object.freeze(keyframesAround(way, 20_000, 20_100, true));
+  expect(kept.length).toBeLessThan(5000);
+  expect(Math.max(...way.map(({ time, value }) => Math.abs(interpolateKeyframes(kept, time)![0]! - value[0]!)))).toBeLessThan(0.02);
 });
 
 test('closing a cleared range moves later clips and drops the transitions that reach into it', () => {
