@@ -58,17 +58,6 @@ export function thinnedPoints(points: readonly Keyframe[], from: number, to: num
 }
 
 /**
- * The points of a whole movement, from one time to another, over those from before it. What was recorded for later stays as it was: where a
- * level stays, its next point may be minutes away.
- */
-export function endMovement(points: readonly Keyframe[], before: readonly Keyframe[], from: number, to: number, isThinned: boolean): Keyframe[] {
-  const moved = isThinned ? thinnedPoints(points, from, to) : [...points];
-  const next = to + 1;
-  const goesOn = from < to && before.some(({ time }) => time > next) && !moved.some(({ time }) => time === next);
-  return goesOn ? recordPoint(moved, next, Number(interpolateKeyframes(before, next))) : moved;
-}
-
-/**
  * Records a value on a track that is being written, as {@link recordPoint} does. When a touched control is let go, the track
  * returns to the level that it had before.
  */

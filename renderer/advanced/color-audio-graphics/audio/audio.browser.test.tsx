@@ -128,7 +128,7 @@ test.each([
     await new Promise(requestAnimationFrame);
   }
   flushSync(() => input.dispatchEvent(new PointerEvent('pointerup', { bubbles: true })));
-  expect(track().keyframes!.volume!.map(({ time, value }) => [time, value])).toEqual([[0, -40], [9, -40], [10, 0], [16, 0], [17, -40], [40, -40]]);
+  expect(track().keyframes!.volume!.map(({ time, value }) => [time, value])).toEqual([[0, -40], [9, -40], [10, 0], [16, 0], [40, -40]]);
   expect(getState().tried).toBeNull();
   undo();
   expect(track().keyframes!.volume!.map(({ time }) => time)).toEqual([0, 11, 13, 40]);
@@ -256,7 +256,7 @@ test('a clip’s pan is recorded as the film plays, in one step', async () => {
   }
   await userEvent.keyboard('{/ArrowUp}{/ArrowRight}');
   const { balance } = activeSequence()!.audioTracks[0]!.clips[0]!.effects[0]!.params as Record<string, AnimatedParam>;
-  expect([steps(), balance!.keyframes.map(({ time, value }) => [time, value])]).toEqual([1, [[0, -50], [9, -50], [10, 1], [11, 1], [12, 2], [14, 2], [15, expect.closeTo(-43.1, 1)], [40, 0]]]);
+  expect([steps(), balance!.keyframes.map(({ time, value }) => [time, value])]).toEqual([1, [[0, -50], [9, -50], [10, 1], [11, 1], [12, 2], [14, 2], [40, 0]]]);
 });
 
 test('a clip’s pan that was ridden over a range playing again keeps only the points that shape it', () => {
@@ -269,7 +269,7 @@ test('a clip’s pan that was ridden over a range playing again keeps only the p
   }
   balance.end(true);
   const { params } = activeSequence()!.audioTracks[0]!.clips[0]!.effects[0]!;
-  expect((params.balance as AnimatedParam).keyframes.map(({ time, value }) => [time, value])).toEqual([[0, 50], [9, 50], [10, 0], [16, 6], [17, 50], [40, 50]]);
+  expect((params.balance as AnimatedParam).keyframes.map(({ time, value }) => [time, value])).toEqual([[0, 50], [9, 50], [10, 0], [16, 6], [40, 50]]);
 });
 
 test('the meters’ switches show what is so', async () => {

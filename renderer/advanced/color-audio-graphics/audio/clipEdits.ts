@@ -4,7 +4,7 @@ import { staticParam } from '../../../../src/core/model/animation';
 import type { Clip } from '../../../../src/core/model/clip';
 import { interpolateKeyframes, isAnimatedParam } from '../../../../src/core/model/keyframes';
 import type { Sequence } from '../../../../src/core/model/sequence';
-import { endMovement, recordPoint } from '../../../audio/mix/automation';
+import { recordPoint, thinnedPoints } from '../../../audio/mix/automation';
 import { fixedEffectOf, storedFixedEffect } from '../../../model/editing/clipEffects';
 import { clipLevel, setClipLevel, stillValue, withStillValue } from '../../../model/editing/clipLevel';
 import { clipAt, findClip, trackById } from '../../../model/timeline/lookup';
@@ -55,8 +55,8 @@ export const RIDDEN = {
 
 /** What a hand does with a clip's fader or its pan, from the press until it lets go: one step, of which the film is heard on the way. */
 export class ClipRide {
-  /** `from`, `to`: the earliest and the latest time that it reached, also where a range plays again and again. `over`: what it is recorded over. */
-  private ridden: { clipId: string; from: number; to: number; time: number; stored: StoredParam; over?: readonly Keyframe[] } | undefined;
+  /** `from`, `to`: the earliest and the latest time that it reached, also where a range plays again and again. */
+  private ridden: { clipId: string; from: number; to: number; time: number; stored: StoredParam } | undefined;
   /** Where the hand is, on whatever clip. */
   private hand: number | undefined;
   /** Whether a movement was to be recorded on a clip without keyframes, of which only its end is kept. */
@@ -81,7 +81,7 @@ export class ClipRide {
     const since = getState().playback.playing && before && before.time < time ? before.time : undefined;
     const { from, to } = before ?? { from: time, to: time };
     this.ridden = {
-      clipId: clip.id, from: Math.min(from, time), to: Math.max(to, time), time, over: before?.over ?? (records ? stored.keyframes ?? [] : undefined),
+      clipId: clip.id, from: Math.min(from, time), to: Math.max(to, time), time,
       stored: records ? { ...stored, keyframes: recorded(stored.keyframes ?? [], time, value, since) } : withStillValue(stored, value),
     };
     previewEdit(this.edit());
@@ -96,9 +96,9 @@ export class ClipRide {
   }
 
   private leaveClip(isKept: boolean): void {
-    if (this.ridden?.over && isMoving(this.ridden.stored)) {
-      const { from, to, stored, over } = this.ridden;
-      this.ridden.stored = { ...stored, keyframes: endMovement(stored.keyframes ?? [], over, from, to, getState().prefs.audio.linearKeyframeThinning) };
+    if (this.ridden && isMoving(this.ridden.stored) && getState().prefs.audio.linearKeyframeThinning) {
+      const { from, to, stored } = this.ridden;
+      this.ridden.stored = { ...stored, keyframes: thinnedPoints(stored.keyframes ?? [], from, to) };
     }
     const edit = this.edit();
     this.ridden = undefined;

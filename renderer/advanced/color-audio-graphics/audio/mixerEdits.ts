@@ -4,7 +4,7 @@ import { createEffectInstance } from '../../../../src/core/model/effects';
 import { newId } from '../../../../src/core/model/ids';
 import { interpolateKeyframes } from '../../../../src/core/model/keyframes';
 import type { Track } from '../../../../src/core/model/sequence';
-import { endMovement, isAutomationWriteMode, writeAutomationPoint } from '../../../audio/mix/automation';
+import { isAutomationWriteMode, thinnedPoints, writeAutomationPoint } from '../../../audio/mix/automation';
 import { forReading } from '../../../model/timeline/reading';
 import { onTrack } from '../../core/commands/onTrack';
 import type { ProjectEdit } from '../../core/store/edits';
@@ -111,6 +111,6 @@ export function endTrackLevel(trackId: string, { from, to, before }: TrackRide, 
   // The very same records as before, or undo would take them for later changes and leave them.
   adjustProject(edit(before));
   if (!isKept) return;
-  const volume = endMovement(points, before.keyframes?.volume ?? [], from, to, prefs.audio.linearKeyframeThinning);
+  const volume = prefs.audio.linearKeyframeThinning ? thinnedPoints(points, from, to) : points;
   mutate(t('Track Automation'), edit({ ...track, keyframes: { ...track.keyframes, volume } }));
 }
