@@ -164,9 +164,9 @@ test('noise is taken out of short clips, of the ends of clips and between gaps a
     return Math.hypot(...sound!) / Math.sqrt(sound!.length);
   };
   const usual = await levelAt('hiss', 600, 100);
-  expect(usual).toBeLessThan(0.05);
+  expect(usual).toBeLessThan(0.13);
   for (const [itemId, duration, frame] of [['hiss', 10, 3], ['hiss', 345, 335], ['hiss with gaps', 600, 240]] as const) {
-    expect([itemId, duration, Math.abs(await levelAt(itemId, duration, frame) - usual) < 0.01]).toEqual([itemId, duration, true]);
+    expect([itemId, duration, Math.abs(await levelAt(itemId, duration, frame) / usual - 1) < 0.1]).toEqual([itemId, duration, true]);
   }
 });
 

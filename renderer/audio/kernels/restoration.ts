@@ -10,11 +10,8 @@ const clampShare = (value: number): number => Math.min(1, Math.max(0, value));
 /** -80 dBFS. Compressed files keep a trace where nothing sounds. */
 const NOTHING = 1e-4;
 
-/** How many times louder steady noise is on average than what a tenth of its frames stay below, at any frequency. */
-const MEAN_OF_NOISE = Math.sqrt(Math.PI / 2) / Math.sqrt(-2 * Math.log(0.9));
-
 /**
- * For each frequency how loud it is when nobody speaks, told by the level that a tenth of all frames stay below. Where nothing at all
+ * For each frequency the level that a tenth of all frames stay below: what sounds when nobody speaks. Where nothing at all
  * sounds, around a clip and in gaps, there is no room to be heard.
  */
 export function noiseFloor(samples: Float32Array, sampleRate: number, fftSize: number): Float32Array {
@@ -29,7 +26,7 @@ export function noiseFloor(samples: Float32Array, sampleRate: number, fftSize: n
   const levels = new Float32Array(frames.length);
   return (frames[0] ?? new Float32Array()).map((_, bin) => {
     for (let frame = 0; frame < frames.length; frame++) levels[frame] = frames[frame]![bin]!;
-    return nthSmallest(levels, Math.floor(frames.length * 0.1)) * MEAN_OF_NOISE;
+    return nthSmallest(levels, Math.floor(frames.length * 0.1));
   });
 }
 
