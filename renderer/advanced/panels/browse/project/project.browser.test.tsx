@@ -258,14 +258,6 @@ test('F2 renames the selected item', async () => {
   expect(getState().dialogs.at(-1)).toMatchObject({ id: 'rename-clip' });
 });
 
-test('keys lead into a bin and out again, where it is selected', async () => {
-  await userEvent.click(nameOf('Days'));
-  await userEvent.keyboard('{Enter}');
-  expect(getState().currentBinId).toBe('days');
-  await userEvent.keyboard('{Alt>}{ArrowUp}{/Alt}');
-  expect([getState().currentBinId, ids()]).toEqual([getState().project.rootBinId, ['days']]);
-});
-
 test('a search that finds nothing in its bin goes on in all of them', async () => {
   const goOn = page.getByRole('button', { name: t('Search Bin'), exact: true });
   set({ currentBinId: 'days' });

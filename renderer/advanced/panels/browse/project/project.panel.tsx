@@ -2,7 +2,7 @@ import type { DragEvent } from 'react';
 import { useEffect, useMemo } from 'react';
 import { t } from '../../../../../packages/app-core/i18n/translator';
 import { rational } from '../../../../../src/core/time/rational';
-import { binPath, contentsOf, foundItems, itemsByName, shownBin, sortItems } from '../../../../model/housekeeping/listedItems';
+import { contentsOf, foundItems, itemsByName, shownBin, sortItems } from '../../../../model/housekeeping/listedItems';
 import { around, Button, EmptyState, SearchField, SelectField, useKeys } from '../../../../ui';
 import { dragDataOf } from '../../../core/dragData';
 import { useKeysInTips } from '../../../core/keys/commandKeys';
@@ -79,12 +79,10 @@ function ProjectPanel() {
   }, [items]);
   const itemId = selected.length === 1 && project.items[selected[0]!] ? selected[0] : undefined;
   // As file managers have it.
-  useKeys('panel', ({ key, altKey }) => {
-    const above = binPath(project, bin).at(-2);
-    if (key === 'F2' && itemId !== undefined) void dispatch('clip.rename');
-    else if (key === 'ArrowUp' && altKey && above) set(({ selection }) => ({ currentBinId: above.id, selection: { ...selection, itemIds: [bin!.id] } }));
-    else return false;
-    return true;
+  useKeys('panel', ({ key }) => {
+    const isMeant = key === 'F2' && itemId !== undefined;
+    if (isMeant) void dispatch('clip.rename');
+    return isMeant;
   }, useApp((state) => state.focusedPanel === 'project'));
 
   const follow = (event: DragEvent) => { if (dragDataOf(event.dataTransfer)?.kind === 'files') event.preventDefault(); };
