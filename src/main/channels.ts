@@ -35,7 +35,7 @@ const SERVICE_REQUESTS: readonly string[] = [
   ...names('library:', 'audio sample'),
   ...names('shell:', 'show open notices'),
   ...names('dialog:', 'openProject saveProject import importFolder exportTarget locate folder files'),
-  ...names('i18n:', 'languages'),
+  ...names('i18n:', 'languages load'),
   ...names('update:', 'safety state preferences downloads check install'),
 ];
 

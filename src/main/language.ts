@@ -62,5 +62,6 @@ export class Languages {
 
   readonly handlers: RequestHandlers = {
     'i18n:languages': () => ({ current: this.currentLanguage(), languages: this.languages(), formats: systemLocale() }),
+    'i18n:load': () => this.load(),
   };
 }

@@ -40,7 +40,7 @@ test('only an offered code selects a language, and testing languages stay with d
 test('the program speaks English when the chosen catalogue cannot be read', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => undefined);
   const languages = new Languages(() => 'de', false, new Map([['de', () => Promise.reject(new Error('cut short'))]]));
-  expect(await languages.load()).toMatchObject({ language: 'en', messages: {} });
+  expect(await languages.handlers['i18n:load']!(undefined)).toMatchObject({ language: 'en', messages: {} });
   vi.restoreAllMocks();
 });
 
