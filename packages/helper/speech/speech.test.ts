@@ -54,9 +54,10 @@ ready('what a clear voice says becomes captions in the source’s time', async (
 
 ready.each([
   ['after a pause', '[0]apad,atrim=0:5[first];[first][1]concat=v=0:a=1', []],
+  ['softly, into a far microphone', '[0]apad,atrim=0:5[first];[first][1]concat=v=0:a=1,volume=-30dB', []],
   ['into a second microphone', '[0]anull[first];[1]adelay=5000[second]', ['-map', '[first]', '-map', '[second]']],
 ])('what is said %s has its caption there', async (_, filter, streams) => {
-  const speech = path.join(folder, `${streams.length}.mka`);
+  const speech = path.join(folder, `${filter.length}.mka`);
   const say = (text: string) => ['-f', 'lavfi', '-i', `flite=text='${text}':voice=slt`];
   await run('ffmpeg', [
     '-v', 'error', ...say('Welcome to our summer by the sea.'), ...say('We sailed out in the morning.'), '-filter_complex', filter, ...streams, speech,

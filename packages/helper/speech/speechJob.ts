@@ -36,10 +36,14 @@ export function readSpeechJobSpec(params: Params): SpeechJobSpec {
   };
 }
 
+/** dB by which quiet recordings, as of a far microphone, are made louder for the recogniser: speech would pass for silence. */
+const missingIn = (meanVolume: number): number => Math.min(20, Math.max(0, -25 - meanVolume));
+
 /** Something said, and how loud it is in its file, in dB: several microphones may hear the same person. */
 type HeardSegment = CaptionSegment & { level: number };
 
 const FULL_SCALE = 2 ** 15;
+const RAW = ['-ac', '1', '-ar', String(SPEECH_RATE), '-f', 's16le'];
 
 /** How loud a stretch of raw sound is. */
 async function levelOf(sound: FileHandle, { start, end }: CaptionSegment): Promise<number> {
@@ -57,16 +61,21 @@ export async function captionSpeech(spec: SpeechJobSpec, { signal, report }: Job
     const sound = path.join(folder, 'sound.raw');
     let said = '';
     const { input, filters, start } = await heardSound(
-      spec.path, spec.start, SPEECH_RATE, spec.channels, `atrim=end=${spec.seconds}`, 'silencedetect=n=-35dB:d=0.25',
+      spec.path, spec.start, SPEECH_RATE, spec.channels, `atrim=end=${spec.seconds}`, 'volumedetect',
     );
     await runProgram(DEFAULT_TOOLS.ffmpeg, [
       '-hide_banner', '-nostats', '-nostdin', ...input, ...filters,
-      '-vn', '-ac', '1', '-ar', String(SPEECH_RATE), '-f', 's16le', sound,
+      '-vn', ...RAW, sound,
     ], { signal, hear: (text) => { said += text; }, writer: start });
+    const missing = missingIn(Number(/mean_volume: (-?[\d.]+)/.exec(said)?.[1] ?? 0));
+    await runProgram(DEFAULT_TOOLS.ffmpeg, [
+      '-hide_banner', '-nostats', '-nostdin', ...RAW, '-i', sound,
+      '-af', `volume=${missing}dB,silencedetect=n=-35dB:d=0.25`, ...RAW, path.join(folder, 'louder.raw'),
+    ], { signal, hear: (text) => { said += text; } });
     const length = (await stat(sound)).size / 2 / SPEECH_RATE;
     const pieces = piecesBetween(pausesIn(said, length), length);
     let heard = 0;
-    const words = await recognise(folder, 'sound', pieces, signal, () => report(100 * ++heard / pieces.length));
+    const words = await recognise(folder, 'louder', pieces, signal, () => report(100 * ++heard / pieces.length));
     const segments: HeardSegment[] = [];
     const file = await open(sound);
     try {
