@@ -419,9 +419,9 @@ test('what is said in a scene of its own is heard as far as the film plays it, a
   expect(seqOf(film()).videoTracks.at(-1)!.clips.map(({ name, start, duration }) => [name, start, duration])).toEqual([['There', 150, 30]]);
 });
 
-test('pauses go from picture and sound together, or not at all once these went apart', async () => {
+test.each([['silence', 0], ['wind', 0.06]])('pauses in %s go from picture and sound together, or not at all once these went apart', async (_, pause) => {
   const second = (level: number) => new Float32Array(8000).fill(level);
-  const pcm = async () => [Float32Array.from([1, 0, 0, 1].flatMap((level) => [...second(level)]))];
+  const pcm = async () => [Float32Array.from([1, pause, pause, 1].flatMap((level) => [...second(level)]))];
   vi.mocked(mediaReaderFor).mockResolvedValue({ facts: { channels: 1 }, pcm } as unknown as Awaited<ReturnType<typeof mediaReaderFor>>);
   const [{ id }, before] = [clipAt(0), film()];
   const listening = removeSilences(id);
