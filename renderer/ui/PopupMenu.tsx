@@ -1,5 +1,6 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
+import { beginsWith } from './controlKeys';
 import { runsLeftwards, sideStep } from './direction';
 import { focusNeighbour, keepFocus } from './focus';
 import { Icon } from './Icon';
@@ -111,7 +112,7 @@ function OpenMenu({ x, y, items, onClose, label, opener, onSide, onChoose }: Pop
     else if (key === 'ArrowUp') focusNeighbour(rows, at, -1);
     else if (key === 'Home') rows[0]?.focus();
     else if (key === 'End') rows.at(-1)?.focus();
-    else if (key.length === 1) focusNeighbour(rows.filter((row) => row === at || beginsWith(row, key)), at, 1);
+    else if (key.length === 1) focusNeighbour(rows.filter((row) => row === at || beginsWith(row.querySelector('.mv-menu__label')?.textContent, key)), at, 1);
     else if (sideways > 0 && at instanceof HTMLElement && at.ariaHasPopup) {
       flushSync(() => at.click());
       rowsOf(at.nextElementSibling)[0]?.focus();
@@ -219,9 +220,6 @@ function besideRow(row: Element | undefined, size: Size) {
   const placed = sides.map((x) => insideWindow(x, top - 4, size, windowSize()));
   return placed.find((place, index) => place.left === sides[index]) ?? placed[0]!;
 }
-
-const beginsWith = (row: HTMLElement, letter: string): boolean =>
-  row.querySelector('.mv-menu__label')?.textContent.charAt(0).localeCompare(letter, undefined, { sensitivity: 'base' }) === 0;
 
 /** The rows of one list that can be chosen. */
 function rowsOf(list: Element | null): HTMLElement[] {

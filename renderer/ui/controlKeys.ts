@@ -17,6 +17,9 @@ const EDITS = /^([acvx]|Backspace|Delete|Insert|Home|End|Arrow.+)$/;
 /** Whether a key opens the menu of what has the focus. Many keyboards lack the one for it. */
 export const isMenuKey = ({ key, shiftKey }: Pick<KeyboardEvent, 'key' | 'shiftKey'>): boolean => key === 'ContextMenu' || (key === 'F10' && shiftKey);
 
+/** Whether a letter leads to what has this name. */
+export const beginsWith = (name = '', letter: string): boolean => name.charAt(0).localeCompare(letter, undefined, { sensitivity: 'base' }) === 0;
+
 /** What a key is called in commands: its letter in lower case, by its place where the keyboard has no Latin ones, or its name. */
 export function commandKey({ key, code }: KeyboardEvent): string {
   if (key.length > 1) return key;

@@ -17,7 +17,7 @@ export type { ChoiceGroupProps } from './ChoiceGroup';
 export { classes } from './classes';
 export { ColorField, ColorPicker, Swatches } from './color';
 export type { ColorPickerProps, SwatchesProps } from './color';
-export { commandKey, isMenuKey, isTextEntry } from './controlKeys';
+export { beginsWith, commandKey, isMenuKey, isTextEntry } from './controlKeys';
 export { Dialog } from './Dialog';
 export type { DialogProps } from './Dialog';
 export { sideStep } from './direction';

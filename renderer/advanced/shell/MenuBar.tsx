@@ -1,10 +1,12 @@
 import { useState } from 'react';
 import type { KeyboardEvent, PointerEvent } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
-import { belowStart, PopupMenu, sideStep } from '../../ui';
+import { beginsWith, belowStart, PopupMenu, sideStep } from '../../ui';
 import { useWorkspaces } from '../core/workspace/useWorkspaces';
 import { builtMenus, menuBarItems } from './menuBarItems';
 import { leaveMenus } from './walkToMenus';
+
+const isLetter = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean => key.length === 1 && key !== ' ' && !ctrlKey && !altKey && !metaKey;
 
 /** The menus of the window, and the name of its workspace. */
 export function MenuBar() {
@@ -28,6 +30,11 @@ export function MenuBar() {
     const step = sideStep(event.key, event.currentTarget);
     if (step) buttonAt((index + step + menus.length) % menus.length)?.focus();
     else if (event.key === 'ArrowDown') openAt(index);
+    else if (isLetter(event)) {
+      // One that begins no menu does nothing either: it would cut the film.
+      const next = menus.map((_, at) => (index + 1 + at) % menus.length).find((at) => beginsWith(menus[at]!.label, event.key));
+      if (next !== undefined) openAt(next);
+    }
     else if (event.key === 'Escape') leaveMenus();
     else return;
     event.preventDefault();

@@ -202,6 +202,15 @@ test('a panel that is opened from the menus by keyboard has the keys', async () 
   expect([getState().focusedPanel, document.activeElement?.getAttribute('data-panel')]).toEqual(['history', 'history']);
 });
 
+test('in the menu bar a letter opens the next menu that it begins, and means nothing else', async () => {
+  const tool = getState().tool;
+  await userEvent.keyboard('{F10}y');
+  expect([document.activeElement?.textContent, getState().tool]).toEqual([t('File'), tool]);
+  document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', { key: t('Edit').charAt(0), bubbles: true }));
+  await expect.poll(() => document.querySelector('[role="menubar"] [aria-expanded="true"]')?.textContent).toBe(t('Edit'));
+  await userEvent.keyboard('{Escape}{Escape}');
+});
+
 test('F10 leads to the menus, and with Shift to that of what has the focus', async () => {
   await userEvent.keyboard('{F10}{ArrowDown}');
   expect(document.querySelector('[role="menubar"] [aria-expanded="true"]')?.textContent).toBe(t('File'));
