@@ -1,6 +1,7 @@
 import { useId } from 'react';
-import type { ComponentProps, CSSProperties, ReactNode } from 'react';
+import type { ComponentProps, CSSProperties, KeyboardEvent, ReactNode } from 'react';
 import { classes } from './classes';
+import { walkTo } from './focus';
 import { Icon } from './Icon';
 import type { IconName } from './iconNames';
 import './typingSteps';
@@ -58,8 +59,16 @@ export function TextField({ label, hint, error, hideLabel, leading, id, classNam
   );
 }
 
+/** Leads from a search to the list beside it. */
+function walkToFound(event: KeyboardEvent<HTMLInputElement>): void {
+  const found = event.currentTarget.closest('section, [role="dialog"]')?.querySelector<HTMLElement>('[role="grid"], [role="listbox"]');
+  if (event.key !== 'ArrowDown' || !found) return;
+  walkTo(found);
+  event.preventDefault();
+}
+
 export function SearchField({ className, ...field }: TextFieldProps) {
-  return <TextField type="search" leading="search" hideLabel className={classes('mv-search', className)} {...field} />;
+  return <TextField type="search" leading="search" hideLabel className={classes('mv-search', className)} onKeyDown={walkToFound} {...field} />;
 }
 
 export interface TextAreaProps extends ComponentProps<'textarea'>, Labelled {}

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import type { ReactNode } from 'react';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { Button, Callout, Dialog, NumberField, SearchField, SelectField, Slider, TextField, useDrag } from './index';
+import { Button, Callout, Dialog, ListBox, NumberField, SearchField, SelectField, Slider, TextField, useDrag } from './index';
 import { isFocusReturning } from './focus';
 import { takeKeys } from './keys';
 import { clearPage, comeForward, mouse, pointOn, show } from './testing';
@@ -43,6 +43,13 @@ test.each([
   await userEvent.tab();
   await userEvent.keyboard(keys);
   expect(heard).toEqual(application);
+});
+
+test('Down leads from a search to what it found, and Enter opens that', async () => {
+  show(<section><SearchField label="Search" /><ListBox label="Found" items={['Blur']} keyOf={String} onOpen={(name) => heard.push(name)}>{String}</ListBox></section>);
+  await userEvent.tab();
+  await userEvent.keyboard('bl{ArrowDown}{Enter}');
+  expect(heard).toEqual(['Blur']);
 });
 
 test('a field keeps its text editing on a keyboard without Latin letters', async () => {
