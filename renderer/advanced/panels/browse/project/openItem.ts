@@ -24,7 +24,8 @@ function openCaptions(item: ProjectItem): void {
 /** Bins open in the panel, sequences in the timeline, captions in theirs, everything else in the source monitor. The keys go along. */
 export function openItem(item: ProjectItem): void {
   const { id, kind, sequenceId } = item;
-  if (isBin(item)) set({ currentBinId: id });
+  // Who has found a bin wants to see all that it holds.
+  if (isBin(item)) set({ currentBinId: id, projectSearch: '' });
   else if (kind === 'sequence' && sequenceId !== undefined) {
     openSequence(sequenceId);
     revealPanel('timeline');

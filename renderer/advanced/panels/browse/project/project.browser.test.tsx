@@ -258,6 +258,13 @@ test('F2 renames the selected item', async () => {
   expect(getState().dialogs.at(-1)).toMatchObject({ id: 'rename-clip' });
 });
 
+test('a bin that was searched for shows what it holds', async () => {
+  await userEvent.click(nameOf('Days'));
+  set({ projectSearch: 'days' });
+  await userEvent.keyboard('{Enter}');
+  expect(getState()).toMatchObject({ currentBinId: 'days', projectSearch: '' });
+});
+
 test('a search that finds nothing in its bin goes on in all of them', async () => {
   const goOn = page.getByRole('button', { name: t('Search Bin'), exact: true });
   set({ currentBinId: 'days' });
