@@ -29,6 +29,7 @@ import { getGreenScreen, setGreenScreen } from './greenScreen';
 import { freeStart, isLaneMuted, mainIndexAt, mainTrack, musicTrack, muteLane, overlayTrack, seqOf, soundTrack, textTracks, voiceTrack } from './lanes';
 import { endOnVideo, setPhotoLengths, setSpeed, trim } from './length';
 import { setLook } from './look';
+import { beatMontage } from './montage';
 import { closeUp, moveFree, reorder, toMain, toOverlay } from './move';
 import { normalise } from './normalise';
 import { setPip } from './pip';
@@ -92,6 +93,15 @@ test('a clip that replaces another comes plain, as one that is added', () => {
   setMuted(seqOf(project), main(project, 0), true);
   replaceClip(project, id, testItem(project, 'new', { length: 60 }));
   expect([main(project, 0).effects, isMuted(seqOf(project), main(project, 0))]).toEqual([[], false]);
+});
+
+test('a clip that replaces one of a montage is as silent as that: only the song is heard', () => {
+  const project = testFilm(100);
+  const song = testItem(project, 'song', { picture: false });
+  beatMontage(project, song, [project.items.a!], [0, 1, 2, 3, 4]);
+  const sounds = () => seqOf(project).audioTracks.flatMap(({ clips }) => clips.map(({ name }) => name));
+  replaceClip(project, main(project, 1).id, testItem(project, 'new'));
+  expect([main(project, 1).name, sounds()]).toEqual(['new', ['song']]);
 });
 
 test('an interview goes on below a cutaway that another picture replaces', () => {
