@@ -53,10 +53,12 @@ export function effectName(effect: Pick<EffectInstance, 'effectId' | 'name' | 'p
 export const storedFixedEffect = (clip: Clip, effectId: string): EffectInstance =>
   fixedEffectOf(clip, effectId) ?? placeEffect(clip, { ...newEffect(effectId), fixed: true });
 
-/** Takes effects off a clip. A song that no longer goes down for speech stays so in the simple editor, too. */
+/** Takes effects off a clip. A song that no longer goes down for speech, or a picture that left its corner, stays so in the simple editor, too. */
 export function deleteEffects(clip: Clip, test: (effect: EffectInstance) => boolean): void {
   const lowering = findEffect(clip, 'volume', NAMES.ducking);
   if (lowering && test(lowering)) setDucking(clip, false);
+  const placement = findEffect(clip, 'motion', NAMES.pip);
+  if (placement && test(placement)) delete clip.movriPip;
   removeEffects(clip, test);
 }
 
