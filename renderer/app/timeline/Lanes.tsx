@@ -5,7 +5,8 @@ import type { Project } from '../../../src/core/model/project';
 import { clipById } from '../../model/simple/clips';
 import { filmLength, seqOf } from '../../model/simple/lanes';
 import { trackById } from '../../model/timeline/lookup';
-import { classes, PopupMenu, useKeys } from '../../ui';
+import { classes, commandKey, PopupMenu, useKeys } from '../../ui';
+import { simpleStore } from '../store/simpleStore';
 import { useStore } from '../store/useStore';
 import { clipMenu } from './clipMenu';
 import type { DragView } from './dragView';
@@ -40,8 +41,11 @@ export function Lanes({ project }: { project: Project }) {
     const clip = clipById(sequence, id);
     if (clip) setMenu({ ...at, clip });
   });
-  // While something is in the hand, no key changes the film under it.
-  useKeys('drag', ({ key }) => key !== 'Escape', drag !== null);
+  // While something is in the hand, no key changes the film under it. Whether it snaps is part of the movement.
+  useKeys('drag', (event) => {
+    if (commandKey(event) === 'n' && !event.repeat) simpleStore.set({ snap: !simpleStore.get().snap });
+    return event.key !== 'Escape';
+  }, drag !== null);
 
   const selection = useMemo(() => new Set(selected), [selected]);
   const missing = useMemo(() => new Set(missingPaths), [missingPaths]);

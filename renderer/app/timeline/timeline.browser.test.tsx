@@ -271,6 +271,18 @@ test('edges are trimmed to the frame, by no more than there is, and snap', async
   expect(main()).toBe('a 0-100, b 100-120@20, c 120-160');
 });
 
+test('N lets go of what an edge snaps to, also while it is dragged', async () => {
+  open(testFilm(100, 60));
+  simpleStore.set({ snap: true, playhead: 90 });
+  const from = edge('a', 'end');
+  await mouse('mousePressed', from);
+  await mouse('mouseMoved', by(from, -16));
+  await userEvent.keyboard('n{Delete}');
+  await mouse('mouseMoved', by(from, -18));
+  await mouse('mouseReleased', by(from, -18));
+  expect([main(), simpleStore.get().snap]).toEqual(['a 0-91, b 91-151', false]);
+});
+
 test('who grabs the marker between two clips trims the one on whose side it is held', async () => {
   open(testFilm(100, 100));
   const marker = () => pointOn(document.querySelector('[data-cut]'));

@@ -1,6 +1,10 @@
 import { useLayoutEffect, useRef, useState } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { useElementSize, useKeys, useStore } from '../../../ui';
+import { keysFromEvent } from '../../core/keys/chords';
+import { commandForKeys } from '../../core/keys/keyboardLayout';
+import { dispatch } from '../../core/registry/commands';
+import { getState } from '../../core/store/store';
 import { useSequence } from '../../core/store/useApp';
 import { Carried, Marquee } from './Carried';
 import { dropTarget } from './drags/dropTarget';
@@ -25,8 +29,11 @@ export function TrackArea() {
   const events = useLaneEvents();
   const [drops] = useState(dropTarget);
   const isDragging = useStore(stage, ({ drag, carried }) => drag !== null || carried !== null);
-  // While something is in the hand, no key changes the film under it.
-  useKeys('drag', ({ key }) => key !== 'Escape', isDragging);
+  // While something is in the hand, no key changes the film under it. Whether it snaps is part of the movement.
+  useKeys('drag', (event) => {
+    if (commandForKeys(getState().shortcuts, keysFromEvent(event), 'timeline') === 'sequence.snap' && !event.repeat) void dispatch('sequence.snap');
+    return event.key !== 'Escape';
+  }, isDragging);
   const [measure, size] = useElementSize();
   useLayoutEffect(() => stage.set(size), [size]);
   useSequenceView(scroller);

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { cdp, page } from 'vitest/browser';
+import { cdp, page, userEvent } from 'vitest/browser';
 import { t } from '../../../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../../../src/core/model/clip';
 import { testItem } from '../../../../model/simple/testFilm';
@@ -126,6 +126,19 @@ test('several clips are moved as one, those below darken meanwhile, and Escape l
   expect(stage.get()).toMatchObject({ drag: null, carried: null });
   undo();
   expect(film().audioTracks[0]!.clips.length).toBe(4);
+});
+
+test('S lets go of what a clip snaps to, also while it is dragged', async () => {
+  openTimeline(testCut(40, 40));
+  const drop = async (keys: string) => {
+    await mouse('mousePressed', at(60, 'V1'));
+    await mouse('mouseMoved', at(90, 'V1'));
+    await userEvent.keyboard(keys);
+    await mouse('mouseMoved', at(62, 'V1'));
+    await mouse('mouseReleased', at(62, 'V1'));
+    return film().videoTracks[0]!.clips.map(({ start }) => start);
+  };
+  expect([await drop('{Delete}'), await drop('s')]).toEqual([[0, 40], [0, 42]]);
 });
 
 test('a clip that is let go over another panel stays where it was, and one that goes too far to the side lands at the end', async () => {
