@@ -182,9 +182,10 @@ test('what lies right of a cut is linked anew, picture with sound', () => {
 
 test('a selection widens to linked and grouped clips', () => {
   const context = testTimeline({
-    V1: [testClip(0, 10, { id: 'a', linkId: 'l' }), testClip(10, 20, { id: 'b', groupId: 'g' })],
-    A1: [testClip(0, 10, { id: 'c', linkId: 'l', groupId: 'g' })],
+    V1: [testClip(0, 10, { id: 'a', linkId: 'l' }), testClip(10, 20, { id: 'b', groupId: 'g' }), testClip(20, 30, { id: 'd', linkId: 'm' })],
+    A1: [testClip(0, 10, { id: 'c', linkId: 'l', groupId: 'g' }), testClip(20, 30, { id: 'e', linkId: 'm' })],
   });
+  expect(expandSelection(context.sequence, ['d', 'a'])).toEqual(['d', 'a', 'e', 'c']);
   expect(expandSelection(context.sequence, ['gone', 'a', 'a'])).toEqual(['gone', 'a', 'c']);
   expect(expandSelection(context.sequence, ['c'])).toEqual(['c', 'a', 'b']);
   context.sequence.linkedSelection = false;

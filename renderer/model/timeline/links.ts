@@ -92,16 +92,26 @@ export function groupedClipsOf(sequence: Sequence, clip: Clip): Clip[] {
   return groupId ? clipsWhere(sequence, (other) => other.groupId === groupId) : [clip];
 }
 
-/** The ids, each once, followed by the clips linked to them, and those grouped with them. Links count while linked selection is on. */
+/** The ids, each once, followed by the clips linked to and grouped with each. Links count while linked selection is on. */
 export function expandSelection(sequence: Sequence, ids: readonly string[], isLinked = sequence.linkedSelection): string[] {
-  const given = new Set(ids);
+  const selection = new Set(ids);
   const clips = allClips(forReading(sequence));
-  const chosen = clips.filter(({ id }) => given.has(id));
-  const links = new Set(chosen.flatMap(({ linkId }) => (isLinked && linkId) || []));
-  const groups = new Set(chosen.flatMap(({ groupId }) => groupId || []));
-  const linked = clips.filter(({ linkId = '' }) => links.has(linkId));
-  const grouped = clips.filter(({ groupId = '' }) => groups.has(groupId));
-  return [...new Set([...ids, ...[...linked, ...grouped].map(({ id }) => id)])];
+  const chosen = new Map(clips.filter(({ id }) => selection.has(id)).map((clip) => [clip.id, clip]));
+  /** The ids of those that belong together, for the links and the groups that are chosen. */
+  const [linked, grouped] = [new Map<string, string[]>(), new Map<string, string[]>()];
+  for (const { linkId, groupId } of chosen.values()) {
+    if (linkId && isLinked) linked.set(linkId, []);
+    if (groupId) grouped.set(groupId, []);
+  }
+  for (const { id, linkId, groupId } of linked.size || grouped.size ? clips : []) {
+    if (linkId) linked.get(linkId)?.push(id);
+    if (groupId) grouped.get(groupId)?.push(id);
+  }
+  for (const id of ids) {
+    const { linkId = '', groupId = '' } = chosen.get(id) ?? {};
+    for (const other of [...linked.get(linkId) ?? [], ...grouped.get(groupId) ?? []]) selection.add(other);
+  }
+  return [...selection];
 }
 
 /**
