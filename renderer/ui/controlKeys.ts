@@ -8,6 +8,8 @@ const USED: readonly (readonly [control: string, keys: RegExp])[] = [
   ['select', /^(.|Enter|Home|End|(Arrow|Page).+)$/],
   ['input[type="range"]', /^(Home|End|(Arrow|Page).+)$/],
   ['input[type="radio"]', /^( |Enter|Home|End|Arrow.+)$/],
+  // Arrow keys have chosen it already: Enter is left for what the choice is about.
+  ['[role="radio"]', /^ $/],
   ['button, input, summary, a[href]', /^( |Enter)$/],
 ];
 

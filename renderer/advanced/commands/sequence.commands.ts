@@ -17,7 +17,7 @@ import { activeSequence, touchProject } from '../core/store/edits';
 import { setStatus, toast } from '../core/store/notices';
 import { getState, set } from '../core/store/store';
 import { enterTrimMode, openDialog } from '../core/store/windows';
-import { goToPanel } from '../core/workspace/walkToFrame';
+import { revealPanel } from '../core/workspace/revealPanel';
 import { addCaption } from './addCaption';
 import { goToGap, matchFrame } from './navigation';
 
@@ -60,7 +60,7 @@ function trimEdit(): void {
   const point = editPointTarget(sequence, playhead);
   if (point) {
     enterTrimMode({ ...point, side: point.outgoingId === undefined ? 'in' : 'out', kind: 'ripple', delta: 0, from: focusedPanel });
-    goToPanel('program-monitor');
+    revealPanel('program-monitor');
     // Somebody wants the keys to stay where they are.
     if (!prefs.trim.focusFollowsTrimSelection) set({ focusedPanel });
   } else {

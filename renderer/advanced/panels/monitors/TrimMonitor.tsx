@@ -1,10 +1,10 @@
-import { useEffect, useMemo } from 'react';
+import { useEffect, useMemo, useRef } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { formatFramesAs } from '../../../../src/core/time/timecode';
 import { isAtCut, trimCut, trimReach, trimSourceFrames } from '../../../model/editing/trimCut';
 import { findClip, trackById } from '../../../model/timeline/lookup';
 import type { SegmentOption } from '../../../ui';
-import { Button, SegmentedControl, useKeys } from '../../../ui';
+import { Button, isWalking, SegmentedControl, useKeys, walkTo } from '../../../ui';
 import { editSequence } from '../../core/commands/editSequence';
 import { nudgeTrim } from '../../core/commands/nudgeTrim';
 import type { CutFrame, TrimModeState } from '../../core/state/timeline';
@@ -96,7 +96,11 @@ export function TrimMonitor() {
   const project = useApp((state) => state.project);
   const hasTips = useApp(({ prefs }) => prefs.trim.showDetailedTooltips);
   const sequence = useSequence();
-  useKeys('panel', takeKey, trim !== null && sequence !== null);
+  const isShown = trim !== null && sequence !== null;
+  useKeys('panel', takeKey, isShown);
+  const area = useRef<HTMLElement>(null);
+  // Tab leads to its switches from here.
+  useEffect(() => { if (isShown && isWalking() && getState().focusedPanel === 'program-monitor') walkTo(area.current); }, [isShown]);
   // Else it would trim the clips where they end now, which isn't what is shown.
   useEffect(() => { if (trim && sequence && !isAtCut(sequence, trim)) exitTrimMode(); }, [trim, sequence]);
   const frames = useMemo(() => (trim && sequence ? trimSourceFrames(project, sequence, trim) : undefined), [project, sequence, trim]);
@@ -109,7 +113,7 @@ export function TrimMonitor() {
   const { timebase, displayFormat } = sequence.settings;
   const nameOf = (id: string | undefined) => findClip(sequence, id ?? '')?.name ?? '';
   return (
-    <section className="monitor-trim" aria-label={t('Trim Edit')}>
+    <section ref={area} className="monitor-trim" aria-label={t('Trim Edit')} tabIndex={-1}>
       <div className="monitor-trim__sides">
         <TrimSideView label={t('Outgoing')} name={nameOf(trim.outgoingId)} picture={frames?.outgoing} />
         <TrimSideView label={t('Incoming')} name={nameOf(trim.incomingId)} picture={frames?.incoming} />

@@ -387,6 +387,19 @@ test('a cut is trimmed by keys that nobody else gets meanwhile, and its sound wi
   await expect.poll(() => getState().trimMode).toBeNull();
 });
 
+test('whoever works by keyboard chooses how to trim, and ends it by Enter', async () => {
+  const { project } = await film();
+  open(project);
+  showMonitor('program');
+  set({ focusedPanel: 'timeline' });
+  await userEvent.keyboard('{Tab}');
+  setPlayhead(50);
+  await dispatch('sequence.trimEdit');
+  await expect.element(page.getByRole('region', { name: 'Trim Edit' })).toHaveFocus();
+  await userEvent.keyboard('{Tab}{Tab}{ArrowRight}jj{Enter}');
+  expect([getState().trimMode, getState().statusText]).toEqual([null, 'Rolling trim, outgoing: -2 frames']);
+});
+
 test('a trim takes the keys, tells what buttons do and plays its cut as the preferences say', async () => {
   const { project } = await film();
   open(project);
