@@ -68,5 +68,8 @@ export function pressClip(event: PointerEvent<HTMLElement>, thing: ClipThing): C
     if (!shiftKey) selectClips(altKey ? [clip.id] : withPartners(clip.id));
     else if (selection.clipIds.includes(clip.id)) gather(clip.id, 'clip');
   };
-  return plan ? { ...dragAlong(plan, frame), onClick } : dragClips(thing, getState().selection.clipIds, altKey, frame, onClick);
+  if (!plan) return dragClips(thing, getState().selection.clipIds, altKey, frame, onClick);
+  // It changes this one alone.
+  if (!shiftKey) onClick();
+  return { ...dragAlong(plan, frame), onClick };
 }

@@ -114,10 +114,10 @@ test('Shift and a click gather clips, and let go of one that was gathered; a dra
   expect(await press(130, 150)).toBe('b audio,b video,c audio,c video');
 });
 
-test('of all clips, a click on the end of one leaves only that selected: short clips are nothing but ends', async () => {
+test.each([['a click on', 101], ['trimming', 103]])('of all clips, %s the end of one leaves only that selected: short clips are nothing but ends', async (_, to) => {
   openTimeline(testCut(100, 2, 40));
   selectClips(['a video', 'a audio', 'b video', 'b audio', 'c video', 'c audio']);
-  await drag(at(101, 'V1'));
+  await drag(at(101, 'V1'), at(to, 'V1'));
   expect(selected()).toBe('b audio,b video');
 });
 
