@@ -1,11 +1,13 @@
 import { useMemo } from 'react';
+import type { KeyboardEvent } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { formatFramesAs } from '../../../../src/core/time/timecode';
 import type { ClipQuery } from '../../../model/editing/findClips';
 import { findClips } from '../../../model/editing/findClips';
-import { ListBox } from '../../../ui';
+import { isTextEntry, ListBox } from '../../../ui';
 import type { FormRows } from '../../controls';
 import { EditorDialog, Form, useFormValues } from '../../controls';
+import { dispatch } from '../../core/registry/commands';
 import type { DialogView, DialogViews } from '../../core/registry/dialogs';
 import { activeOf } from '../../core/store/edits';
 import { selectClips } from '../../core/store/selection';
@@ -35,9 +37,14 @@ const FindDialog: DialogView = ({ onClose }) => {
   const sequence = activeOf(project);
   const { query } = form.values;
   const found = useMemo(() => (sequence && query ? findClips({ project, sequence }, form.values) : []), [project, sequence, query, form.values]);
+  const goToNext = ({ key, target }: KeyboardEvent) => {
+    if (key !== 'Enter' || !isTextEntry(target) || !query) return;
+    set({ clipQuery: form.values });
+    void dispatch('edit.findFaces');
+  };
   return (
     <EditorDialog title={t('Find')} cancelLabel={t('Close')} onCancel={() => { if (query) set({ clipQuery: form.values }); }} onClose={onClose}>
-      <Form rows={ROWS} {...form} />
+      <div onKeyDown={goToNext}><Form rows={ROWS} {...form} /></div>
       {sequence && found.length > 0 ? (
         <ListBox
           label={t('Found clips')} className="mv-list--rows found-clips" items={found} keyOf={({ id }) => id} isSelected={({ id }) => selected.includes(id)}

@@ -176,11 +176,13 @@ test('clips are found while one types, and a press leads to them', async () => {
 
 test('Find Next leads from clip to clip of those that were searched last, round and round', async () => {
   await showDialog('edit.find', (film) => { for (const at of [0, 2]) film.sequences[film.activeSequenceId!]!.videoTracks[0]!.clips[at]!.name = 'Lake'; });
-  await userEvent.keyboard('lake{Escape}');
+  await userEvent.keyboard('lake{Enter}');
+  expect(getState().selection.clipIds).toEqual(['V1 200']);
+  await userEvent.keyboard('{Escape}');
   const next = async () => {
     await dispatch('edit.findFaces');
     return getState().selection.clipIds;
   };
-  expect([await next(), await next(), await next()]).toEqual([['V1 200'], ['V1 0'], ['V1 200']]);
+  expect([await next(), await next()]).toEqual([['V1 0'], ['V1 200']]);
   expect(getState().playhead).toBe(200);
 });
