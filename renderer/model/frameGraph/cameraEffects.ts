@@ -2,6 +2,7 @@ import type { Clip, FrameScaling } from '../../../src/core/model/clip';
 import { deepCopy } from '../../../src/core/model/copy';
 import type { EffectInstance } from '../../../src/core/model/effects';
 import { isAnimatedParam } from '../../../src/core/model/keyframes';
+import type { FrameSource } from '../../../src/core/model/frameGraph';
 import type { Project } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
 import { drawnMasks } from '../effects/effects';
@@ -45,15 +46,15 @@ function inFilm(project: Project, sequence: Sequence, clip: Clip, frame: number,
   const source = clipFrameSource(project, shown.sequence, shown.clip, shownFrame(shown.moment));
   const sourceHere = clipFrameSource(project, sequence, clip, frame);
   if (!source || !sourceHere) return effects;
-  const side = { clipId: clip.id, clipTime: 0, opacity: 1 };
-  const lyingThere = (before: EffectInstance[], later?: EffectInstance[]) => sourcePlacement({ ...side, ...there, source, effects: before }, there.frame, later);
-  const lyingHere = (before: EffectInstance[], later?: EffectInstance[]) => sourcePlacement({ ...side, ...here, source: sourceHere, effects: before }, here.frame, later);
+  const lying = ({ frame: size, placement }: typeof here, picture: FrameSource) => (before: EffectInstance[], later?: EffectInstance[]) =>
+    sourcePlacement({ clipId: clip.id, source: picture, placement, effects: before, clipTime: 0, opacity: 1 }, size, later);
+  const [lyingThere, lyingHere] = [lying(there, source), lying(here, sourceHere)];
 
   const motion = isZoomed(shown.clip) ? effects.find(isOwnMotion) : undefined;
   const isMasked = (effect: EffectInstance) => !actsOnSource(effect) && drawnMasks(effect).length + windowNodes(effect).length > 0;
   const film = effects.map((effect) => (effect === motion || isMasked(effect) ? deepCopy(effect) : effect));
   if (motion) {
-    const [from, to] = [lyingThere, lyingHere].map((lying) => lying(effects.filter(actsOnSource))) as [Placement, Placement];
+    const [from, to] = [lyingThere, lyingHere].map((after) => after(effects.filter(actsOnSource))) as [Placement, Placement];
     keepMiddle(film[effects.indexOf(motion)]!, [from.x[0] / to.x[0], from.y[1] / to.y[1]]);
   }
   for (const [i, effect] of film.entries()) {

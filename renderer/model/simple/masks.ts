@@ -145,6 +145,8 @@ export function bringMasks(
 ): void {
   const there = { ...sequence, settings: { ...sequence.settings, ...frame } };
   for (const clip of clips) {
-    for (const effect of maskedEffects(clip).filter(isBrought)) carryMasks(effect, lyingUnder(project, there, clip, effect), lyingUnder(project, sequence, clip, effect));
+    for (const effect of maskedEffects(clip).filter(isBrought)) {
+      carryMasks(effect, lyingUnder(project, there, clip, effect), lyingUnder(project, sequence, clip, effect));
+    }
   }
 }
