@@ -5,7 +5,7 @@ import { framesToSeconds } from '../../../src/core/time/rational';
 import { soundSource } from '../../audio/mix/mixGraph';
 import { openMediaUrl } from '../../bridge/files';
 import { hostErrorMessage } from '../../bridge/host';
-import { PauseFinder, SILENT } from '../../media/analysis/silences';
+import { PauseFinder } from '../../media/analysis/silences';
 import { mediaReaderFor } from '../../media/reading/mediaReaders';
 import { showsTheSame } from '../../model/effects/measured';
 import { alone } from '../../model/simple/alone';
@@ -33,9 +33,6 @@ function speechOf({ sequence, clip }: ToolClip): Clip | undefined {
   return sounds.find((sound) => isHeard(sound) && heard.has(sound)) ?? sounds[0];
 }
 
-/** dB by which noise rises above its quietest moments, and by which a pause is quieter than speech even there. */
-const [UNEVEN, LEAST] = [10, 20];
-
 /** The pauses in a clip's own sound, in frames from the clip's start. Undefined when stopped. */
 async function pausesOf(
   { clip, project }: ToolClip, sound: Clip, path: string, channels: readonly number[],
@@ -53,9 +50,7 @@ async function pausesOf(
     report?.(Math.min(1, (at + PIECE) / seconds));
   }
   const offset = sound.start - clip.start;
-  // Outdoors, or beside a fan, it is never silent.
-  const belowDb = Math.min(SILENT, Math.max(LEAST, finder.depth - UNEVEN));
-  return finder.silences({ belowDb }).map(([from, to]) => {
+  return finder.silences().map(([from, to]) => {
     const [first, last] = playedFrames(sound, perSecond, start + from, start + to);
     return [first + offset, last + offset];
   });

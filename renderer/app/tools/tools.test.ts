@@ -419,9 +419,9 @@ test('what is said in a scene of its own is heard as far as the film plays it, a
   expect(seqOf(film()).videoTracks.at(-1)!.clips.map(({ name, start, duration }) => [name, start, duration])).toEqual([['There', 150, 30]]);
 });
 
-test.each([['silence', 0], ['wind', 0.06]])('pauses in %s go from picture and sound together, or not at all once these went apart', async (_, pause) => {
+test('pauses go from picture and sound together, or not at all once these went apart', async () => {
   const second = (level: number) => new Float32Array(8000).fill(level);
-  const pcm = async () => [Float32Array.from([1, pause, pause, 1].flatMap((level) => [...second(level)]))];
+  const pcm = async () => [Float32Array.from([1, 0, 0, 1].flatMap((level) => [...second(level)]))];
   vi.mocked(mediaReaderFor).mockResolvedValue({ facts: { channels: 1 }, pcm } as unknown as Awaited<ReturnType<typeof mediaReaderFor>>);
   const [{ id }, before] = [clipAt(0), film()];
   const listening = removeSilences(id);
@@ -432,6 +432,13 @@ test.each([['silence', 0], ['wind', 0.06]])('pauses in %s go from picture and so
   await removeSilences(id);
   expect(lanesOf(film())).toEqual({ Video: 'a 0-34, a 34-68@86, b 68-158', Voice: 'a 0-34, a 34-68@86, b 68-158' });
   expect(simpleStore.get().toast?.text).toBe('1 pause removed, 1.7 s shorter.');
+});
+
+test('who speaks softly, 24 dB below the others, makes no pause', async () => {
+  const samples = new Float32Array(32_000).fill(1).fill(0.06, 8000, 24_000);
+  vi.mocked(mediaReaderFor).mockResolvedValue({ facts: { channels: 1 }, pcm: async () => [samples] } as unknown as Awaited<ReturnType<typeof mediaReaderFor>>);
+  await removeSilences(clipAt(0).id);
+  expect(simpleStore.get().toast?.text).toBe('No pauses long enough to remove.');
 });
 
 test.each([

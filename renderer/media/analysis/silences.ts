@@ -1,9 +1,7 @@
 /** Seconds over which loudness is measured. */
 const WINDOW = 0.02;
-/** Shares of a recording that are no louder than its quietest moments and its loud parts are taken to be. */
-const [QUIET, LOUD] = [0.05, 0.9];
-/** How much quieter than the loud parts silence is, in dB. */
-export const SILENT = 30;
+/** Share of a recording that is no louder than its loud parts are taken to be. */
+const LOUD = 0.9;
 
 /** From and to, in seconds. */
 export type SecondsRange = [from: number, to: number];
@@ -17,7 +15,7 @@ export interface SilenceOptions {
   padSeconds: number;
 }
 
-const DEFAULTS: SilenceOptions = { belowDb: SILENT, minSeconds: 0.6, padSeconds: 0.12 };
+const DEFAULTS: SilenceOptions = { belowDb: 30, minSeconds: 0.6, padSeconds: 0.12 };
 
 /** Finds the pauses of a recording while it is read, so that a long one never lies in memory. */
 export class PauseFinder {
@@ -41,16 +39,11 @@ export class PauseFinder {
     }
   }
 
-  /** How much quieter than the loud parts the quietest moments are, in dB: little where there is noise. */
-  get depth(): number {
-    return this.levelOf(LOUD) - this.levelOf(QUIET);
-  }
-
   /** The pauses of what was heard so far, in order. */
   silences(options: Partial<SilenceOptions> = {}): SecondsRange[] {
     const { belowDb, minSeconds, padSeconds } = { ...DEFAULTS, ...options };
     const { levels } = this;
-    const loud = this.levelOf(LOUD);
+    const loud = Float64Array.from(levels).sort()[Math.floor(levels.length * LOUD)] ?? -100;
     const least = Math.round(minSeconds / WINDOW);
     // What is left over after the last window belongs to that.
     const end = (levels.length + this.count / this.size) * WINDOW;
@@ -66,11 +59,6 @@ export class PauseFinder {
       start = at + 1;
     }
     return ranges;
-  }
-
-  /** The level that a share of all moments stays below, in dB. */
-  private levelOf(share: number): number {
-    return Float64Array.from(this.levels).sort()[Math.floor(this.levels.length * share)] ?? -100;
   }
 }
 
