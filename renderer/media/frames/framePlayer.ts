@@ -28,6 +28,8 @@ export interface PlayOptions {
 
 /** Frames ahead from which on the first picture of a coming clip is fetched: its decoder has to start. */
 const PREROLL = 45;
+/** Frames by which a picture may be late: on a busy computer a decoder takes seconds to start. */
+const PATIENCE = 300;
 /** Frames that are drawn at once where that takes a while: one is read while the next is drawn. */
 const MOST_DRAWING = 2;
 
@@ -53,6 +55,8 @@ export class FramePlayer {
   /** Comes into force with the next picture: edits that follow a hand would drop every decoding before it ends. */
   private nextShot: Shot | undefined;
   private run: object | undefined;
+  /** Frames whose time passed while a decoder was at them. */
+  private readonly awaited = new WeakSet<ComingFrame>();
   private wish: number | undefined;
   private lastWish = 0;
   private showing: Promise<void> | undefined;
@@ -178,10 +182,9 @@ export class FramePlayer {
     const ahead = Math.min(end, due / step + Math.min(this.lookahead, feed.roomFor(feed.want(frameAt(due)))));
     const last = Math.min(end, feed.lastToFetch(due / step, ahead, (place) => frameAt(place * step))) * step;
     const needed = new Set<number>();
-    for (let position = Math.max(first, due - this.lookahead * step); position <= last; position += step) {
+    for (let position = Math.max(first, due - PATIENCE * step); position <= last; position += step) {
       const frame = frameAt(position);
-      // A decoder that is slower than the film would always be at frames whose time has passed.
-      if (position >= due || feed.get(frame)?.isQueued() === false) needed.add(frame);
+      if (position >= due || this.isWorthLate(feed.get(frame), due - position > this.lookahead * step)) needed.add(frame);
     }
     feed.keep((frame) => needed.has(frame));
     for (const frame of needed) feed.want(frame);
@@ -194,6 +197,13 @@ export class FramePlayer {
       return position;
     }
     return undefined;
+  }
+
+  /** Whether a frame is still drawn though its time has passed. A slow decoder ends the one that it is at, and leaps to the newest. */
+  private isWorthLate(coming: ComingFrame | undefined, isVeryLate: boolean): boolean {
+    if (!coming || coming.isQueued()) return false;
+    if (!coming.isReady) this.awaited.add(coming);
+    return !isVeryLate || this.awaited.has(coming);
   }
 
   /** The frames between two positions at which something comes into sight, or to which the course jumps. */

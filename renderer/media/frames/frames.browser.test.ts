@@ -409,6 +409,14 @@ async function photoCache(): Promise<{ cache: SourceFrameCache; read: string[] }
   return { cache, read };
 }
 
+test('a film whose decoder is far too slow still moves', async () => {
+  const { player, cache } = await openPlayer();
+  await slowDown(cache, 400);
+  const begun = performance.now();
+  const { shown } = await player.play({ start: 0, end: 50 }, { clock: () => (performance.now() - begun) / 40 });
+  expect(shown).toBeGreaterThan(2);
+});
+
 test('of many photos that are asked for at once, only those are decoded that somebody still wants when their turn comes', async () => {
   const { cache, read } = await photoCache();
   const size = { width: 8, height: 8 };
