@@ -34,11 +34,11 @@ const KIND_OPTIONS: SegmentOption<TrimModeState['kind']>[] = [
 export const describeTrim = ({ kind, side, delta }: Pick<TrimModeState, 'kind' | 'side' | 'delta'>): string =>
   t('{kind}, {side}: {sign}{n, plural, one {# frame} other {# frames}}', { kind: KINDS[kind], side: SIDES[side], sign: delta > 0 ? '+' : '', n: delta });
 
-/** Leaves the keys to the panel that had them before, for the next cut. */
+/** Leaves the keys to the panel that had them before, for the next cut, unless somebody went to another one meanwhile. */
 function leave(): void {
-  const { from } = getState().trimMode ?? {};
+  const { trimMode, focusedPanel } = getState();
   exitTrimMode();
-  if (from) goToPanel(from);
+  if (trimMode?.from && focusedPanel === 'program-monitor') goToPanel(trimMode.from);
 }
 
 /** One step that is named by how far the edge really goes. */

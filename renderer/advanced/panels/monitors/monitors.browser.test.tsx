@@ -378,8 +378,10 @@ test('a cut is trimmed by keys that nobody else gets meanwhile, and its sound wi
   selectClips([sequence.videoTracks[0]!.clips[0]!.id]);
   await dispatch('timeline.trimBackFive');
   expect([getState().trimMode?.delta, tracks()[0]]).toEqual([-5, '0-44@0 44-64@10']);
+  // Who chose something elsewhere meanwhile goes on there.
+  set({ focusedPanel: 'project' });
   await userEvent.keyboard('{ArrowRight}{Escape}');
-  expect([getState().trimMode, tracks()[0]]).toEqual([null, '0-44@0 44-64@10']);
+  expect([getState().trimMode, tracks()[0], getState().focusedPanel]).toEqual([null, '0-44@0 44-64@10', 'project']);
   // A clip that is split meanwhile ends elsewhere.
   await dispatch('sequence.trimEdit');
   setPlayhead(20);
