@@ -99,8 +99,7 @@ function givenLength(project: Project, { itemId = '', duration }: Clip): number 
 
 /**
  * Puts a picture with its sound in a main clip's place. They take over the ids, and with them what joins the clip to its neighbours, and
- * the length that somebody gave it: a film that was cut to its music stays so, and silent where its shots had lost their sound. Below a
- * cutaway an interview goes on, whatever is seen.
+ * the length that somebody gave it: a film that was cut to its music stays so. Below a cutaway an interview goes on, whatever is seen.
  * False when it isn't there or its lane is locked.
  */
 export function replaceClip(project: Project, id: string, item: ProjectItem): boolean {
@@ -118,10 +117,8 @@ export function replaceClip(project: Project, id: string, item: ProjectItem): bo
       for (const { clip } of open) resizeClip(sequence, clip, clip.start, Math.min(clipEnd(clip), clipEnd(picture)));
       return true;
     }
-    const isSilenced = beside.length === 0 && !!project.items[replaced.itemId ?? '']?.media?.audio.length;
     const gone = open.flatMap(({ clip, track }) => takeClip(track, clip.id) ?? []);
     lane.clips[at] = { ...picture, id };
-    if (isSilenced) return true;
     for (const sound of sounds) addSound(sequence, voiceTrack(sequence), { ...sound, id: gone.find(({ kind }) => kind === 'audio')?.id ?? sound.id });
     return true;
   });

@@ -29,7 +29,6 @@ import { getGreenScreen, setGreenScreen } from './greenScreen';
 import { freeStart, isLaneMuted, mainIndexAt, mainTrack, musicTrack, muteLane, overlayTrack, seqOf, soundTrack, textTracks, voiceTrack } from './lanes';
 import { endOnVideo, setPhotoLengths, setSpeed, trim } from './length';
 import { setLook } from './look';
-import { beatMontage } from './montage';
 import { closeUp, moveFree, reorder, toMain, toOverlay } from './move';
 import { normalise } from './normalise';
 import { setPip } from './pip';
@@ -95,13 +94,11 @@ test('a clip that replaces another comes plain, as one that is added', () => {
   expect([main(project, 0).effects, isMuted(seqOf(project), main(project, 0))]).toEqual([[], false]);
 });
 
-test('a clip that replaces one of a montage is as silent as that: only the song is heard', () => {
-  const project = testFilm(100);
-  const song = testItem(project, 'song', { picture: false });
-  beatMontage(project, song, [project.items.a!], [0, 1, 2, 3, 4]);
-  const sounds = () => seqOf(project).audioTracks.flatMap(({ clips }) => clips.map(({ name }) => name));
-  replaceClip(project, main(project, 1).id, testItem(project, 'new'));
-  expect([main(project, 1).name, sounds()]).toEqual(['new', ['song']]);
+test('a clip that replaces one whose sound was deleted is heard', () => {
+  const project = testFilm(100, 100);
+  remove(project, [voiceTrack(seqOf(project)).clips[0]!.id]);
+  replaceClip(project, main(project, 0).id, testItem(project, 'new'));
+  expect(voiceTrack(seqOf(project)).clips.map(({ name }) => name)).toEqual(['new', 'b']);
 });
 
 test('an interview goes on below a cutaway that another picture replaces', () => {
