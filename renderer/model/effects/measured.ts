@@ -64,14 +64,8 @@ export function retime(clip: Clip, change: (time: number) => number, changeMeasu
 const HANDLE = 300;
 /** How far a mask may stray beyond them, in shares of the frame: a pixel or two. */
 const STRAY = 0.001;
-/** Keyframes on either side for which it strays farther: hundreds of pieces of a long film would be too large to save. */
+/** Keyframes that it keeps there on either side, minutes of a face that never rests: hundreds of pieces would else be too large to save. */
 const MOST_FAR = 2000;
-
-/** As few of a mask's keyframes as lead it the same way. */
-function farWay<Key extends Keyframe>(keyframes: readonly Key[], stray = STRAY): Key[] {
-  const way = thinned(keyframes, stray);
-  return way.length > MOST_FAR && stray < 1 ? farWay(keyframes, 2 * stray) : way;
-}
 
 /**
  * Those keyframes that a piece [from, to) of a clip needs: its own, some frames around it, and the next one on either side. A mask
@@ -82,8 +76,8 @@ export function keyframesAround<Key extends Keyframe>(keyframes: readonly Key[],
   const first = Math.max(0, sorted.findLastIndex(({ time }) => time <= from - HANDLE));
   const last = sorted.findIndex(({ time }) => time >= to + HANDLE);
   const end = last < 0 ? sorted.length : last + 1;
-  const far = (part: readonly Key[]) => (isMask ? farWay(part) : []);
-  return [...far(sorted.slice(0, first)), ...sorted.slice(first, end), ...far(sorted.slice(end))];
+  const far = (part: readonly Key[]) => (isMask ? thinned(part, STRAY) : []);
+  return [...far(sorted.slice(0, first)).slice(-MOST_FAR), ...sorted.slice(first, end), ...far(sorted.slice(end)).slice(0, MOST_FAR)];
 }
 
 /** Leaves a piece of a clip what was measured around it: hundreds of pieces of one stabilised clip would otherwise hold all of it each. */

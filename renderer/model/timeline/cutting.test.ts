@@ -103,11 +103,12 @@ test.each([
   expect([pieces.length, strays.reduce((most, stray) => Math.max(most, stray)) < 0.002]).toEqual([30, true]);
 });
 
-test('the way of a face that never rests takes no more room in a long film, and still leads to it', () => {
+test('beside a piece, the way of a face that never rests is kept for minutes, however often its clip was cut, and takes no more room in a long film', () => {
   const way = Array.from({ length: 40_000 }, (_, time) => ({ time, value: [0.1 * Math.sin(time / 15), 0.1 * Math.cos(time / 17)], interpolation: 'linear' as const }));
-  const kept = Object.freeze(keyframesAround(way, 20_000, 20_100, true));
+  const pieces = [[5000, 40_000], [10_000, 40_000], [15_000, 40_000], [20_000, 20_100]] as const;
+  const kept = Object.freeze(pieces.reduce((keys, [from, to]) => keyframesAround(keys, from, to, true), way));
   expect(kept.length).toBeLessThan(5000);
-  expect(Math.max(...way.map(({ time, value }) => Math.abs(interpolateKeyframes(kept, time)![0]! - value[0]!)))).toBeLessThan(0.02);
+  expect(Math.max(...way.slice(15_000, 25_000).map(({ time, value }) => Math.abs(interpolateKeyframes(kept, time)![0]! - value[0]!)))).toBeLessThan(0.002);
 });
 
 test('closing a cleared range moves later clips and drops the transitions that reach into it', () => {
