@@ -1,3 +1,4 @@
+import { freeze } from 'immer';
 import type { Keyframe } from '../../../src/core/model/animation';
 import { staticParam } from '../../../src/core/model/animation';
 import type { Clip } from '../../../src/core/model/clip';
@@ -80,9 +81,12 @@ export function keyframesAround<Key extends Keyframe>(keyframes: readonly Key[],
   return [...far(sorted.slice(0, first)).slice(-MOST_FAR), ...sorted.slice(first, end), ...far(sorted.slice(end)).slice(0, MOST_FAR)];
 }
 
-/** Leaves a piece of a clip what was measured around it: hundreds of pieces of one stabilised clip would otherwise hold all of it each. */
+/**
+ * Leaves a piece of a clip what was measured around it: hundreds of pieces of one stabilised clip would otherwise hold all of it each. The
+ * lists are frozen: an edit copies everything new that isn't, each time it looks at its draft.
+ */
 export const forgetFarPictures = (piece: Clip): void =>
-  changeMeasured(piece, (keyframes, isMask) => keyframesAround(keyframes, 0, piece.duration, isMask));
+  changeMeasured(piece, (keyframes, isMask) => freeze(keyframesAround(keyframes, 0, piece.duration, isMask), true));
 
 /** Keeps what was marked and measured on a clip's pictures with them when they come so many frames earlier in the clip. */
 export function followPictures(clip: Clip, frames: number): void {
