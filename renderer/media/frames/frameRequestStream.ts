@@ -118,10 +118,11 @@ export class FrameRequestStream {
     return this.runs.filter(({ isBusy }) => !isBusy).sort((a, b) => a.lastUsed - b.lastUsed)[0];
   }
 
-  /** At how many places of the film frames are wanted now. */
+  /** At how many places of the film neighbouring frames are wanted now. Where one is wanted alone, a clip only begins, or is run through fast. */
   private placesWanted(): number {
     const times = [...this.wishes.keys()].sort((a, b) => a - b);
-    return times.filter((time, i) => i === 0 || time - times[i - 1]! >= NEAR).length;
+    const followsOn = (i: number) => times[i]! - times[i - 1]! < NEAR;
+    return times.filter((_, i) => !followsOn(i) && followsOn(i + 1)).length;
   }
 
   private async decode(run: Run, time: number): Promise<void> {

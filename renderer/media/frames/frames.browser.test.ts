@@ -136,9 +136,9 @@ test('a damaged frame is the one before, but a file that is gone has none', asyn
   stream.close();
 });
 
-test('each place of a film that is shown at once has a decoder, which only runs forwards', async () => {
+test('each place of a film that is shown at once has a decoder, which only runs forwards, and one that is run through fast has few', async () => {
   let leaps = 0;
-  const forwardFrames = () => {
+  const forwardFrames = vi.fn(() => {
     let position = -Infinity;
     const at = async (time: number) => {
       if (time < position || time > position + 1) leaps += 1;
@@ -146,14 +146,17 @@ test('each place of a film that is shown at once has a decoder, which only runs 
       return videoFrame();
     };
     return { at, get position() { return position; }, close: () => undefined };
+  });
+  const ask = async (stream: FrameRequestStream, times: number[]) => {
+    for (const picture of await Promise.all(times.map((time) => stream.request(time)))) picture?.close();
   };
-  const stream = new FrameRequestStream({ forwardFrames });
-  for (let frame = 0; frame < 30; frame++) {
-    const shown = await Promise.all([0, 12, 24, 36, 48].map((place) => stream.request(place + frame / 30)));
-    for (const picture of shown) picture?.close();
-  }
-  stream.close();
-  expect(leaps).toBe(5);
+  const [grid, timelapse] = [new FrameRequestStream({ forwardFrames }), new FrameRequestStream({ forwardFrames })];
+  for (let frame = 0; frame < 30; frame += 2) await ask(grid, [0, 12, 24, 36, 48].flatMap((place) => [place + frame / 30, place + (frame + 1) / 30]));
+  expect([leaps, forwardFrames.mock.calls.length]).toEqual([5, 5]);
+  await ask(timelapse, Array.from({ length: 9 }, (_, frame) => 1.5 * frame));
+  expect(forwardFrames.mock.calls.length).toBeLessThanOrEqual(5 + 3);
+  grid.close();
+  timelapse.close();
 });
 
 test('what a decoder passes after its stream was closed is closed, too, and shown to nobody', async () => {
