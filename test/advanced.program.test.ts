@@ -27,11 +27,12 @@ const textOf = (name: string) => readFileSync(at(name), 'utf8');
 
 beforeAll(() => {
   mkdirSync(at('Videos'));
-  // The first button is the accepting one.
+  // The first button is the accepting one. Once the question is known, the test may already write down the next answer.
   writeFileSync(at('zenity'), `#!/bin/sh
+answer=$(cat '${home}/answer')
 echo "$*" >> '${home}/asked'
-cat '${home}/answer'
-case "$*" in *--question*) [ "$(cat '${home}/answer')" = Save ];; esac
+echo "$answer"
+case "$*" in *--question*) [ "$answer" = Save ];; esac
 `);
   chmodSync(at('zenity'), 0o755);
   for (const name of ['one.png', 'two.png']) writeFileSync(at(name), Buffer.from('iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==', 'base64'));

@@ -8,7 +8,8 @@ import { until } from './program';
 import { openScreen } from './screen';
 
 const ROOT = path.resolve(import.meta.dirname, '..');
-const RUNS = 11;
+/** Single starts scatter by more than a language costs. */
+const RUNS = 25;
 
 /** When the largest part of the first screen was painted, in milliseconds since the epoch. */
 const PAINTED = `new Promise((painted) => {

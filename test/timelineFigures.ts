@@ -17,6 +17,7 @@ const CLIPS = 80;
 /** Frames of each clip: each track is an hour long. */
 const LENGTH = 1125;
 const STEPS = 60;
+const EDITS = 5;
 /** Milliseconds between two movements of the hand. */
 const PAUSE = 30;
 
@@ -73,16 +74,23 @@ export async function timelineFigures(): Promise<(DocumentFigure | { name: strin
 
     const move = await drawnTimes(page, 'pointermove', 'heard');
     const release = await drawnTimes(page, 'pointerup', 'heard');
-    await mouse.move(x + 610, y + 90);
-    await mouse.down();
-    await repeat(5, (at) => mouse.move(x + 610 + at, y + 90));
-    await move();
-    await repeat(STEPS, (at) => mouse.move(x + 620 + at, y + 90));
-    const dragging = spread(await move());
-    await release();
-    await mouse.up();
-    await page.waitForTimeout(500);
-    const [edited] = await release();
+    const steps: number[] = [];
+    const edits: number[] = [];
+    for (let edit = 0; edit < EDITS; edit++) {
+      await mouse.move(x + 610, y + 90);
+      await mouse.down();
+      await repeat(5, (at) => mouse.move(x + 610 + at, y + 90));
+      await move();
+      await repeat(STEPS / EDITS, (at) => mouse.move(x + 620 + 5 * at, y + 90));
+      steps.push(...await move());
+      await release();
+      await mouse.up();
+      await page.waitForTimeout(500);
+      edits.push(...await release());
+      await keyboard.press('Control+z');
+      await page.waitForTimeout(500);
+    }
+    const dragging = spread(steps);
 
     await keyboard.press('\\');
     await page.waitForTimeout(3000);
@@ -100,7 +108,7 @@ export async function timelineFigures(): Promise<(DocumentFigure | { name: strin
       { name: 'the same, 95 of 100 times', ms: scrolling.most, limit: 16 },
       { name: 'zoom 50 full tracks', ms: zooming.median, limit: 16 },
       { name: 'a step of a drag on 50 full tracks', ms: dragging.median, limit: 16 },
-      { name: 'an edit on 50 full tracks, from its release', ms: edited!, limit: 50 },
+      { name: 'an edit on 50 full tracks, from its release', ms: spread(edits).median, limit: 50 },
       { name: 'memory gained by scrolling through the whole hour', megabytes: gained, limit: 100 },
     ];
   } finally {
