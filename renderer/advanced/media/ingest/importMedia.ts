@@ -17,15 +17,13 @@ import { captionImportExtensions } from '../../interchange/captions/captionForma
 import { addCaptionTrack } from '../../interchange/captions/captionTrack';
 import { openCaptionFile } from '../../interchange/captions/openCaptionFile';
 import { binForFolders, foldersOf } from './folderBins';
-import { ingest } from './ingest';
+import { ingest, MOST_NAMED } from './ingest';
 import { createPreferredItem } from './preferredItem';
 import { FILES_AT_ONCE, readMediaFile } from '../../../media/reading/readMediaFile';
 
 /** Timed Text also ends in .xml, which no medium does. */
 const CAPTION_FILES = [...captionImportExtensions, 'xml'];
 const holdsCaptions = (path: string): boolean => CAPTION_FILES.some((ending) => path.toLowerCase().endsWith(`.${ending}`));
-/** Failures that are told by name. */
-const MOST_NAMED = 4;
 
 /** Answers the bin for an item; where there is none yet, the project gets it. */
 type Filing = (project: Project) => string;

@@ -200,6 +200,16 @@ test('whoever closes the project, or the window, while files are copied into its
   expect(told()).toContainEqual(expect.stringMatching(/^warning: 2 files stay where they are/));
 });
 
+test('whoever comes back when files are copied into the project\'s folder learns which could not be', async () => {
+  const copyFile = ([path]: [string]) => (path.includes('one') ? '/own/one.mp4' : Promise.reject(new Error('The disk is full.')));
+  main = openForTest(getState().project, { ...answers, 'sx:media.copyFile': copyFile });
+  mutate('Settings', ({ settings }) => { Object.assign(settings.ingest, { enabled: true, mode: 'copy', primaryDestination: '/own' }); });
+  await importMedia(['/a/one.mp4', '/a/two.mp4', '/a/three.mp4']);
+  await vi.waitFor(() => expect(isUnderWay('copy')).toBe(false));
+  // Errors wait for the person.
+  expect(told().at(-1)).toBe('error: 2 files stay where they are: they could not be copied.: two.mp4: The disk is full.\nthree.mp4: The disk is full.');
+});
+
 test('files come in as the preferences say', async () => {
   const prefs = defaultPreferences();
   Object.assign(prefs.general, { stillImageDefaultDuration: 2 });

@@ -17,6 +17,8 @@ import { copySettings, knownFolder, makeProxies } from './makeProxies';
 import { readMediaFile } from '../../../media/reading/readMediaFile';
 
 const USUAL = 'prores-proxy';
+/** Failures that are told by name. */
+export const MOST_NAMED = 4;
 
 /** Writes a film anew, in the format of a preset. Sounds and photos are copied. Answers the new file. */
 function writeInto(folder: string, { path, fileName, video, still }: MediaInfo, presetId: string | null): Promise<string> {
@@ -25,10 +27,10 @@ function writeInto(folder: string, { path, fileName, video, still }: MediaInfo, 
   return host.media.transcode(path, `${folder}/${stripExtension(fileName)}${formatById(settings.format ?? '').extension}`, settings, undefined, { beside: true });
 }
 
-/** Brings the file of an item into the project's own folder. The item plays it from there. */
-async function takeFile(place: WorkPlace, itemId: string, folder: string, presetId: string | null): Promise<void> {
+/** Brings the file of an item into the project's own folder. The item plays it from there. Answers why not, if that failed. */
+async function takeFile(place: WorkPlace, itemId: string, folder: string, presetId: string | null): Promise<string | undefined> {
   const { name = '', media } = getState().project.items[itemId] ?? {};
-  if (!media || media.path === `${folder}/${media.fileName}`) return;
+  if (!media || media.path === `${folder}/${media.fileName}`) return undefined;
   setStatus(t('Copying {name} into the project’s folder…', { name }), true);
   try {
     const path = await writeInto(folder, media, presetId);
@@ -39,25 +41,33 @@ async function takeFile(place: WorkPlace, itemId: string, folder: string, preset
       if (file) linkFile(project, itemId, file);
       else relinkMediaPath(project, itemId, path, baseName(path));
     });
+    return undefined;
   } catch (error) {
-    if (place.isOpen()) toast('warning', t('{name} stays where it is: it could not be copied.', { name }), hostErrorMessage(error));
+    return `${name}: ${hostErrorMessage(error)}`;
   }
 }
 
-/** The same for several, one after the other. */
+/** The same for several, one after the other. Whoever empties the card next has to know which files are on it alone. */
 const takeIn = (itemIds: readonly string[], destination: string, presetId: string | null): Promise<void> => workOn('ingest', (place) => underWay('copy', async () => {
   const folder = knownFolder(destination);
+  const failures: string[] = [];
   for (const [before, itemId] of itemIds.entries()) {
-    await takeFile(place, itemId, folder, presetId);
-    if (place.isOpen()) continue;
-    // Whoever empties the card next has to know.
-    toast('warning', t(
-      '{n, plural, one {# file stays where it is: its project was closed before it was copied.} other {# files stay where they are: their project was closed before they were copied.}}',
-      { n: itemIds.length - before },
-    ));
-    return;
+    const failure = await takeFile(place, itemId, folder, presetId);
+    if (!place.isOpen()) {
+      toast('warning', t(
+        '{n, plural, one {# file stays where it is: its project was closed before it was copied.} other {# files stay where they are: their project was closed before they were copied.}}',
+        { n: itemIds.length - before },
+      ));
+      break;
+    }
+    if (failure !== undefined) failures.push(failure);
   }
-  setStatus(t('Ingest finished'));
+  if (failures.length > 0) {
+    toast('error', t(
+      '{n, plural, one {# file stays where it is: it could not be copied.} other {# files stay where they are: they could not be copied.}}', { n: failures.length },
+    ), failures.slice(0, MOST_NAMED).join('\n'));
+  }
+  if (place.isOpen()) setStatus(t('Ingest finished'));
 }));
 
 /** What the project and the person want to happen to files that came in. */
