@@ -88,5 +88,5 @@ export const gatherProject = (options: ProjectManagerOptions): Promise<void> => 
     return;
   }
   const isWhole = files.length === jobs.length;
-  toast(isWhole ? 'success' : 'warning', t('Project Manager finished: {done}/{count} file(s).', { done: files.length, count: jobs.length }));
+  toast(isWhole ? 'success' : 'error', t('Project Manager finished: {done}/{count} file(s).', { done: files.length, count: jobs.length }));
 }));

@@ -76,3 +76,14 @@ test('a clip that is gone once its file is rendered is named, and the file goes 
   await expect.poll(() => written).toEqual([]);
   expect(getState().statusText).toBe('Ready');
 });
+
+test('whoever comes back when a project was gathered learns how much of it is missing', async () => {
+  await showDialog('file.projectManager', undefined, {
+    ...answers, 'sx:media.copyFile': () => { throw new Error('The disk is full.'); }, 'sx:media.makeDirectory': () => null,
+    'export:open': () => 'project', 'export:write': () => null, 'export:close': () => ({ path: '/copy/Film.corvel', bytes: 1 }),
+  });
+  await page.getByRole('textbox', { name: 'Destination' }).fill('/copy');
+  await confirm();
+  // Errors wait for the person.
+  await expect.poll(() => getState().toasts.at(-1)).toMatchObject({ kind: 'error', text: expect.stringMatching(/^Project Manager finished: 0\/\d/) as string });
+});
