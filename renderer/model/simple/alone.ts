@@ -3,6 +3,7 @@ import { deepCopy } from '../../../src/core/model/copy';
 import type { Project } from '../../../src/core/model/project';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { findClip } from '../timeline/lookup';
+import { takeOver } from '../timeline/plainTracks';
 import { forReading } from '../timeline/reading';
 import { seqOf } from './lanes';
 
@@ -33,12 +34,14 @@ export function alone<Result>(project: Project, ids: readonly string[], edit: (p
   for (const kind of ['videoTracks', 'audioTracks'] as const) {
     const tracks = seqOf(project)[kind];
     for (const [i, before] of film[kind].entries()) {
-      const { clips, transitions } = edited[kind][i]!;
+      const { clips, transitions, keyframes } = edited[kind][i]!;
       if (!isSameList(clips, before.clips)) tracks[i]!.clips = clips;
       if (before.transitions.length) tracks[i]!.transitions = transitions;
+      if (keyframes !== before.keyframes) tracks[i]!.keyframes = keyframes;
     }
     const added = edited[kind].slice(film[kind].length);
     if (added.length) tracks.push(...added);
   }
+  takeOver(seqOf(project), film, { ...edited, videoTracks: film.videoTracks, audioTracks: film.audioTracks });
   return result;
 }

@@ -61,7 +61,7 @@ export function closeUp(project: Project, id: string, frames: number): boolean {
   const end = Math.min(start + frames, lane.clips[at]?.start ?? 0);
   if (lane.locked || end <= start) return false;
   // As if something had filled that part of the gap, and was deleted.
-  arrange(project, (_, { spans }) => spans?.splice(at, 0, { id: '', start, end }));
+  arrange(project, (_, { spans }) => spans?.splice(at, 0, { id: '', start, end, head: 0, rate: 1 }));
   return true;
 }
 
