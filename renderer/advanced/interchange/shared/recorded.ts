@@ -1,4 +1,11 @@
 import type { ProjectItem } from '../../../../src/core/model/project';
+import type { Rational } from '../../../../src/core/time/rational';
+import { sourceToMark } from '../../../model/editing/sourceMarks';
+import { sourceRate } from '../../../model/time/itemTime';
 
 /** An item as its file was recorded: other programs take it so, whatever rate it is interpreted at here. */
 export const asRecorded = (item: ProjectItem): ProjectItem => ({ ...item, interpret: { ...item.interpret, frameRate: undefined } });
+
+/** The number of the picture in its file with which a clip begins whose source begins there. */
+export const pictureAt = (position: number, item: ProjectItem, timebase: Rational): number =>
+  sourceToMark(position, sourceRate(item, timebase), timebase);

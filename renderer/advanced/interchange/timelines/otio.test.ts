@@ -212,10 +212,10 @@ const promised = ({ name, clips, transitions }: Track) => ({
 const spans = fc.array(fc.record({
   gap: fc.constantFrom(0, 0, 7, 1000), length: fc.integer({ min: 30, max: 5000 }), inPoint: fc.integer({ min: 0, max: 9000 }),
   rate: fc.constantFrom(1, 1, 2, 0.3, 1.1, 1 / 3), reverse: fc.boolean(), inFraction: fc.constantFrom(undefined, undefined, 0.3),
-  itemId: fc.constantFrom('same rate', 'fast', 'interpreted'),
+  itemId: fc.constantFrom('same rate', 'slow', 'fast', 'interpreted'),
 }), { minLength: 1, maxLength: 12 });
 
-test.each([[25, 1], [30_000, 1001], [24, 1]])('a timeline comes back as it went out, at %d/%d frames a second', (num, den) => {
+test.each([[25, 1], [30_000, 1001], [24, 1], [50, 1]])('a timeline comes back as it went out, at %d/%d frames a second', (num, den) => {
   const timebase = rational(num, den);
   fc.assert(fc.property(spans, (clips) => {
     let end = 0;
@@ -231,9 +231,9 @@ test.each([[25, 1], [30_000, 1001], [24, 1]])('a timeline comes back as it went 
     const context = testTimeline({ V1: track, A1: [] });
     const { project, sequence } = context;
     Object.assign(sequence.settings, { timebase, frameWidth: 1080, frameHeight: 1920, audioSampleRate: 44_100 });
-    for (const [id, rate] of [['same rate', timebase], ['fast', rational(50)], ['interpreted', rational(60)]] as const) {
+    for (const [id, rate] of [['same rate', timebase], ['slow', rational(24)], ['fast', rational(50)], ['interpreted', rational(60)]] as const) {
       addTestItem(context, { id, name: id, media: { ...MEDIA, video: streamAt(rate) }, ...id === 'interpreted' && { interpret: { frameRate: rational(25) } } });
-      project.items[id]!.media!.startTimecode = { 'same rate': '10:00:00:00', fast: '00:00:07:41', interpreted: undefined }[id];
+      project.items[id]!.media!.startTimecode = { 'same rate': '10:00:00:00', slow: '09:59:59:23', fast: '00:00:07:41', interpreted: undefined }[id];
     }
     const [video] = sequence.videoTracks;
     video!.name = 'Bild';
@@ -271,6 +271,22 @@ test('places in a file are told by its timecode', () => {
   addTestItem(context, { id: 'take', media: { ...MEDIA, durationSeconds: 4, startTimecode: '01:00:00:00' } });
   const clip = parseOtio(writeOtio(context.project, context.sequence)).tracks!.children![0]!.children![0]!;
   expect([clip.source_range, referenceOf(clip)!.available_range].map((shown) => [shown!.start_time.value, shown!.duration.value])).toEqual([[90_010, 50], [90_000, 100]]);
+});
+
+test.each<[file: Rational, film: Rational, read?: Rational]>([
+  [rational(24), PAL], [FILM, PAL], [PAL, rational(24)], [PAL, FAST], [rational(60), PAL], [PAL, PAL, rational(24)],
+])('clips of files at %o begin with the pictures that are seen here at %o', (frameRate, timebase, read) => {
+  const clips = Array.from({ length: 40 }, (_, i) => testClip(i * 5, i * 5 + 5, { itemId: 'take', inPoint: 100 + i }));
+  const context = testTimeline({ V1: clips });
+  context.sequence.settings.timebase = timebase;
+  addTestItem(context, { id: 'take', media: { ...MEDIA, video: streamAt(frameRate), startTimecode: '01:00:00:13' }, interpret: { frameRate: read } });
+  const { children } = parseOtio(writeOtio(context.project, context.sequence)).tracks!.children![0]!;
+  // Other programs show the picture that has begun at an instant.
+  const told = children!.map((clip) => {
+    const [start, first] = [clip.source_range!.start_time, referenceOf(clip)!.available_range!.start_time];
+    return Math.floor((start.value - first.value) / start.rate * frameRate.num / frameRate.den + 1e-6);
+  });
+  expect(told).toEqual(clips.map((clip) => itemFrameAt(sourceMoment(clip, momentOf(clip.start)), timebase, read ?? frameRate).frame));
 });
 
 test('of clips that lie over each other the later one begins where the earlier one ends', () => {

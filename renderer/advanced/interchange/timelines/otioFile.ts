@@ -46,6 +46,8 @@ export interface OurMetadata extends OurClipFields {
   itemId?: Maybe<string>;
   linkId?: Maybe<string>;
   effects?: Maybe<EffectInstance[]>;
+  /** Where its source begins, in frames of the sequence: several may show the same picture. */
+  sourceStart?: Maybe<number>;
   effectId?: Maybe<string>;
   params?: Maybe<Transition['params']>;
 }
@@ -103,7 +105,7 @@ const common = { name: text, enabled: flag, markers };
 const clipFields = record({}, {
   ...common, source_range: range, media_reference: reference, media_references: mapOf(maybe(reference)), active_media_reference_key: text,
   effects: list(record({ OTIO_SCHEMA: text }, { time_scalar: number })), metadata: ours(record({}, {
-    ...each(text, 'itemId linkId blendMode frameScaling'), gainDb: number, channelMap: list(number), effects,
+    ...each(text, 'itemId linkId blendMode frameScaling'), gainDb: number, sourceStart: number, channelMap: list(number), effects,
     rampPart: record(each(number, 'from to end')), whole: record(each(number, 'before duration')),
   })),
 });

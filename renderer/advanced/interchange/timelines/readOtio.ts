@@ -25,7 +25,7 @@ import { addTimeline, FileItems } from '../shared/fileItems';
 import { referredPath } from '../shared/fileUrl';
 import { jointOf } from '../shared/joint';
 import { FASTEST } from '../shared/limits';
-import { asRecorded } from '../shared/recorded';
+import { asRecorded, pictureAt } from '../shared/recorded';
 import type { OtioItem, OtioMarker, OtioTime, OtioTimeline, OurMetadata } from './otioFile';
 import { clipRange, isA, OtioFormatError, parseOtio, referenceOf } from './otioFile';
 
@@ -199,6 +199,9 @@ class TimelineReader {
     const first = available ? this.frames(available.start_time) : countsFrames ? 0 : startTimecode(asRecorded(item), this.timebase);
     const pace = fileSpeed(item);
     if (Math.round((begin - first) / pace) < 0) throw new OtioFormatError(t('The clip “{name}” begins before its media.', { name: source.name || item.name }));
+    const own = source.metadata?.movri?.sourceStart ?? undefined;
+    const picture = Math.round((begin - first) * start.rate / this.rate);
+    if (own !== undefined && pictureAt(own, item, this.timebase) === picture) return own;
     return Math.max(0, this.withPicture(begin - first, start.rate) / pace);
   }
 

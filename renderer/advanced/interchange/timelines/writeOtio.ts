@@ -2,15 +2,18 @@ import type { Clip, Marker } from '../../../../src/core/model/clip';
 import type { Project, ProjectItem } from '../../../../src/core/model/project';
 import type { Sequence, Track } from '../../../../src/core/model/sequence';
 import type { Transition } from '../../../../src/core/model/transitions';
+import { usualRate } from '../../../../src/core/time/presets';
 import type { Rational } from '../../../../src/core/time/rational';
-import { fileSpeed } from '../../../model/time/itemTime';
+import { isSameRatio } from '../../../../src/core/time/rational';
+import { isStill } from '../../../model/media/media';
+import { fileSpeed, sourceRate } from '../../../model/time/itemTime';
 import { sourceStart } from '../../../model/time/clipSpeed';
 import { allTracks, clipEnd, shownMarkers } from '../../../model/timeline/lookup';
 import { startTimecode } from '../../../model/timeline/multicamSequence';
 import { clipsInARow } from '../shared/clipsInARow';
 import { itemSequenceFrames } from '../shared/fileLength';
 import { pathToFileUrl } from '../shared/fileUrl';
-import { asRecorded } from '../shared/recorded';
+import { asRecorded, pictureAt } from '../shared/recorded';
 import type { OurClipFields } from './otioFile';
 
 export const otioRationalTime = (value: number, rate: number) => ({ OTIO_SCHEMA: 'RationalTime.1', rate, value });
@@ -29,7 +32,14 @@ const furtherFields = ({ gainDb, channelMap, blendMode, frameScaling, rampPart, 
   ...rampPart && { rampPart }, ...whole && { whole },
 });
 
-/** Writes the objects of a timeline, all times at the sequence's rate. */
+/** Frames at a rate of their own. */
+interface FileTime {
+  rate: number;
+  first: number;
+  begin: number;
+}
+
+/** Writes the objects of a timeline, all lengths at the sequence's rate. */
 class TimelineWriter {
   private readonly rate: number;
   private readonly timebase: Rational;
@@ -111,9 +121,8 @@ class TimelineWriter {
     // Other programs take the file as it was recorded, whatever rate it is interpreted at here.
     const pace = fileSpeed(item);
     const speed = clip.speed.rate * pace;
-    // A file's own time begins at its timecode: some programs find the place in it by that.
-    const first = item?.media?.path ? startTimecode(asRecorded(item), this.timebase) : 0;
-    const [start, span] = [first + sourceStart(clip) * pace, spanOf(clip.duration, speed)];
+    const file = this.fileTime(clip, item);
+    const span = spanOf(clip.duration, speed);
     const isRetimed = speed !== 1 || clip.speed.reverse;
     const warp = {
       OTIO_SCHEMA: 'LinearTimeWarp.1', name: 'speed', effect_name: 'LinearTimeWarp', time_scalar: clip.speed.reverse ? -speed : speed, metadata: {},
@@ -122,24 +131,37 @@ class TimelineWriter {
       OTIO_SCHEMA: 'Clip.2',
       name: clip.name || (item?.name ?? ''),
       enabled: clip.enabled,
-      source_range: this.range(start, span),
-      media_references: { DEFAULT_MEDIA: this.reference(clip, item, first, start + span) },
+      source_range: { ...this.range(0, span), start_time: otioRationalTime(file.first + file.begin, file.rate) },
+      media_references: { DEFAULT_MEDIA: this.reference(clip, item, file, sourceStart(clip) * pace + span) },
       active_media_reference_key: 'DEFAULT_MEDIA',
       effects: isRetimed ? [warp] : [],
       markers: shownMarkers(clip).map((marker) => this.marker(marker)),
-      metadata: { movri: { itemId: clip.itemId ?? null, linkId: clip.linkId ?? null, effects: clip.effects, ...furtherFields(clip) } },
+      metadata: { movri: { itemId: clip.itemId ?? null, linkId: clip.linkId ?? null, effects: clip.effects, sourceStart: sourceStart(clip), ...furtherFields(clip) } },
     };
   }
 
-  /** `first` is where the file's own time begins, `end` how far the clip reaches in it. */
-  private reference(clip: Clip, item: ProjectItem | undefined, first: number, end: number): object {
+  /**
+   * Where a file's own time begins, by its timecode, and how much later the clip does. Where its rate is another than that of the sequence,
+   * its pictures are counted: an instant between two of them means the earlier one elsewhere, and the nearest here.
+   */
+  private fileTime(clip: Clip, item: ProjectItem | undefined): FileTime {
+    if (!item?.media?.path) return { rate: this.rate, first: 0, begin: sourceStart(clip) };
+    const recorded = asRecorded(item);
+    const rate = isStill(item) ? undefined : usualRate(sourceRate(recorded, this.timebase));
+    if (!rate || (isSameRatio(rate, this.timebase) && fileSpeed(item) === 1)) {
+      return { rate: this.rate, first: startTimecode(recorded, this.timebase), begin: sourceStart(clip) * fileSpeed(item) };
+    }
+    return { rate: rate.num / rate.den, first: startTimecode(recorded, rate), begin: pictureAt(sourceStart(clip), item, this.timebase) };
+  }
+
+  /** `end`: how far the clip reaches in its file, in frames of the sequence. */
+  private reference(clip: Clip, item: ProjectItem | undefined, { first, rate }: FileTime, end: number): object {
     const name = item?.name ?? clip.name;
     if (item?.media?.path) {
       // Photos have no length, and that of other files may not be known yet.
-      const length = Math.max(itemSequenceFrames(item, this.timebase), Math.ceil(end - first));
-      return {
-        OTIO_SCHEMA: 'ExternalReference.1', name, target_url: pathToFileUrl(item.media.path), available_range: this.range(first, length), metadata: {},
-      };
+      const length = Math.max(itemSequenceFrames(item, this.timebase), Math.ceil(end));
+      const available_range = { ...this.range(0, length), start_time: otioRationalTime(first, rate) };
+      return { OTIO_SCHEMA: 'ExternalReference.1', name, target_url: pathToFileUrl(item.media.path), available_range, metadata: {} };
     }
     return {
       OTIO_SCHEMA: 'GeneratorReference.1',
