@@ -23,6 +23,8 @@ import { framesASecond, heardSpan, playedFrames, usedSpan } from './sourceSpan';
 const LONGEST_LINE = 42;
 /** Seconds for which a caption stays where there is room. */
 const SHORTEST = 0.8;
+/** Seconds by which nobody moves a caption to time it. */
+const FAR = 2;
 /** Seconds by which a part of a clip may reach beyond it. */
 const ROUNDING = 0.05;
 
@@ -190,18 +192,21 @@ function listenedTo(before: Project, voices: readonly Voice[]): (clip: Clip) => 
 /**
  * How far captions that were made before have to go to where the same is heard by now, by their starts: what comes before may have become
  * shorter. Of its own way and those of the two beside it, each goes the middle one: it may have been timed by hand, or taken for other words.
+ * Only one whose very words are heard at a single place goes there, if that is `far` from where the others lead: its shot went elsewhere.
  */
-function waysToWords(captions: readonly Clip[], cues: readonly MergedCue[]): { start: number; way: number }[] {
+function waysToWords(captions: readonly Clip[], cues: readonly MergedCue[], far: number): { start: number; way: number }[] {
   // Of a caption that was cut, the first piece begins with the words.
   const starts = new Map(captions.toReversed().map(({ movriHeard = '', start }) => [movriHeard, start]));
   const ways = [...starts].sort(([, a], [, b]) => a - b).flatMap(([heard, start]) => {
-    const isSame = ({ text }: MergedCue) => Number(text === heard);
-    const [cue] = cues.filter(({ text }) => saysSame(text, heard))
-      .sort((a, b) => isSame(b) - isSame(a) || Math.abs(a.at - start) - Math.abs(b.at - start));
-    return cue ? { start, way: cue.at - start } : [];
+    const same = cues.filter(({ text }) => text === heard);
+    const [cue] = (same.length > 0 ? same : cues.filter(({ text }) => saysSame(text, heard))).sort((a, b) => Math.abs(a.at - start) - Math.abs(b.at - start));
+    return cue ? { start, way: cue.at - start, isSure: same.length === 1 } : [];
   });
   const middle = (...three: number[]): number => three.sort((a, b) => a - b)[1]!;
-  return ways.map(({ start, way }, i) => ({ start, way: middle(ways[i - 1]?.way ?? way, way, ways[i + 1]?.way ?? way) }));
+  return ways.map(({ start, way, isSure }, i) => {
+    const common = middle(ways[i - 1]?.way ?? way, way, ways[i + 1]?.way ?? way);
+    return { start, way: isSure && Math.abs(way - common) >= far ? way : common };
+  });
 }
 
 /** Moves each caption as far as the nearest one whose words are heard again, on its lane, or to another where that is taken. */
@@ -226,7 +231,7 @@ function keepCorrected(project: Project, lanes: readonly Track[], styleId: strin
   const captions = lanes.flatMap(({ clips }) => clips).filter((clip) => captionWords(project, clip) !== undefined);
   const asHeard = new Set(captions.filter((clip) => captionWords(project, clip) === clip.movriHeard));
   const corrected = captions.filter((clip) => !asHeard.has(clip));
-  const ways = waysToWords(captions, cues);
+  const ways = waysToWords(captions, cues, frames(seqOf(project), FAR));
   for (const clip of corrected) restyleCaption(project, clip, styleId);
   remove(project, [...asHeard].map(({ id }) => id));
   removeItems(project, [...asHeard].flatMap(({ itemId }) => itemId ?? []));

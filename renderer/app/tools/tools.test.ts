@@ -15,7 +15,7 @@ import { remove, split } from '../../model/simple/cut';
 import { NAMES } from '../../model/simple/effects';
 import { mainTrack, muteLane, seqOf, textTracks, voiceTrack } from '../../model/simple/lanes';
 import { setSpeed, trim } from '../../model/simple/length';
-import { toOverlay } from '../../model/simple/move';
+import { reorder, toOverlay } from '../../model/simple/move';
 import { lanesOf, testFilm, testItem } from '../../model/simple/testFilm';
 import { addText, getText, setText } from '../../model/simple/titles/simpleText';
 import { detachAudio, setMuted, setVolume } from '../../model/simple/volume';
@@ -295,6 +295,22 @@ test.each([
   simpleStore.commit('Trim', (project) => trim(project, clipAt(0).id, 'end', 30 * (voices[0].length + 1) - 120));
   await make();
   expect(captions().map(({ name, start }) => `${name} ${start}`)).toEqual(expected);
+});
+
+test('what somebody wrote for the only words of a shot goes along when that is moved far and captions are made again', async () => {
+  simpleStore.open(testFilm(300, 90, 300), null);
+  const make = (...voices: string[][]) => {
+    statuses.push(...voices.map((said) => ({ state: 'done', result: { segments: said.map((text, k) => ({ start: k + 1, end: k + 2, text })) } })));
+    return ended(captionsFromSpeech('cap-clean', 'en', () => undefined, () => false));
+  };
+  const captions = () => textTracks(seqOf(film())).flatMap(({ clips }) => clips);
+  const [sea, bread, ice] = [['We sailed north', 'for a week'], ['Or bread was old'], ['There was ice', 'and fog']] as const;
+  await make([...sea], [...bread], [...ice]);
+  simpleStore.commit('Text', (project) => setText(project, clipById(seqOf(project), captions()[2]!.id)!, { text: 'Our bread was old' }));
+  simpleStore.commit('Move', (project) => reorder(project, [clipAt(1).id], 3));
+  await make([...sea], [...ice], [...bread]);
+  expect(captions().map(({ name, start }) => `${name} ${start}`))
+    .toEqual(['We sailed north 30', 'for a week 60', 'There was ice 330', 'and fog 360', 'Our bread was old 630']);
 });
 
 test.each([[24, 2], [30, 2], [60, 4]])('a pan is as calm in a film of %i frames a second as in others: it is led every %i frames', async (fps, step) => {
