@@ -92,10 +92,10 @@ const NewLayerTools = memo(({ graphicId }: { graphicId: string }) => (
 export function LayerList({ graphicId, layers, edited }: { graphicId: string; layers: readonly GraphicLayer[]; edited?: GraphicLayer }) {
   const layerIds = useApp(({ selection }) => selection.layerIds);
   useSelectAll(['essential-graphics'], () => setSelection({ layerIds: layers.map(({ id }) => id) }));
+  // In whatever order they were pressed, none may come to hide another in a group.
+  const ids = flattenLayers(layers).map(({ id }) => id).filter((id) => layerIds.includes(id));
   const group = () => {
     let groupId = '';
-    // In whatever order they were pressed, none may come to hide another.
-    const ids = flattenLayers(layers).map(({ id }) => id).filter((id) => layerIds.includes(id));
     const isDone = mutate(t('Group Layers'), titleEdit(graphicId, (graphic) => { groupId = groupLayers(graphic, ids).id; }));
     if (isDone) selectLayer(groupId);
   };
@@ -105,7 +105,7 @@ export function LayerList({ graphicId, layers, edited }: { graphicId: string; la
         {layers.map(({ id, kind, name, visible }) => <LayerRow key={id} {...{ graphicId, id, kind, name, visible }} isSelected={layerIds.includes(id)} />)}
       </ul>
       <div className="gfx-tools">
-        <Button variant="ghost" size="sm" disabled={layerIds.length < 2} onClick={group}>{t('Group')}</Button>
+        <Button variant="ghost" size="sm" disabled={ids.length < 2} onClick={group}>{t('Group')}</Button>
         <Button
           variant="ghost" size="sm" disabled={edited?.kind !== 'group'}
           onClick={() => mutate(t('Ungroup'), titleEdit(graphicId, (graphic) => ungroupLayer(graphic, edited!.id)))}

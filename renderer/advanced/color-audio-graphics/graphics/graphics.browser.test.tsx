@@ -64,6 +64,12 @@ test('layers are added, ordered, hidden, grouped and removed', async () => {
   await first!.hover();
   await first!.getByRole('button', { name: 'Delete' }).click();
   expect(names()).toEqual(['Rule', 'Polygon']);
+  // Of two selected layers one is left.
+  await button('Rule').click();
+  await button('Polygon').click({ modifiers: ['Control'] });
+  await expect.element(button('Group')).toBeEnabled();
+  await page.getByRole('listitem').first().getByRole('button', { name: 'Delete' }).click();
+  await expect.element(button('Group')).toBeDisabled();
 });
 
 test('a double-click on a text lets its words be typed', async () => {
