@@ -4,6 +4,7 @@ import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { byStart, shiftMarkers } from './cutting';
 import { rippleFaders, stretchFaders } from './fadersInStep';
 import type { FrameRange } from './gaps';
+import { forReading } from './reading';
 
 /** Where a frame of the film is after an edit. */
 type Place = (frame: number) => number;
@@ -25,8 +26,9 @@ function placeCaptions(sequence: Sequence, place: Place, keepsLength = false): v
     const cues = track.cues.map((cue) => placed(cue, place, keepsLength)).filter(({ duration }) => duration > 0);
     return cues.length === track.cues.length && cues.every((cue, i) => cue === track.cues[i]) ? track : { ...track, cues: cues.sort(byStart) };
   };
-  const tracks = sequence.captionTracks.map(onTrack);
-  if (tracks.some((track, i) => track !== sequence.captionTracks[i])) sequence.captionTracks = tracks;
+  const before = forReading(sequence.captionTracks);
+  const tracks = before.map(onTrack);
+  if (tracks.some((track, i) => track !== before[i])) sequence.captionTracks = tracks;
 }
 
 /** The captions of the frames [from, to), cut to these and counted from the first. */
@@ -44,6 +46,7 @@ export const captionsBetween = ({ captionTracks }: Sequence, from: number, to: n
  * were taken out.
  */
 export function moveAlong(sequence: Sequence, frame: number, delta: number): void {
+  if (delta === 0) return;
   shiftMarkers(sequence, frame, delta);
   rippleFaders(sequence, frame, delta);
   if (delta > 0) placeCaptions(sequence, (at) => (at < frame ? at : at + delta), true);
