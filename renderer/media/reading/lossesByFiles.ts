@@ -1,6 +1,6 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Project } from '../../../src/core/model/project';
-import { areHeard, areHeardTwice, losesEnds, outlastFiles, outlinesIn, steadiedIn } from '../../model/editing/setItemMedia';
+import { areHeard, areLacking, losesEnds, outlastFiles, outlinesIn, steadiedIn } from '../../model/editing/setItemMedia';
 
 /** What the film has lost since `before` where items were given other files, in sentences for the person who chose these. */
 export function lossesByFiles(before: Project, project: Project): string[] {
@@ -14,7 +14,7 @@ export function lossesByFiles(before: Project, project: Project): string[] {
     ...(outlastFiles(project, idsOf(others)) ? [t('The new file is shorter: some clips go on after its end.')] : []),
     ...(losesEnds(before, project, idsOf(sounds)) ? [t('The new file is longer: its end is missing in clips that played all of the old one.')] : []),
     ...(areHeard(project, idsOf(silenced)) ? [t('The new file has no sound: the film is silent where the old one was heard.')] : []),
-    ...(areHeardTwice(project, idsOf(voiced)) ? [t('The new file has fewer sound tracks: the first one is heard in place of those that it lacks.')] : []),
+    ...(areLacking(project, idsOf(voiced)) ? [t('The new file has fewer sound tracks: clips that played the others are muted.')] : []),
     ...(outlinesIn(project) < outlinesIn(before) ? [t('The new file has other pictures: remove its background again.')] : []),
     ...(steadiedIn(project) < steadiedIn(before) ? [t('The new file has other pictures: stabilise its clips again.')] : []),
   ];

@@ -57,7 +57,7 @@ test.each([[50, [80, 180, 100], 100], [25.02, [40, 90, 50], 50]])('a subclip and
   expect(item.markers![0]!.start).toBe(at);
 });
 
-test.each([[1, 3, true], [3, 3, false], [1, 1, false]])('a file with %i sound tracks for %i sounds beside each other tells that one is heard in place of others: %s', (tracks, sounds, isTold) => {
+test.each([[1, 3, [true, false, false]], [3, 3, [true, true, true]], [1, 1, [true]]])('a file with %i sound tracks for %i sounds beside each other mutes those that it lacks, says so, and they come back with a whole one', (tracks, sounds, heard) => {
   const project = newProject('Film', '16:9');
   const item = testItem(project, 'stream');
   const audio = (count: number) => Array.from({ length: count }, (_, i) => ({ ...item.media!.audio[0]!, index: i + 1 }));
@@ -68,5 +68,8 @@ test.each([[1, 3, true], [3, 3, false], [1, 1, false]])('a file with %i sound tr
   for (const [i, clip] of clips.entries()) seqOf(project).audioTracks[i]!.clips = [clip];
   const before = deepCopy(project);
   replaceFile(project, item.id, { media: { ...item.media!, fingerprint: '9:two', audio: audio(tracks) } });
-  expect(lossesByFiles(before, project).join(' ').includes('fewer sound tracks')).toBe(isTold);
+  const areHeard = () => seqOf(project).audioTracks.flatMap((track) => track.clips.map(({ enabled }) => enabled));
+  expect([areHeard(), lossesByFiles(before, project).join(' ').includes('fewer sound tracks')]).toEqual([heard, heard.includes(false)]);
+  replaceFile(project, item.id, { media: { ...item.media!, audio: audio(3) } });
+  expect(areHeard()).toEqual(heard.map(() => true));
 });

@@ -374,6 +374,15 @@ test('another recording of a game, a microphone and a chat has each of them wher
   expect(heard()[1]).toEqual(['retake', [2, 3]]);
   replaceClips(context, ['0', '1', '2'], 'retake');
   expect(heard()).toEqual(sounds.map((channels) => ['retake', channels]));
+  // What the next one lacks is muted: else one of its sounds would be as loud as two. It is back with a whole recording.
+  for (const [id, own] of [['short', [[0, 1], [2, 3]]], ['plain', [[0, 1]]]] as const) {
+    addFilm(context, id, 100, 25, { media: { audio: own.map(() => ({ channels: 2 })) } as ProjectItem['media'] });
+    const areHeard = () => context.sequence.audioTracks.map(({ clips }) => clips[0]!.enabled);
+    replaceClips(context, ['0', '1', '2'], id);
+    expect([heard().slice(0, own.length), areHeard()]).toEqual([own.map((channels) => [id, channels]), sounds.map((_channels, i) => i < own.length)]);
+    replaceClips(context, ['0', '1', '2'], 'retake');
+    expect([heard(), areHeard()]).toEqual([sounds.map((channels) => ['retake', channels]), [true, true, true]]);
+  }
 });
 
 test.each([

@@ -4,7 +4,7 @@ import type { ProjectItem } from '../../../src/core/model/project';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { framesToSeconds } from '../../../src/core/time/rational';
 import { picturesOf, unmeasured } from '../effects/measured';
-import { channelsApart, joinedChannels, separateSounds } from '../media/channels';
+import { channelsApart, fileChannelCount, itemChannels, joinedChannels, lacksChannels, separateSounds } from '../media/channels';
 import { isSame } from '../store/isSame';
 import { setSourceStart } from '../time/clipSpeed';
 import { fileSpeed } from '../time/itemTime';
@@ -52,14 +52,18 @@ function sourceOffsets(sequence: Sequence, clips: readonly Clip[]): Map<Clip, { 
     [clip, { offset, needed: -Math.min(...offsets.filter((other) => other.first === first).map((other) => other.offset)) }]));
 }
 
-/** The channels of an item that a sound plays: those that lie beside each other, linked, share them. Absent: all in order. */
-function channelsFor(clip: Clip, placed: readonly PlacedClip[], item: ProjectItem): number[] | undefined {
+/**
+ * The channels of an item that a sound plays: those that lie beside each other, linked, share them. Absent: all in order. Where it has fewer
+ * sounds than `shown` had, the last ones play a channel that isn't there.
+ */
+function channelsFor(clip: Clip, placed: readonly PlacedClip[], item: ProjectItem, shown: ProjectItem | undefined): number[] | undefined {
   const beside = placed
     .filter((other) => other.track.kind === 'audio' && clip.linkId && other.clip.linkId === clip.linkId && overlap(other.clip, clip))
     .sort((a, b) => a.track.index - b.track.index);
-  const parts = channelsApart(item);
-  if (beside.length < 2 || parts.length === 0) return joinedChannels(item);
-  return parts[Math.min(beside.findIndex((other) => other.clip === clip), parts.length - 1)];
+  const isOneOfTracks = shown && separateSounds(shown).length > 0 && separateSounds(item).length === 0;
+  const parts = isOneOfTracks ? [itemChannels(item)] : channelsApart(item);
+  if (beside.length < 2 || fileChannelCount(item) === 0) return joinedChannels(item);
+  return parts[beside.findIndex((other) => other.clip === clip)] ?? [fileChannelCount(item)];
 }
 
 /** Whether two recordings have the same sounds apart, as a game, a microphone and a chat. */
@@ -86,10 +90,13 @@ export const replaceClips = trackEdit((context: EditContext, clipIds: readonly s
     if (shown && itemSourceFrames(project, shown, sequenceTimebase(context)) === undefined) clip.speed = { ...clip.speed, rate: 1 };
     showItem(context, clip, item);
     clip.name = item.name;
+    const wasLacking = shown !== undefined && lacksChannels(clip, shown);
     for (const key of ['multicam', 'frameHold', 'channelMap'] as const) delete clip[key];
     takeCameras(clip, project.sequences[item.sequenceId ?? '']);
-    const channels = track.kind === 'audio' && (ownSound ?? channelsFor(clip, placed, item));
+    const channels = track.kind === 'audio' && (ownSound ?? channelsFor(clip, placed, item, shown));
     if (channels) clip.channelMap = channels;
+    // It would be heard as the first one once more.
+    if (lacksChannels(clip, item) !== wasLacking) clip.enabled = wasLacking;
     setSourceStart(clip, Math.max(start, offsets.get(clip)!.needed) + offsets.get(clip)!.offset);
     if (!hasSpeedRamp(clip)) trimToSource(clip);
     if (clipEnd(clip) < endBefore && track.clips.some((other) => other.start >= endBefore)) {

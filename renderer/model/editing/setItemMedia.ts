@@ -6,7 +6,7 @@ import type { Sequence } from '../../../src/core/model/sequence';
 import type { Rational } from '../../../src/core/time/rational';
 import { rateFactor, secondsToFrames } from '../../../src/core/time/rational';
 import { isSteadying, retime, unmeasured } from '../effects/measured';
-import { fileChannelCount } from '../media/channels';
+import { lacksChannels } from '../media/channels';
 import { isStill, playedFramesOf } from '../media/media';
 import { setSourceStart, sourceStart } from '../time/clipSpeed';
 import { cutShift } from '../time/fileCut';
@@ -62,6 +62,7 @@ export function setItemMedia(project: Project, itemId: string, media: MediaInfo)
   const item = project.items[itemId];
   if (!item) return;
   countAtRateOf(item, media);
+  const before = { media: item.media };
   item.media = media;
   delete item.offline;
   // A merged clip counts time of its own, whatever became of its picture's file.
@@ -78,11 +79,16 @@ export function setItemMedia(project: Project, itemId: string, media: MediaInfo)
       item.durationFrames = frames;
     }
   }
-  changeClips(project, itemId, ({ settings: { timebase } }) => {
-    const sourceDuration = itemSourceFrames(project, item, timebase);
+  changeClips(project, itemId, (sequence) => {
+    const sourceDuration = itemSourceFrames(project, item, sequence.settings.timebase);
+    const voiced = new Set(allClips(forReading(sequence)).flatMap((clip) => (
+      clip.itemId === itemId && clip.kind === 'audio' && clip.linkId && !lacksChannels(clip, { media }) ? clip.linkId : [])));
     return (clip) => {
       if (sourceDuration === undefined) delete clip.sourceDuration;
       else clip.sourceDuration = sourceDuration;
+      // Beside others, a sound whose track is gone would make the first one twice as loud. It is back with its track.
+      const isLacking = lacksChannels(clip, { media });
+      if (voiced.has(clip.linkId ?? '') && isLacking !== lacksChannels(clip, before)) clip.enabled = !isLacking;
     };
   });
 }
@@ -111,13 +117,10 @@ export function losesEnds(before: Project, project: Project, itemIds: ReadonlySe
 export const areHeard = (project: Project, itemIds: ReadonlySet<string>): boolean =>
   clipsOf(project, itemIds).some(({ kind }) => kind === 'audio');
 
-/**
- * Whether sounds of some items play tracks that their files lack, beside others that play those that are there: the first one is heard in
- * place of each, and so several times.
- */
-export function areHeardTwice(project: Project, itemIds: ReadonlySet<string>): boolean {
+/** Whether sounds of some items play tracks that their files lack, beside others that play those that are there. */
+export function areLacking(project: Project, itemIds: ReadonlySet<string>): boolean {
   const parts = clipsOf(project, itemIds).filter(({ channelMap, linkId }) => channelMap && linkId);
-  const lacks = ({ itemId = '', channelMap }: Clip) => channelMap!.every((channel) => channel >= fileChannelCount(project.items[itemId]!));
+  const lacks = (clip: Clip) => lacksChannels(clip, project.items[clip.itemId ?? '']!);
   const heard = new Set(parts.filter((clip) => !lacks(clip)).map(({ linkId }) => linkId));
   return parts.some((clip) => lacks(clip) && heard.has(clip.linkId));
 }

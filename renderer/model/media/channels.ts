@@ -2,7 +2,13 @@ import type { Clip } from '../../../src/core/model/clip';
 import type { ProjectItem } from '../../../src/core/model/project';
 
 /** Counted through all streams of its file; none known for what isn't read from one. */
-export const fileChannelCount = ({ media }: ProjectItem): number => (media?.audio ?? []).reduce((sum, { channels }) => sum + channels, 0);
+export const fileChannelCount = ({ media }: Pick<ProjectItem, 'media'>): number => (media?.audio ?? []).reduce((sum, { channels }) => sum + channels, 0);
+
+/** Whether a sound plays only channels that its file lacks: the first one is heard in place of each. */
+export function lacksChannels({ channelMap = [] }: Clip, file: Pick<ProjectItem, 'media'>): boolean {
+  const count = fileChannelCount(file);
+  return count > 0 && channelMap.length > 0 && channelMap.every((channel) => channel >= count);
+}
 
 /**
  * The channels of each sound track of a file that has several, as a streamer's recording has the game, the microphone and the chat.
