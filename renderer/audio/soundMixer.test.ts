@@ -3,11 +3,12 @@ import type { AnimatedParam, Keyframe } from '../../src/core/model/animation';
 import type { Clip } from '../../src/core/model/clip';
 import { createClip, defaultClipSpeed } from '../../src/core/model/clip';
 import type { EffectInstance } from '../../src/core/model/effects';
-import type { Submix } from '../../src/core/model/sequence';
+import type { Submix, Track } from '../../src/core/model/sequence';
 import type { Transition } from '../../src/core/model/transitions';
 import { rational } from '../../src/core/time/rational';
 import { splitClipAt } from '../model/timeline/cutting';
 import { clipAt } from '../model/timeline/lookup';
+import { nestClips } from '../model/timeline/nesting';
 import { applyTransition } from '../model/timeline/transitions';
 import { ParamReader } from './effects/params';
 import { dbToGain, peakOf } from './kernels/levels';
@@ -401,6 +402,20 @@ describe('the way of a sound', () => {
     expect((await peaks(film))[0]).toBe(0);
     film.sequence.submixes = [first, submix('second', { volumeDb: -6, outputId: 'gone' })];
     expect((await peaks(film))[0]).toBeCloseTo(0.4 * dbToGain(-6), 3);
+  });
+
+  const send = { id: 'send', submixId: 'quiet', level: 0, pan: 0, prefader: false, enabled: true };
+  test.each<[string, Partial<Track>[]]>([
+    ['one is quieter by a submix', [{ outputId: 'quiet' }, {}]], ['both are', [{ outputId: 'quiet' }, { outputId: 'quiet' }]], ['one is also sent there', [{}, { sends: [null, send] }]],
+  ])('two tracks of which %s sound the same in a nested scene', async (_, settings) => {
+    const film = filmOf([[{ duration: 30 }], [{ itemId: 'bass', duration: 30 }]]);
+    film.sequence.submixes = [submix('quiet', { volumeDb: -12 })];
+    settings.forEach((own, at) => Object.assign(film.sequence.audioTracks[at]!, own));
+    const heard = async () => (await mixer.render(structuredClone(film), 0, 30, { hardEdges: true }))!.channels[0]!;
+    const before = await heard();
+    nestClips(film, film.sequence.audioTracks.flatMap(({ clips }) => clips.map(({ id }) => id)));
+    expect(film.sequence.audioTracks.flatMap(({ clips }) => clips)).toHaveLength(1);
+    expect(difference(await heard(), before)).toBeLessThan(1e-5);
   });
 
   test('gain, level, pan and the volumes add up', async () => {

@@ -13,6 +13,7 @@ import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
 import type { FrameRange } from './gaps';
 import { addSequence } from './items';
+import { isSame } from '../store/isSame';
 import { expandSelection } from './links';
 import { allClips, allTracks, changesOnlyLevel, clipEnd, extentOf, heardTracks, isFree, sequenceDuration } from './lookup';
 import { trackEdit } from './plainTracks';
@@ -86,20 +87,24 @@ function giveWay(track: Track, [start, end]: FrameRange, nested: Track, from: nu
   sortClips(nested);
 }
 
+/** Where a track's sound goes from its fader. */
+const wayOf = ({ outputId = null, sends = [] }: Pick<Track, 'outputId' | 'sends'>) => ({ outputId, sends: sends.filter(Boolean) });
+
 /** Lets a nested track sound as the one that its clips were on, though it is now heard through the fader of the `carrier`. */
 function takeFader(nested: Track, track: Track, carrier: Track, from: number): void {
   if (track === carrier) return;
   const { volumeDb = 0, pan, muted, inserts, automationMode, keyframes } = track;
   const { volumeDb: added = 0 } = carrier;
-  const settings = settingsFrom({ volumeDb: volumeDb - added, pan, muted, inserts, automationMode, keyframes }, from);
+  const way = isSame(wayOf(track), wayOf(carrier)) ? {} : wayOf(track);
+  const settings = settingsFrom({ volumeDb: volumeDb - added, pan, muted, inserts, automationMode, keyframes, ...way }, from);
   for (const key of settings.keyframes?.volume ?? []) key.value = Number(key.value) - added;
   Object.assign(nested, settings);
 }
 
-/** For sounds that no track can carry together: each of them would pan or colour them all. */
-function addedTrack(sequence: Sequence, { solo }: Track): Track {
+/** For sounds that no track can carry together: each of them would pan or colour them all, or take them through its submix. */
+function addedTrack(sequence: Sequence, settings: Partial<Track>): Track {
   addTracks(sequence, { audio: 1 });
-  return Object.assign(sequence.audioTracks.at(-1)!, { solo });
+  return Object.assign(sequence.audioTracks.at(-1)!, settings);
 }
 
 /** The track that plays nested sounds: one of those on which they were, or another that has room for them. What else sounds there goes on. */
@@ -108,8 +113,11 @@ function soundCarrier(sequence: Sequence, tracks: readonly Track[], span: FrameR
   const heard = heardTracks(sequence).filter(({ locked }) => !locked);
   const heardOwn = tracks.filter((track) => heard.includes(track));
   const own = heardOwn.length > 0 ? heardOwn : tracks;
-  const carries = (track: Track) => changesOnlyLevel(track) || (own.length === 1 && track === own[0]);
-  return [...own, ...heard].find((track) => carries(track) && isFree(track, ...span)) ?? own.find(carries) ?? addedTrack(sequence, own[0]!);
+  const [way, ...others] = own.map(wayOf);
+  const common = others.every((other) => isSame(other, way)) ? way! : wayOf({});
+  const carries = (track: Track) => (changesOnlyLevel(track) && isSame(wayOf(track), common)) || (own.length === 1 && track === own[0]);
+  return [...own, ...heard].find((track) => carries(track) && isFree(track, ...span)) ?? own.find(carries)
+    ?? addedTrack(sequence, deepCopy({ solo: own[0]!.solo, ...common }));
 }
 
 /** What a nested sequence is called unless somebody names it. */
@@ -142,6 +150,7 @@ export const nestClips = trackEdit((context: EditContext, ids: readonly string[]
     if (track.kind === 'video') Object.assign(into, { muted: track.muted, hidden: track !== pictureTrack && track.hidden });
     else if (soundTrack) takeFader(into, track, soundTrack, from);
   }
+  if (nested.audioTracks.some(({ outputId, sends }) => outputId || sends?.length)) nested.submixes = sequence.submixes.map((submix) => settingsFrom(submix, from));
   const places = [pictureTrack, soundTrack].filter((track) => track !== undefined);
   // A muted picture silences the sound that it is linked to, and this one has music, too.
   const link = places.length < 2 ? {} : pictureTrack?.muted ? { groupId: newId('group') } : { linkId: newId('link') };
