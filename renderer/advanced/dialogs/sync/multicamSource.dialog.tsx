@@ -1,6 +1,6 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { MulticamOptions } from '../../../model/timeline/multicamSequence';
-import { createMulticamSequence } from '../../../model/timeline/multicamSequence';
+import { createMulticamSequence, startText } from '../../../model/timeline/multicamSequence';
 import { formDialog } from '../../controls';
 import { workOn } from '../../core/commands/laterWork';
 import { selectedFootage } from '../../core/commands/subjects';
@@ -11,7 +11,7 @@ import { toast } from '../../core/store/notices';
 import { getState } from '../../core/store/store';
 import { listenFor } from './listenFor';
 import { syncItemsByAudio } from './syncByAudio';
-import { timelessNote, unmarkedNote } from './unmarked';
+import { timelessNote, unclockedNote, unmarkedNote } from './unmarked';
 
 interface Cameras extends Required<Omit<MulticamOptions, 'audioOffsets'>> {
   itemIds: string[];
@@ -59,7 +59,8 @@ export default {
         ],
       },
       { control: 'checkbox', field: 'ignoreHours', label: t('Ignore hours'), shown: ({ syncPoint }) => syncPoint === 'timecode' },
-      timelessNote(({ syncPoint }) => syncPoint === 'timecode', selectedFootage),
+      unclockedNote(({ syncPoint }) => syncPoint === 'timecode', selectedFootage),
+      timelessNote(({ syncPoint }) => syncPoint === 'timecode' && selectedFootage().some(startText), selectedFootage),
       unmarkedNote(({ syncPoint }) => syncPoint === 'clip-marker', selectedFootage),
       {
         control: 'choice', field: 'audio', label: t('Audio'),

@@ -289,10 +289,16 @@ test('cameras that are lined up are told of, also where their sequence lies out 
   expect(Object.values(getState().project.items).at(-1)!.durationFrames).toBeLessThan(1000);
 });
 
+test('whose cameras and recorder all lack a timecode reads once what that does, and of their sound', async () => {
+  await showDialog('clip.createMulticamSource');
+  await expect.element(page.getByText('None of these clips has a timecode. Their beginnings will meet. “Audio” lines up recordings of one event.')).toBeVisible();
+  await expect.element(page.getByText('Without a timecode')).not.toBeInTheDocument();
+});
+
 test('bins are no cameras, in the notes neither', async () => {
   await showDialog('clip.createMulticamSource', ({ items }) => { for (const item of [items.take!, items['second take']!]) item.kind = 'bin'; });
   await expect.element(page.getByText('0 clip(s) selected.')).toBeVisible();
-  await expect.element(page.getByText('Without a timecode')).not.toBeInTheDocument();
+  await expect.element(page.getByText(/ a timecode/)).not.toBeInTheDocument();
 });
 
 test('a multi-camera clip is switched, and becomes a clip for each switch', async () => {
