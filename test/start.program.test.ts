@@ -119,17 +119,34 @@ const commandLines = () => readdirSync('/proc').filter((name) => /^\d+$/.test(na
   }
 });
 
+/** The number of one of the browser's processes, by its command line. */
+const partOfBrowser = ({ userData }: Program, kind: string) => execFileSync('pgrep', ['-f', kind], { encoding: 'utf8' }).split('\n').map(Number)
+  .find((pid) => pid && readFileSync(`/proc/${pid}/cmdline`, 'utf8').includes(userData));
+
 test('a window whose browser loses its connections, as where memory runs out, reaches the program and its files again', async () => {
   const program = await startProgram();
   const photo = path.join(program.folder, 'photo.png');
   writeFileSync(photo, 'here');
   await program.page.getByRole('button', { name: 'Create project' }).waitFor();
   await program.page.waitForLoadState('networkidle');
-  const [network] = execFileSync('pgrep', ['-f', 'utility-sub-type=network'], { encoding: 'utf8' }).split('\n').map(Number)
-    .filter((pid) => pid && readFileSync(`/proc/${pid}/cmdline`, 'utf8').includes(program.userData));
-  process.kill(network!, 'SIGKILL');
+  process.kill(partOfBrowser(program, 'utility-sub-type=network')!, 'SIGKILL');
   const read = async () => program.page.evaluate(async (address) => (await fetch(address)).text(), await invoke(program, 'media:url', photo) as string);
   expect(await until(() => read().catch(() => ''), 'the file')).toBe('here');
+});
+
+test('a graphics card that is reset again and again draws for the page each time it is back', async () => {
+  const program = await startProgram();
+  await program.page.evaluate(() => {
+    const canvas = Object.assign(document.createElement('canvas'), { id: 'drawn' });
+    canvas.getContext('webgl2');
+    canvas.addEventListener('webglcontextlost', (event) => event.preventDefault());
+    canvas.addEventListener('webglcontextrestored', () => { canvas.title += 'back '; });
+    document.body.append(canvas);
+  });
+  for (const times of ['back ', 'back back ']) {
+    process.kill(partOfBrowser(program, 'type=gpu-process')!, 'SIGKILL');
+    await until(() => program.page.evaluate((title) => document.querySelector<HTMLElement>('#drawn')!.title === title, times), 'the card', 15_000);
+  }
 });
 
 test('where the graphics card is turned off, pages draw without it', async () => {

@@ -66,6 +66,8 @@ function launchArguments({ profile, className, host, port, size, startPage, devt
     '--autoplay-policy=no-user-gesture-required',
     // Without a graphics card, pages still draw with WebGL. "Unsafe" is meant for pages of strangers.
     '--enable-unsafe-swiftshader',
+    // Else a graphics card that was reset twice, as by a computer that wakes up, draws nothing more for the page.
+    '--disable-domain-blocking-for-3d-apis',
     ...(graphicsCard && hasGraphicsCard() ? [] : ['--disable-gpu']),
     ...(scale === undefined ? [] : [`--force-device-scale-factor=${scale}`]),
   ];
