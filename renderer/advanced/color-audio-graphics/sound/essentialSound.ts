@@ -7,6 +7,8 @@ import { measureFilm } from '../../../audio/exportSound';
 import { loudnessNormalizeGain } from '../../../audio/loudness/meters';
 import type { LoudnessReading } from '../../../audio/types';
 import { isDucked, setDuckedLevels } from '../../../model/editing/duckedLevels';
+import { isLowered } from '../../../model/simple/ducking';
+import { applyEdit } from '../../../model/store/edit';
 import { isSame } from '../../../model/store/isSame';
 import { clipEnd, clipNeighbours, findClip, openClips, placedClip } from '../../../model/timeline/lookup';
 import { setClipSpeed } from '../../../model/timeline/speed';
@@ -71,11 +73,15 @@ const [MEASURED, TARGET, MOST_PEAK] = [20, -23, -1];
 export const autoMatchGain = (measurement: Pick<LoudnessReading, 'integrated' | 'truePeak'>): number =>
   loudnessNormalizeGain(measurement, TARGET, MOST_PEAK);
 
-/** A film of the clip alone, in its own place. */
-function aloneIn({ settings }: Sequence, clip: Clip): Sequence {
+/**
+ * A film of the clip alone, in its own place. Music doesn't go down there for others: brought to its loudness under them, it would drown
+ * them.
+ */
+export function aloneIn({ settings }: Sequence, clip: Clip): Sequence {
   const alone = createSequence(clip.name, settings, 0, 1);
   alone.audioTracks[0]!.clips = [clip];
-  return alone;
+  if (!isDucked(clip) && !isLowered(clip)) return alone;
+  return applyEdit(alone, (draft) => setDuckedLevels(draft, draft.audioTracks[0]!.clips[0]!, []))!;
 }
 
 const oneDecimal = (value: number): string => (Number.isFinite(value) ? fixed(value, 1) : '−∞');

@@ -2,10 +2,12 @@ import fc from 'fast-check';
 import { expect, test } from 'vitest';
 import type { Clip } from '../../../../src/core/model/clip';
 import type { EffectInstance } from '../../../../src/core/model/effects';
+import { evalNumberParam } from '../../../../src/core/model/keyframes';
 import { rational } from '../../../../src/core/time/rational';
 import { rmsLevelsDb } from '../../../audio/loudness/meters';
 import { filmOf, mixerHere, recordings } from '../../../audio/testing/films';
 import { noise } from '../../../audio/testing/signals';
+import { clipLevel } from '../../../model/editing/clipLevel';
 import { setDuckedLevels } from '../../../model/editing/duckedLevels';
 import { newEffect } from '../../../model/effects/effects';
 import { hasCleanup, setCleanup } from '../../../model/simple/cleanup';
@@ -15,7 +17,7 @@ import { testClip, testTimeline } from '../../../model/timeline/testTimeline';
 import type { AudioType, DialogueSound, EssentialSoundState } from '../../core/state/sound';
 import { buildEssentialSoundChain, eqPresetParams, reverbPresetParams } from './chain';
 import { generateDuckingKeyframes } from './ducking';
-import { soundEdit } from './essentialSound';
+import { aloneIn, soundEdit } from './essentialSound';
 import {
   ambiencePresets, dialoguePresets, musicPresets, sfxPresets, withAmbiencePreset, withDialoguePreset, withMusicPreset, withSfxPreset,
 } from './presets';
@@ -182,6 +184,13 @@ test('music that was faded in by hand is heard once it makes room for others', (
   const level = { value: 0, animated: true, keyframes: [[0, -60], [50, -6]].map(([time, value]) => ({ time: time!, value: value!, interpolation: 'linear' as const })) };
   const { duck } = underOthers({ effects: [newEffect('volume', undefined, { level })] }, ['dialogue', 100, 200]);
   expect(written(duck())).toBe('80:-6 100:-24 200:-24 220:-6');
+});
+
+test('music that makes room for others is measured as loud as it is without them', () => {
+  const { sequence, song, duck } = underOthers({ effects: [newEffect('volume', undefined, { level: -3 })] }, ['dialogue', 0, 1000]);
+  const measured = () => evalNumberParam(clipLevel(aloneIn(sequence, song).audioTracks[0]!.clips[0]!), 500);
+  setDuckedLevels(sequence, song, duck());
+  expect([evalNumberParam(clipLevel(song), 500), measured()]).toEqual([-21, -3]);
 });
 
 test('a fade lasts as long at any frame rate', () => {
