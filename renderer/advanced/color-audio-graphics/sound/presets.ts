@@ -78,10 +78,12 @@ export function withDialoguePreset(sound: DialogueSound, name: string): Dialogue
   return { ...sound, preset: name, repair, clarity, creative };
 }
 
+/** A level that Auto-Match or a person has set stays where the preset has none; that of the preset before goes. */
 export function withMusicPreset(sound: MusicSound, name: string): MusicSound {
-  const preset = byName(musicPresets, name);
-  const volume = preset?.level === undefined ? defaultMusicSound().volume : { enabled: true, level: preset.level };
-  return { ...sound, preset: name, volume, ducking: { ...sound.ducking, enabled: preset?.isDucked ?? false } };
+  const { level, isDucked = false } = byName(musicPresets, name) ?? {};
+  const isOwn = sound.volume.level !== byName(musicPresets, sound.preset ?? '')?.level;
+  const volume = level !== undefined ? { enabled: true, level } : isOwn ? sound.volume : defaultMusicSound().volume;
+  return { ...sound, preset: name, volume, ducking: { ...sound.ducking, enabled: isDucked } };
 }
 
 export function withSfxPreset(sound: SfxSound, name: string): SfxSound {

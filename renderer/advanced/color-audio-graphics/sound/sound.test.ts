@@ -140,6 +140,13 @@ test.each(PRESETS)('the %s preset “%s” is heard', async (_, __, state) => {
   expect(rmsLevelsDb(shaped)[0]! - rmsLevelsDb(plain)[0]!).toBeGreaterThan(-25);
 });
 
+test('a preset for music without a level keeps the one that was matched or set, and takes back that of the preset before', () => {
+  const matched = { ...defaultMusicSound(), volume: { enabled: true, level: -3.7 } };
+  const [ducked, quiet] = ['Duck Music Under Dialogue', 'Balanced Background Music'];
+  expect(withMusicPreset(matched, ducked).volume).toEqual(matched.volume);
+  expect(withMusicPreset(withMusicPreset(matched, quiet), ducked).volume).toEqual({ enabled: false, level: 0 });
+});
+
 test.each<[string, EssentialSoundState, quieter: number[]]>([
   ['a telephone lets through what a voice needs to be understood', { type: 'dialogue', dialogue: withDialoguePreset(defaultDialogueSound(), 'Lo-Fi Telephone') }, [100, 7000]],
   ['under water nothing is bright', { type: 'sfx', sfx: withSfxPreset(defaultSfxSound(), 'Underwater') }, [3000, 7000]],
