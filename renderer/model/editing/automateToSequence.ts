@@ -7,8 +7,10 @@ import { itemOf } from '../time/shownClip';
 import { byStart } from '../timeline/cutting';
 import type { EditContext, EditResult } from '../timeline/edit';
 import { editResult, sequenceTimebase } from '../timeline/edit';
+import { headHandle, tailHandle } from '../timeline/handles';
+import { trackById } from '../timeline/lookup';
 import type { TransitionDefaults } from '../timeline/transitions';
-import { applyDefaultTransitionsToClips, defaultTransitionSettings } from '../timeline/transitions';
+import { applyDefaultTransitionsToClips, clipsAtCut, defaultTransitionSettings, setTransitionAlignment } from '../timeline/transitions';
 import type { SourceMode, SourceRequest } from './sourceEdit';
 import { clipSourceRange, placeSource } from './sourceEdit';
 
@@ -73,6 +75,11 @@ export function automateToSequence(context: EditContext, itemIds: readonly strin
   if (result.created.length > 0) sequence.playhead = place;
   const { applyDefaultVideo, applyDefaultAudio } = options.transitions;
   const joined = result.created.filter(({ kind }) => (kind === 'audio' ? applyDefaultAudio : applyDefaultVideo)).map(({ id }) => id);
-  applyDefaultTransitionsToClips(sequence, joined, options.transitionDefaults ?? defaultTransitionSettings(), timebase.num / timebase.den);
+  const made = applyDefaultTransitionsToClips(sequence, joined, options.transitionDefaults ?? defaultTransitionSettings(), timebase.num / timebase.den);
+  for (const { id, trackId, cutAt } of made) {
+    const { outgoing, incoming } = clipsAtCut(trackById(sequence, trackId)!, cutAt);
+    // Before its cut, a clip that begins with its file would stand still, while the one before has frames that go on.
+    if (outgoing && incoming && headHandle(incoming) === 0 && tailHandle(outgoing) > 0) setTransitionAlignment(sequence, id, 'start-at-cut');
+  }
   return warnings.size ? { ...result, warnings: [...warnings] } : result;
 }

@@ -206,7 +206,8 @@ test('items are edited in by name, overlap as asked for, and go to the markers t
     const context = timeline();
     const { created } = automateToSequence(context, ['take 2', 'take 1', 'gone', 'take 10'], { ...options, method });
     expect([created.map(({ itemId }) => itemId), layout(context, 'V1')]).toEqual([['take 1', 'take 2', 'take 10'], ['0-75@0', '75-150@0', '150-250@0']]);
-    expect(context.sequence.videoTracks[0]!.transitions.map(({ cutAt }) => cutAt)).toEqual([75, 150]);
+    // In the second that overlaps, both clips move.
+    expect(context.sequence.videoTracks[0]!.transitions.map(({ cutAt, start, duration }) => [cutAt, start, duration])).toEqual([[75, 75, 25], [150, 150, 25]]);
     automateToSequence(context, ['take 1'], { ...options, method });
     expect(layout(context, 'V1')).toEqual(['0-75@0', '75-150@0', '150-250@0', '250-350@0']);
   }
