@@ -297,8 +297,12 @@ test('an older film is replaced only after a question, and what fails is told wi
 
 test('an export that ended with the page before this one is told of once', async () => {
   const lost = { label: 'film.mp4', status: 'failed', error: 'The window was interrupted.' } as const;
-  for (let i = 0; i < 2; i++) tell([{ id: 'exp_before', ...lost }, { id: 'preview_before', ...lost }]);
-  expect(told()).toEqual([['film.mp4 could not be exported.', 'The window was interrupted.']]);
+  const jobs = [{ id: 'exp_before', ...lost }, { id: 'preview_before', ...lost }];
+  openSampleFilm({ 'sx:exports.list': () => jobs });
+  followExports();
+  await expect.poll(told).toEqual([['film.mp4 could not be exported.', 'The window was interrupted.']]);
+  tell(jobs);
+  expect(told()).toHaveLength(1);
 });
 
 test('no film takes the place of one that waits in the queue, or was just made, without a question', async () => {

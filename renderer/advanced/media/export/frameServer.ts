@@ -2,6 +2,7 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import type { ExportJob } from '../../../../src/core/export/exportJob';
 import { isPreview, isUnfinished } from '../../../../src/core/export/exportJob';
 import type { HostRequest } from '../../../../src/core/host/renderRequest';
+import { faultIn } from '../../../bridge/faults';
 import { hostErrorMessage } from '../../../bridge/host';
 import { host } from '../../core/host/hostAdapter';
 import { toast } from '../../core/store/notices';
@@ -70,16 +71,20 @@ export function registerExportRequestHandlers(): () => void {
   return () => { for (const end of ends) end(); };
 }
 
+function follow(exportJobs: ExportJob[]): void {
+  set({ exportJobs });
+  for (const job of exportJobs) {
+    if (isUnfinished(job)) continue;
+    tellInterrupted(job);
+    films.get(job.id)?.end(job);
+    dropFilm(job.id);
+  }
+}
+
 /** Serves exports and follows them for as long as the page lives, whichever screen is in front. */
 export function followExports(): void {
   registerExportRequestHandlers();
-  host.exports.onProgress((exportJobs) => {
-    set({ exportJobs });
-    for (const job of exportJobs) {
-      if (isUnfinished(job)) continue;
-      tellInterrupted(job);
-      films.get(job.id)?.end(job);
-      dropFilm(job.id);
-    }
-  });
+  host.exports.onProgress(follow);
+  // Those of the page before this one ended while nobody listened.
+  void host.exports.list().then(follow).catch(faultIn('exports.list'));
 }
