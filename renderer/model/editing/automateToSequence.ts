@@ -61,7 +61,7 @@ export function automateToSequence(context: EditContext, itemIds: readonly strin
     };
     const range = clipSourceRange(context, source);
     // The next one begins before this one's end: what it would cover is left out, and there for a transition.
-    const next = options.method === 'overwrite' ? markerOf(i + 1) : undefined;
+    const next = options.method === 'insert' && sequence.rippleMarkers ? undefined : markerOf(i + 1);
     const room = marker === undefined ? range.length - overlap : (next ?? Infinity) - marker;
     const length = item === last ? range.length : Math.max(1, Math.min(range.length, room));
     const edit = placeSource(context, source, { ...range, out: range.out - range.length + length, length }, options.method, { at: marker ?? place });

@@ -215,9 +215,12 @@ test('items are edited in by name, overlap as asked for, and go to the markers t
   automateToSequence(marked, ['take 2', 'take 1'], { ...options, ordering: 'selection-order', placement: 'at-unnumbered-markers' });
   expect(marked.sequence.videoTracks[0]!.clips.map(({ itemId, start }) => [itemId, start])).toEqual([['take 2', 200], ['take 1', 500]]);
   // A long take ends where the next one begins: its rest doesn't come back behind that.
-  addFilm(marked, 'long take', 900);
-  automateToSequence(marked, ['long take', 'take 1'], { ...options, placement: 'at-unnumbered-markers' });
-  expect(layout(marked, 'V1')).toEqual(['200-500@0', '500-600@0']);
+  for (const method of ['overwrite', 'insert'] as const) {
+    const song = timeline();
+    addFilm(song, 'long take', 900);
+    automateToSequence(song, ['long take', 'take 1'], { ...options, method, placement: 'at-unnumbered-markers' });
+    expect(layout(song, 'V1')).toEqual(['200-500@0', '500-600@0']);
+  }
 });
 
 test('a replaced clip keeps its place and forgets its old source; a restored one shows the pictures that were rendered', () => {
