@@ -102,8 +102,10 @@ test('one job a file, under a name that is free and stays in the folder', () => 
   expect(written({})).toEqual(['/new/take.mp4', '/new/Take.mxf', '/new/take.png']);
   expect(written({ mode: 'consolidate-and-transcode' })).toEqual(['/new/take.mov', '/new/Take 2.mov', '/new/take.png']);
   project.items.other!.name = '../whole';
+  // As files are called when they come in.
+  project.items.unused!.name = 'x.mp4';
   expect(written({ renameMediaToMatchClipNames: true, excludeUnusedClips: false }))
-    .toEqual(['/new/whole.mp4', '/new/.._whole.mxf', '/new/unused.mp4', '/new/still.png']);
+    .toEqual(['/new/whole.mp4', '/new/.._whole.mxf', '/new/x.mp4', '/new/still.png']);
   expect(planProjectManager(project, consolidate({ excludeUnusedClips: false })).jobs.find((job) => job.itemId === 'unused'))
     .not.toHaveProperty('trimStartSeconds');
 });

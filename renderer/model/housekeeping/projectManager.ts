@@ -1,3 +1,4 @@
+import { stripExtension } from '../../../src/core/export/mediaExtensions';
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project, ProjectItem } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
@@ -122,7 +123,7 @@ function uniqueNames({ renameMediaToMatchClipNames }: ProjectManagerOptions) {
   const taken = new Set<string>();
   return ({ name, media }: ProjectItem, transcode: boolean): string => {
     const [stem, extension] = splitExtension(safeFileName(media!.fileName));
-    const wanted = renameMediaToMatchClipNames ? safeFileName(name) : stem;
+    const wanted = renameMediaToMatchClipNames ? safeFileName(stripExtension(name)) : stem;
     const ending = renameMediaToMatchClipNames ? splitExtension(media!.path)[1] : extension;
     for (let number = 1; ; number++) {
       const free = number === 1 ? wanted : `${wanted} ${number}`;
