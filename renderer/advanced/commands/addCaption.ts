@@ -4,12 +4,13 @@ import { captionStyleFor } from '../../model/captions/captionStyle';
 import { sortByStart } from '../../model/timeline/cutting';
 import { editSequence } from '../core/commands/editSequence';
 import { requireSequence, sequenceFps } from '../core/commands/subjects';
+import { typeCaption } from '../core/commands/typeCaption';
 import { activeSequence } from '../core/store/edits';
 import { selectCues } from '../core/store/selection';
 import { getState } from '../core/store/store';
 import { openDialog } from '../core/store/windows';
 
-/** Adds a caption of two seconds at the playhead, to the track that the Captions panel shows or the first. */
+/** Adds a caption of two seconds at the playhead, to the track that the Captions panel shows or the first. Its words are typed next. */
 export function addCaption(): void {
   if (!requireSequence()) return;
   const tracks = activeSequence()!.captionTracks;
@@ -26,4 +27,5 @@ export function addCaption(): void {
     sortByStart(track.cues);
   });
   selectCues(id);
+  typeCaption(id);
 }

@@ -5,8 +5,9 @@ import type { CaptionCue, CaptionTrack } from '../../../../src/core/model/captio
 import type { SequenceSettings } from '../../../../src/core/model/sequence';
 import { spokenText } from '../../../model/captions/spokenText';
 import type { VirtualListHandle } from '../../../ui';
-import { Button, classes, EditorIcon, EmptyState, TextArea, VirtualList } from '../../../ui';
+import { Button, classes, EditorIcon, EmptyState, TextArea, useStore, VirtualList } from '../../../ui';
 import { TimecodeField } from '../../controls';
+import { typedCaption } from '../../core/commands/typeCaption';
 import { selectCues } from '../../core/store/selection';
 import { getState } from '../../core/store/store';
 import { useApp, useSequence } from '../../core/store/useApp';
@@ -22,8 +23,6 @@ interface CueRowProps {
   settings: SequenceSettings;
   /** All that the table shows. */
   shown: RefObject<readonly CaptionCue[]>;
-  /** Given to the caption that somebody is about to type. Called once its words have the cursor. */
-  onTyping?(): void;
 }
 
 /**
@@ -42,14 +41,15 @@ function select(id: string, { ctrlKey, metaKey, shiftKey, target }: MouseEvent, 
   } else selectCues(...cueIds.includes(id) ? cueIds.filter((other) => other !== id) : [...cueIds, id]);
 }
 
-const CueRow = memo(({ cue: { id, start, duration, text, words }, trackId, isSelected, settings, shown, onTyping }: CueRowProps) => {
+const CueRow = memo(({ cue: { id, start, duration, text, words }, trackId, isSelected, settings, shown }: CueRowProps) => {
   const field = useRef<HTMLTextAreaElement>(null);
+  const isTyped = useStore(typedCaption, ({ cueId }) => cueId === id);
   useEffect(() => {
-    if (!onTyping) return;
+    if (!isTyped) return;
     field.current?.focus();
     field.current?.select();
-    onTyping();
-  }, [onTyping]);
+    typedCaption.set({ cueId: null });
+  }, [isTyped]);
   const time = { rate: settings.timebase, format: settings.displayFormat, width: 84 };
   const moveTo = (value: number) => editCaptionTrack(t('Caption Timing'), (track) => {
     const { cueIds } = getState().selection;
@@ -112,13 +112,10 @@ function useFound({ id: trackId, cues }: CaptionTrack, search: string): readonly
 interface CueTableProps {
   track: CaptionTrack;
   search: string;
-  /** The caption that takes the cursor next. */
-  typedId?: string;
-  onTyping(): void;
 }
 
 /** The captions of a track in their order, with what they say and when. */
-export function CueTable({ track, search, typedId, onTyping }: CueTableProps) {
+export function CueTable({ track, search }: CueTableProps) {
   const settings = useSequence()!.settings;
   const cueIds = useApp(({ selection }) => selection.cueIds);
   const list = useRef<VirtualListHandle>(null);
@@ -142,7 +139,6 @@ export function CueTable({ track, search, typedId, onTyping }: CueTableProps) {
         return (
           <CueRow
             key={cue.id} cue={cue} trackId={track.id} isSelected={cueIds.includes(cue.id)} settings={settings} shown={shown}
-            onTyping={cue.id === typedId ? onTyping : undefined}
           />
         );
       }}

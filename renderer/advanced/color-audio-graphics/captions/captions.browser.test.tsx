@@ -83,7 +83,8 @@ test('a new caption takes what is typed, also while others are searched for and 
   await expect.element(words(1)).toHaveFocus();
   await page.getByRole('radio', { name: 'Transcript' }).click();
   setPlayhead(200);
-  await button('Add caption at playhead').click();
+  // From the menu.
+  await dispatch('sequence.captions.addCaption');
   await expect.element(words(2)).toHaveFocus();
   await userEvent.keyboard('Down again');
   expect(cues().map(({ text }) => text)).toEqual(['Two hours up', 'New caption', 'Down again']);

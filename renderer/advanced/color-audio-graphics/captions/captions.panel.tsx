@@ -1,14 +1,15 @@
-import { useCallback, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { trackStyle } from '../../../model/captions/captionStyle';
 import { Button, EmptyState, SegmentedControl } from '../../../ui';
 import { deleteCues } from '../../core/commands/deleteCues';
+import { typedCaption } from '../../core/commands/typeCaption';
 import { useDelete } from '../../core/keys/useDelete';
 import { useSelectAll } from '../../core/keys/useSelectAll';
 import { dispatch } from '../../core/registry/commands';
 import type { PanelViews } from '../../core/registry/panels';
 import { selectCues } from '../../core/store/selection';
-import { getState, set } from '../../core/store/store';
+import { set } from '../../core/store/store';
 import { useApp, useSequence } from '../../core/store/useApp';
 import { captionCount } from '../../interchange/captions/captionTrack';
 import { mergeCues } from '../../interchange/captions/cueEdits';
@@ -33,15 +34,8 @@ function CaptionsPanel() {
   const cueIds = selected.filter((id) => track?.cues.some((cue) => cue.id === id));
   const [search, setSearch] = useState('');
   const [transcript, setTranscript] = useState('');
-  const [typedId, typeInto] = useState<string>();
-  const endTyping = useCallback(() => typeInto(undefined), []);
-  const add = async () => {
-    await dispatch('sequence.captions.addCaption');
-    // Where it is out of sight, the letters would run commands.
-    setSearch('');
-    set({ transcriptView: 'captions' });
-    typeInto(getState().selection.cueIds[0]);
-  };
+  // Where it is out of sight, the letters would run commands.
+  useEffect(() => typedCaption.subscribe(() => { if (typedCaption.get().cueId !== null) setSearch(''); }), []);
   useDelete(['captions', 'text'], () => {
     if (selected.length === 0) return false;
     deleteCues(cueIds);
@@ -63,9 +57,9 @@ function CaptionsPanel() {
       {track && (
         <>
           <CaptionToolbar track={track} search={search} onSearch={setSearch} />
-          {view === 'transcript' ? <TranscriptTab trackId={track.id} text={transcript} onText={setTranscript} /> : <CueTable {...{ track, search, typedId }} onTyping={endTyping} />}
+          {view === 'transcript' ? <TranscriptTab trackId={track.id} text={transcript} onText={setTranscript} /> : <CueTable track={track} search={search} />}
           <div className="captions-foot">
-            <Button size="sm" onClick={() => void add()}><span className="mv-cut">{t('Add caption at playhead')}</span></Button>
+            <Button size="sm" onClick={() => void dispatch('sequence.captions.addCaption')}><span className="mv-cut">{t('Add caption at playhead')}</span></Button>
             <Button
               variant="ghost" size="sm" disabled={cueIds.length < 2}
               onClick={() => editCaptionTrack(t('Merge Captions'), (now) => mergeCues(now, cueIds) !== undefined)}

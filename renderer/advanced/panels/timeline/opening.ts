@@ -4,6 +4,7 @@ import { marksOfClip } from '../../../model/editing/sourceMarks';
 import { drawnLayers } from '../../../model/titles/layerTree';
 import { around } from '../../../ui';
 import { editTitle, typeInto } from '../../core/commands/addTitle';
+import { typeCaption } from '../../core/commands/typeCaption';
 import { openInSource } from '../../core/project/openInSource';
 import { dispatch } from '../../core/registry/commands';
 import { dialogRegistry } from '../../core/registry/dialogs';
@@ -11,7 +12,6 @@ import { activeSequence } from '../../core/store/edits';
 import { selectCues, selectOnly } from '../../core/store/selection';
 import { getState, set } from '../../core/store/store';
 import { openContextMenu, openDialog } from '../../core/store/windows';
-import { revealPanel } from '../../core/workspace/revealPanel';
 import { seek } from '../../media/transport';
 import { placeOfLane } from './keyframes/edits';
 import { Lanes, presentScene } from './scene';
@@ -49,8 +49,8 @@ export function openThing(event: MouseEvent<HTMLElement>): void {
   const thing = around({ target }, '.tracks-lanes') ? thingUnder(event) : undefined;
   if (thing?.kind === 'clip') openSourceOf(thing.clip);
   if (thing?.kind === 'cue') {
-    set({ captionTrackId: thing.trackId, transcriptView: 'captions' });
-    revealPanel('captions');
+    set({ captionTrackId: thing.trackId });
+    typeCaption(thing.cue.id);
   }
   if (thing?.kind === 'transition' && dialogRegistry.get('transition-duration')) openDialog('transition-duration', { transitionId: thing.transition.id });
 }

@@ -15,6 +15,7 @@ import { layoutFaults } from '../../../ui/layoutFaults';
 import type { Point } from '../../../ui/testing';
 import { clearPage, drag, HELD, mouse, WHOLE_PAGE } from '../../../ui/testing';
 import { editTitle, typing } from '../../core/commands/addTitle';
+import { typedCaption } from '../../core/commands/typeCaption';
 import { commandEnabled, dispatch } from '../../core/registry/commands';
 import { mutate, replaceProject, setPlayhead, touchProject } from '../../core/store/edits';
 import { selectClips, setSelection } from '../../core/store/selection';
@@ -396,6 +397,8 @@ test('a double-click on a caption leads to its text, among those of its track', 
   set({ transcriptView: 'transcript' });
   await doubleClick(at(20, 'French'));
   expect(getState()).toMatchObject({ captionTrackId: tracks[1]!.id, transcriptView: 'captions', focusedPanel: 'captions', selection: { cueIds: ['French'] } });
+  expect(typedCaption.get().cueId).toBe('French');
+  typedCaption.set({ cueId: null });
 });
 
 test('Delete takes the marker that was pressed, and not the selected clip, until the playhead has gone on', async () => {
