@@ -1,7 +1,7 @@
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project, ProjectItem } from '../../../src/core/model/project';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
-import { fileOf, itemOf, nestedSequenceOf } from '../../model/time/shownClip';
+import { itemOf, nestedSequenceOf } from '../../model/time/shownClip';
 import { clipEnd, heardTracks, soundsOfMutedPictures } from '../../model/timeline/lookup';
 import type { CameraPart } from '../../model/timeline/multicamSound';
 import { cameraParts } from '../../model/timeline/multicamSound';
@@ -144,9 +144,10 @@ export function soundSource(
 ): Pick<MixSource, 'path' | 'channels'> {
   const channels = sourceChannels(clip, item, effects);
   if (item?.kind === 'bars-tone') return { path: REFERENCE_TONE, channels };
-  if (item?.proxyPath && channels.speakers) return { path: item.proxyPath, channels: { wanted: [0, 1] } };
+  const copy = item?.hasSilentProxy ? undefined : item?.proxyPath;
+  if (copy && channels.speakers) return { path: copy, channels: { wanted: [0, 1] } };
   const { path, audio: [sound, ...others] = [] } = item?.media ?? {};
-  return { path: others.length > 0 || (sound?.channels ?? 0) > 2 ? path : fileOf(item), channels };
+  return { path: others.length > 0 || (sound?.channels ?? 0) > 2 ? path : copy ?? path, channels };
 }
 
 function sourceChannels(

@@ -16,4 +16,6 @@ test.each([
   expect(heard(project)).toEqual([[file, [0, 1]]]);
   expect(heard(withOriginals(project))).toEqual([['film.mts', wanted]]);
   expect(heard(withCopies(project))).toEqual([['copy.webm', [0, 1]]]);
+  item.hasSilentProxy = true;
+  expect([project, withOriginals(project), withCopies(project)].map(heard)).toEqual(Array(3).fill([['film.mts', wanted]]));
 });

@@ -68,6 +68,8 @@ export interface ProjectItem {
   description?: string;
   offline?: boolean;
   proxyPath?: string;
+  /** The proxy lacks the sound that the media has, which is heard from there. */
+  hasSilentProxy?: boolean;
   /** A proxy that somebody attached and whose disk is away: it takes its place again when it is back. */
   absentProxy?: string;
   interpret?: ItemInterpretation;

@@ -5,6 +5,7 @@ import { createProject } from '../../../../src/core/model/project';
 import { createSequence, defaultSequenceSettings } from '../../../../src/core/model/sequence';
 import { defaultPreferences } from '../../../../src/core/project/preferences';
 import { rational } from '../../../../src/core/time/rational';
+import { soundSource } from '../../../audio/mix/mixGraph';
 import type { Answers, PretendedMain } from '../../../bridge/testing';
 import { addressOf, serveFile } from '../../../media/testing/files';
 import { keepReadyCopy } from '../../../media/reading/readyCopies';
@@ -18,7 +19,7 @@ import { openForTest } from '../../core/testing';
 import { followCopies } from './editingCopies';
 import { importFiles } from './importFiles';
 import { importMedia } from './importMedia';
-import { relinkItem } from './itemFiles';
+import { attachProxy, relinkItem } from './itemFiles';
 import { copySettings, makeProxies } from './makeProxies';
 
 const RATE = rational(25);
@@ -234,6 +235,15 @@ test('another file takes an item\'s place with its own length, and without the o
   await relinkItem(film!.id);
   expect(getState().project.items[film!.id]).toMatchObject({ durationFrames: 100, media: { path: '/b/long.mp4' } });
   expect([getState().project.items[film!.id]!.proxyPath, told().at(-1)]).toEqual([undefined, 'success: Media relinked.']);
+});
+
+test.each([['a proxy without sound leaves the film that of its own file', true], ['a proxy with sound is heard', false]])('%s', async (_, isSilent) => {
+  const [film] = await importMedia(['/a/film.mp4']);
+  const found = infoOf('/small.mp4', isSilent ? { audio: [] } : {});
+  openForTest(getState().project, { ...answers, 'sx:media.probe': () => found, 'sx:dialog.open': () => [found.path] });
+  await attachProxy(film!.id);
+  const item = getState().project.items[film!.id]!;
+  expect([item.proxyPath, soundSource({}, item).path]).toEqual(['/small.mp4', isSilent ? '/a/film.mp4' : '/small.mp4']);
 });
 
 test('a file that is shorter than its clips is told when media are linked to it', async () => {

@@ -114,9 +114,12 @@ export const relinkPicture = (lost: string): Promise<void> => workOn('relinkPict
 export const attachProxy = (itemId: string): Promise<void> => workOn('attachProxy', async (place) => {
   const [path] = await host.dialog.open({ title: t('Attach Proxy'), filters: [{ name: t('Media'), extensions: ['mp4', 'mov', 'mxf'] }] });
   if (path === undefined) return;
+  const { audio } = await host.media.probe(path);
   place.mutate(t('Attach Proxy'), ({ items }) => {
     const item = items[itemId];
-    if (item) setProxy(item, path);
-    return item !== undefined;
+    if (!item?.media) return false;
+    setProxy(item, path);
+    item.hasSilentProxy = audio.length === 0 && item.media.audio.length > 0;
+    return true;
   });
 });
