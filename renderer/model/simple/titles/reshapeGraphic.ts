@@ -37,7 +37,7 @@ export function reshapeTitles(project: Project, { videoTracks, settings }: Seque
 }
 
 /** Whether something reaches from edge to edge of the frame, as what darkens the picture or half of it behind a text. */
-const reachesAcross = ({ scale, size }: GraphicLayer): boolean => size.some((side, axis) => side * scale[axis]! >= 100);
+export const reachesAcross = ({ scale, size }: GraphicLayer): boolean => size.some((side, axis) => side * scale[axis]! >= 100);
 
 /** Pixels of a 1080-line frame that may lie between a text and what belongs to it. */
 const BESIDE = 80;
@@ -49,7 +49,7 @@ const WIDEST = 0.95;
 const boundAt = ({ textStyle }: GraphicLayer): number => (textStyle?.align === 'left' ? 0 : textStyle?.align === 'right' ? 1 : 0.5);
 
 /** What a layer takes of a frame. Text is bound at its place, wherever its anchor is. */
-function boxOf(layer: GraphicLayer, frame: Pick<Graphic, 'width' | 'height'>): LayerBox {
+export function boxOf(layer: GraphicLayer, frame: Pick<Graphic, 'width' | 'height'>): LayerBox {
   const box = layerBounds(layer, frame);
   return isTextKind(layer.kind) ? { ...box, x: layer.position[0] - box.width * boundAt(layer) } : box;
 }

@@ -460,6 +460,16 @@ test('a new title stands clear of the words that are seen with it: below them, o
   expect(getText(project, addTitle(project, 'title-clean', 110))!.y).toBe(0.5);
 });
 
+test('a caption runs into no bar behind a name', () => {
+  const project = film();
+  const template = graphicTemplates.find(({ id }) => id === 'lower-third-bar')!;
+  addGraphicClip(project, graphicFromTemplate(template, 1920, 1080), 'Eva Smith', 0, 150);
+  const caption = addTitle(project, 'cap-clean', 0)!;
+  const { y, height } = layerBounds(layerOf(project, caption), textDoc(project, caption)!);
+  // The bar reaches from 0.74 to 0.88.
+  expect(y + height < 0.74 || y > 0.88).toBe(true);
+});
+
 test.each([
   ['swoosh', 1920, 1080, [0.37125, 0.22]], ['swoosh', 1080, 1080, [0.66, 0.22]], ['highlight', 1080, 1920, [0.9, 0.10125]],
 ] as const)('%s in %i × %i keeps its proportions inside the frame', (id, width, height, size) => {

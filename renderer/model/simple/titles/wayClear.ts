@@ -1,4 +1,5 @@
 import type { Clip } from '../../../../src/core/model/clip';
+import type { Graphic, GraphicLayer } from '../../../../src/core/model/graphics';
 import type { Project } from '../../../../src/core/model/project';
 import { titleScale } from '../../../../src/core/model/titleScale';
 import { forReading } from '../../timeline/reading';
@@ -8,6 +9,7 @@ import { layerBounds } from '../../titles/layerBounds';
 import { drawnLayers } from '../../titles/layerTree';
 import { clipEnd, frames } from '../clips';
 import { seqOf } from '../lanes';
+import { boxOf, reachesAcross } from './reshapeGraphic';
 import { textDoc, textLayerOf } from './simpleGraphic';
 import { BACKGROUND_MARGIN } from './textSize';
 
@@ -20,6 +22,18 @@ const EDGE = 0.05;
 export const clipsInSight = (project: Project): Clip[] =>
   forReading(seqOf(project)).videoTracks.filter(({ hidden }) => !hidden).flatMap(({ clips }) => clips);
 
+const holds = (bar: LayerBox, { x, y, width, height }: LayerBox): boolean =>
+  bar.x <= x && bar.y <= y && bar.x + bar.width >= x + width && bar.y + bar.height >= y + height;
+
+/** Where a title's words stand, and the bars behind them, but for what darkens the picture from edge to edge. */
+function wordBoxes(graphic: Graphic): LayerBox[] {
+  const layers = drawnLayers(graphic.layers);
+  const boxesOf = (some: readonly GraphicLayer[]) => some.map((layer) => boxOf(layer, graphic));
+  const words = boxesOf(layers.filter(({ kind }) => isTextKind(kind)));
+  const bars = boxesOf(layers.filter((layer) => !isTextKind(layer.kind) && !reachesAcross(layer)));
+  return [...words, ...bars.filter((bar) => words.some((word) => holds(bar, word)))];
+}
+
 /** Where other words stand that are seen together with a title. */
 function wordsBeside(project: Project, title: Clip, others: readonly Clip[]): LayerBox[] {
   const passing = frames(seqOf(project), PASSING);
@@ -27,7 +41,7 @@ function wordsBeside(project: Project, title: Clip, others: readonly Clip[]): La
   const isBeside = (clip: Clip) => clip.id !== title.id && clip.enabled && together(clip) > Math.min(passing, clip.duration / 2, title.duration / 2);
   return others.filter(isBeside).flatMap((clip) => {
     const graphic = textDoc(project, clip);
-    return graphic ? drawnLayers(graphic.layers).filter(({ kind }) => isTextKind(kind)).map((layer) => layerBounds(layer, graphic)) : [];
+    return graphic ? wordBoxes(graphic) : [];
   });
 }
 
