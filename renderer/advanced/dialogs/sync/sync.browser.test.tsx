@@ -220,6 +220,25 @@ test('two people who wear a recorder each are lined up by the camera that hears 
   expect(Object.values(getState().project.sequences).at(-1)!.audioTracks.map(({ clips }) => clips[0]!.start)).toEqual([50, 0, 125, 125]);
 });
 
+test('the voices of a talk have a track of one recorder each, and a camera that hears both vouches for both', async () => {
+  const [her, him] = [clatter(30), clatter(30)];
+  const heard: Record<string, Float32Array> = { '/her.wav': her, '/him.wav': him, '/camera.mov': her.map((sample, i) => sample + him[i]!).slice(2 * 16_000, 22 * 16_000) };
+  await showDialog('clip.createMulticamSource', ({ items }) => {
+    for (const [path, sound] of Object.entries(heard)) {
+      const video = path.endsWith('mov') ? items.take!.media!.video : undefined;
+      items[path] = { ...items.take!, id: path, name: path, media: { ...items.take!.media!, path, durationSeconds: sound.length / 16_000, video } };
+    }
+  }, { 'sx:media.decodeAudio': ([path]: [string]) => [heard[path]!.slice()] });
+  await userEvent.keyboard('{Escape}');
+  setSelection({ itemIds: Object.keys(heard) });
+  openDialog('multicam-source');
+  await page.getByLabelText('Synchronize point').selectOptions('Audio');
+  await confirm();
+  await expect.poll(() => getState().toasts.at(-1)?.text, { timeout: 50_000 }).toMatch(/ Multicam is ready\.$/);
+  expect(getState().toasts.map(({ text }) => text)).not.toContainEqual(expect.stringContaining('weakly'));
+  expect(Object.values(getState().project.sequences).at(-1)!.audioTracks.map(({ clips }) => clips[0]!.start)).toEqual([50, 0, 0]);
+});
+
 test('a take that is slowed down, as it was danced to a quicker song, is lined up as it is heard', async () => {
   const song = noise(20).map((sample, i) => (Math.sin(Math.floor(i / 3000) ** 2) > 0.4 ? sample : 0));
   const quick = song.slice(4 * 16_000).filter((_, i) => i % 2 === 0);

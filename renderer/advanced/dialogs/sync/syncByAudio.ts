@@ -169,12 +169,12 @@ async function compare(project: Project, recordings: readonly Recording[], { set
   const longest = longestOf([first, ...later], project);
   const rest = recordings.filter((recording) => recording !== longest);
   const near = await offsetsTo(longest, rest, project);
-  const unclear = rest.filter((recording) => !clearOffset(near, recording));
-  const clear = rest.filter((recording) => !unclear.includes(recording));
+  const heard = rest.filter((recording) => isClear(near.get(recording)!));
+  const clear = rest.filter((recording) => clearOffset(near, recording));
   // What the longest one didn't hear, the next one may have: a camera hears both people who wear a microphone.
-  const [next = longest, ...others] = clear.length > 0 ? clear : unclear;
+  const [next = longest, ...others] = [heard, clear, rest].find(({ length }) => length > 0) ?? [];
   const second = longestOf([next, ...others], project);
-  const far = await offsetsTo(second, unclear.filter((recording) => recording !== second), project);
+  const far = await offsetsTo(second, rest.filter((recording) => recording !== second && !heard.includes(recording)), project);
 
   const secondsOf = (recording: Recording): number => {
     const found = clearOffset(near, recording);
