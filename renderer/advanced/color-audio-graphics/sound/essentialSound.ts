@@ -10,8 +10,7 @@ import { isDucked, setDuckedLevels } from '../../../model/editing/duckedLevels';
 import { isLowered } from '../../../model/simple/ducking';
 import { applyEdit } from '../../../model/store/edit';
 import { isSame } from '../../../model/store/isSame';
-import type { FrameRange } from '../../../model/timeline/gaps';
-import { clipNeighbours, findClip, openClips, placedClip } from '../../../model/timeline/lookup';
+import { clipEnd, clipNeighbours, findClip, openClips, placedClip } from '../../../model/timeline/lookup';
 import { setClipSpeed } from '../../../model/timeline/speed';
 import { editSequence } from '../../core/commands/editSequence';
 import type { AudioType, DuckingSettings, EssentialSoundState } from '../../core/state/sound';
@@ -68,8 +67,11 @@ export function assignAudioType(clipId: string, type: AudioType | null): void {
   applyEssentialSound(clipId, readSound(type, activeClip(clipId) ?? { effects: [] }));
 }
 
-/** Seconds of a clip that are measured, and what a clip is brought to: LUFS, and dBTP that it stays below. */
-const [MEASURED, TARGET, MOST_PEAK] = [20, -23, -1];
+/**
+ * Seconds from a clip's start that are measured, by when everybody in a talk has spoken and no song is soft any more, and what a clip is
+ * brought to: LUFS, and dBTP that it stays below.
+ */
+const [MEASURED, TARGET, MOST_PEAK] = [300, -23, -1];
 
 export const autoMatchGain = (measurement: Pick<LoudnessReading, 'integrated' | 'truePeak'>): number =>
   loudnessNormalizeGain(measurement, TARGET, MOST_PEAK);
@@ -83,13 +85,6 @@ export function aloneIn({ settings }: Sequence, clip: Clip): Sequence {
   alone.audioTracks[0]!.clips = [clip];
   if (!isDucked(clip) && !isLowered(clip)) return alone;
   return applyEdit(alone, (draft) => setDuckedLevels(draft, draft.audioTracks[0]!.clips[0]!, []))!;
-}
-
-/** The middle of a clip: songs begin softly, and would be far too loud after that. */
-export function measuredPart({ start, duration }: Pick<Clip, 'start' | 'duration'>, fps: number): FrameRange {
-  const frames = Math.min(duration, Math.round(MEASURED * fps));
-  const from = start + Math.floor((duration - frames) / 2);
-  return [from, from + frames];
 }
 
 const oneDecimal = (value: number): string => (Number.isFinite(value) ? fixed(value, 1) : '−∞');
@@ -107,7 +102,8 @@ export async function measureClip(clipId: string): Promise<number | undefined> {
   const isThere = () => projectCheckpoint().session === session && activeClip(clipId) !== undefined;
   try {
     const film = { project: getState().project, sequence: aloneIn(sequence, clip) };
-    const measurement = await measureFilm(projectMixer, film, ...measuredPart(clip, fpsOf(sequence)));
+    const end = Math.min(clipEnd(clip), clip.start + Math.round(MEASURED * fpsOf(sequence)));
+    const measurement = await measureFilm(projectMixer, film, clip.start, end);
     if (!isThere()) return undefined;
     const gainDb = Number(autoMatchGain(measurement).toFixed(1));
     toast(

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { AnimatedParam } from '../../../../src/core/model/animation';
 import type { Sequence } from '../../../../src/core/model/sequence';
+import { setClipLevel } from '../../../model/editing/clipLevel';
 import { newEffect } from '../../../model/effects/effects';
 import { splitClipAt } from '../../../model/timeline/cutting';
 import { findClip } from '../../../model/timeline/lookup';
@@ -192,4 +193,17 @@ test('sounds on a locked track are shown, and stay as they are', async () => {
   removeDuckingKeyframes('song');
   stretchMusicToDuration('song', 5);
   expect([duck(-12), clip('song')]).toEqual([0, before]);
+});
+
+test('a voice that answers late is matched by its words, not by the hush before them', async () => {
+  await open('talk', (sequence) => {
+    const talk = Object.assign(findClip(sequence, 'talk')!, { itemId: 'tone', start: 0, duration: 1000 });
+    sequence.audioTracks[0]!.clips = [talk];
+    setClipLevel(sequence, talk, { animated: true, value: 0, keyframes: [{ time: 0, value: -30, interpolation: 'hold' }, { time: 750, value: 0, interpolation: 'hold' }] });
+  });
+  mutate('Tone', ({ items }) => { items.tone = { id: 'tone', kind: 'bars-tone', name: 'Tone', parentId: null, createdAt: 0 }; });
+  await button('Dialogue').click();
+  await button('Auto-Match').click();
+  const gain = () => Number(/^Auto-match: (.*) dB/.exec(getState().toasts.at(-1)?.text ?? '')?.[1] ?? NaN);
+  await expect.poll(gain, { timeout: 20_000 }).toBeLessThan(5);
 });

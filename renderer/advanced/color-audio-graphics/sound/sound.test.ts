@@ -17,7 +17,7 @@ import { testClip, testTimeline } from '../../../model/timeline/testTimeline';
 import type { AudioType, DialogueSound, EssentialSoundState } from '../../core/state/sound';
 import { buildEssentialSoundChain, eqPresetParams, reverbPresetParams } from './chain';
 import { generateDuckingKeyframes } from './ducking';
-import { aloneIn, measuredPart, soundEdit } from './essentialSound';
+import { aloneIn, soundEdit } from './essentialSound';
 import {
   ambiencePresets, dialoguePresets, musicPresets, sfxPresets, withAmbiencePreset, withDialoguePreset, withMusicPreset, withSfxPreset,
 } from './presets';
@@ -199,11 +199,6 @@ test('music that makes room for others is measured as loud as it is without them
   setDuckedLevels(sequence, song, duck());
   expect([evalNumberParam(clipLevel(song), 500), measured()]).toEqual([-21, -3]);
 });
-
-test.each([
-  ['a song, which may begin softly', testClip(100, 1100), [350, 850]],
-  ['a short sound as a whole', testClip(100, 161), [100, 161]],
-])('loudness is measured in the middle of %s', (_, clip, expected) => expect(measuredPart(clip, 25)).toEqual(expected));
 
 test('a fade lasts as long at any frame rate', () => {
   const { num, den } = rational(30_000, 1001);
