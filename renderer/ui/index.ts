@@ -93,3 +93,4 @@ export type { ShownUpdates, UpdatesBridge } from './UpdatesPanel';
 export { VirtualList } from './VirtualList';
 export type { VirtualListHandle, VirtualListProps } from './VirtualList';
 export { whenRestored } from './whenRestored';
+export { whenSomebodyIsHere } from './whenSomebodyIsHere';

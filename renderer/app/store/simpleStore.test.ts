@@ -237,6 +237,18 @@ test('a toast is gone after five seconds, counted from its own start', () => {
   expect(store.get().toast).toBeNull();
 });
 
+test('an error stays until somebody is there to read it', () => {
+  const window = new EventTarget();
+  vi.stubGlobal('window', window);
+  store.toast('error', 'The disk is full');
+  vi.advanceTimersByTime(600_000);
+  expect(store.get().toast?.text).toBe('The disk is full');
+  window.dispatchEvent(new Event('pointermove'));
+  vi.unstubAllGlobals();
+  vi.advanceTimersByTime(5100);
+  expect(store.get().toast).toBeNull();
+});
+
 test('a scene that was made longer can be shown longer in the film around it', () => {
   const { project, sequence } = testTimeline({ V1: [testClip(0, 50, { id: 'shot' })] });
   const { sequence: scene } = nestClips({ project, sequence }, ['shot']);

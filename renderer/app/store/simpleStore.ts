@@ -25,7 +25,7 @@ import { allClips } from '../../model/timeline/lookup';
 import { fitNestedClips } from '../../model/timeline/nestedLengths';
 import { onPlainTracks } from '../../model/timeline/plainTracks';
 import { partTakes } from '../../model/timeline/takes';
-import { ask } from '../../ui';
+import { ask, whenSomebodyIsHere } from '../../ui';
 import { keptNumber } from './kept';
 import type { SimpleExportJob, SimpleState } from './state';
 
@@ -267,10 +267,13 @@ export class SimpleStore implements Store<SimpleState>, SavedEditor {
     this.letGo({ screen: 'home' });
   }
 
+  /** Tells the person something for a few seconds. Errors wait until there is somebody: a film may be copied while they have lunch. */
   toast(kind: 'info' | 'error', text: string): void {
     const toast = { kind, text };
     this.set({ toast });
-    setTimeout(() => { if (this.get().toast === toast) this.set({ toast: null }); }, TOAST_MS);
+    const end = () => setTimeout(() => { if (this.get().toast === toast) this.set({ toast: null }); }, TOAST_MS);
+    if (kind === 'error') whenSomebodyIsHere(end);
+    else end();
   }
 
   updateExport(id: string, patch: Partial<SimpleExportJob>): void {

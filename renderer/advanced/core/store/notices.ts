@@ -1,6 +1,7 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { reportMistake, wasEnded } from '../../../bridge/faults';
 import { hostErrorMessage } from '../../../bridge/host';
+import { whenSomebodyIsHere } from '../../../ui';
 import type { Toast } from '../state/notices';
 import { set } from './store';
 
@@ -10,20 +11,6 @@ const ERROR_MS = 9000;
 const STATUS_MS = 9000;
 
 let count = 0;
-
-/** Calls back once the person moves a hand: who is away sees nothing. */
-function whenSomebodyIsHere(then: () => void): void {
-  if (typeof window === 'undefined') {
-    then();
-    return;
-  }
-  const signs = ['pointermove', 'pointerdown', 'keydown'] as const;
-  const see = () => {
-    for (const sign of signs) window.removeEventListener(sign, see, true);
-    then();
-  };
-  for (const sign of signs) window.addEventListener(sign, see, true);
-}
 
 /** Tells the person something for a few seconds. Errors wait until there is somebody: an export may fail at night. */
 export function toast(kind: Toast['kind'], text: string, detail?: string): void {
