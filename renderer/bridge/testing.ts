@@ -14,7 +14,7 @@ export interface PretendedMain {
 /** What screens ask by themselves. */
 const USUAL: Answers = {
   'app:pending': () => [], 'app:ready': () => null, 'project:recoverable': () => [], 'project:opened': () => true, 'media:missing': () => [], 'media:replaced': () => [], 'project:defaultDir': () => '/films', 'export:defaultDir': () => '/films',
-  'fonts:added': () => [], 'voice:kept': () => true, 'voice:brokenOff': () => null, 'sx:exports.list': () => [],
+  'fonts:added': () => [], 'voice:kept': () => true, 'voice:brokenOff': () => null, 'exports:brokenOff': () => false, 'sx:exports.list': () => [],
 };
 
 /** Answers the window's requests in place of the main process; an unknown one fails. */

@@ -27,7 +27,7 @@ const SERVICE_REQUESTS: readonly string[] = [
   ...names('clipboard:', 'files clear'),
   'fonts:added',
   ...names('export:', 'open write close defaultDir'),
-  ...names('exports:', 'list add'),
+  ...names('exports:', 'list add brokenOff'),
   ...names('rec:', 'sources start pause stop'),
   ...names('voice:', 'save kept brokenOff'),
   ...names('temp:', 'remove'),

@@ -33,6 +33,12 @@ async function start(general: Partial<ReturnType<typeof defaultPreferences>['gen
   return simpleStore.get().project?.name ?? empty[0] ?? simpleStore.get().screen;
 }
 
+test('a start after a crash of the window says that its export has to be made again', async () => {
+  pretendMain({ 'exports:brokenOff': () => true, 'sx:prefs.load': () => defaultPreferences(), 'settings:get': () => ({ recent: [] }) });
+  await beginWork();
+  await expect.poll(() => simpleStore.get().toast?.text).toMatch(/^The export stopped: .* Export it again\.$/);
+});
+
 const fail = () => { throw new Error('gone'); };
 
 test.each([

@@ -11,7 +11,7 @@ import { openProject } from '../home/openProject';
 import { simpleStore } from '../store/simpleStore';
 import { openInEditor } from './editors';
 import { openFiles } from './openFiles';
-import { offerUnsavedWork, tellOfBrokenVoice } from './recovery';
+import { offerUnsavedWork, tellOfBrokenExport, tellOfBrokenVoice } from './recovery';
 
 /** An empty project of the advanced editor, for whoever wants to see no home screen. */
 async function openEmptyProject(preferences: Preferences): Promise<void> {
@@ -43,5 +43,6 @@ export async function beginWork(): Promise<void> {
   await Promise.all(inOrder.map((files) => openFiles(files).catch(faultIn('Opening files'))));
   const wasOffered = await offerUnsavedWork();
   void tellOfBrokenVoice().catch(faultIn('A voice-over that broke off'));
+  void tellOfBrokenExport().catch(faultIn('An export that broke off'));
   if (starts.flat().length === 0 && !wasOffered) await openPreferred();
 }

@@ -48,6 +48,13 @@ export async function tellOfBrokenVoice(): Promise<void> {
   if (isSought) await invokeMain('shell:show', file);
 }
 
+/** The film of whoever left for the night isn't there. */
+export async function tellOfBrokenExport(): Promise<void> {
+  if (!await invokeMain<boolean>('exports:brokenOff')) return;
+  const reason = t('The window was interrupted before the film was finished. Export it again.');
+  simpleStore.toast('error', t('The export stopped: {reason}', { reason }));
+}
+
 function canBeRead(copy: RecoveryCopy): boolean {
   try {
     return Boolean(projectInCopy(copy));

@@ -40,9 +40,14 @@ interface OpenExport {
  */
 export class ExportFiles {
   private readonly exports = new Map<string, OpenExport>();
+  /** Whether some ended with a page, which the next one hasn't told yet. */
+  private areBrokenOff = false;
 
   constructor(private readonly activity: MainContext['activity'], editor: Pick<MainContext['editor'], 'onPageLeft'>) {
-    editor.onPageLeft(() => void this.discardAll().catch((error: unknown) => console.error(error)));
+    editor.onPageLeft(() => {
+      this.areBrokenOff ||= this.anyOpen;
+      void this.discardAll().catch((error: unknown) => console.error(error));
+    });
   }
 
   get anyOpen(): boolean {
@@ -126,5 +131,11 @@ export class ExportFiles {
     'export:open': (target) => inTurn(`open exports on ${diskOf(textOf(target))}`, () => this.open(target)),
     'export:write': (payload) => inTurn(`export ${textOf(fieldsOf(payload).id)}`, () => this.write(payload)),
     'export:close': (payload) => inTurn(`export ${textOf(fieldsOf(payload).id)}`, () => this.close(payload)),
+    // Whether a crash of the page broke any off, told once.
+    'exports:brokenOff': () => {
+      const { areBrokenOff } = this;
+      this.areBrokenOff = false;
+      return areBrokenOff;
+    },
   };
 }

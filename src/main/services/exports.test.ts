@@ -71,6 +71,8 @@ test('a given up export leaves nothing, and bad calls say why', async () => {
   await ask('export:open', context.at('Videos/film.mp4'));
   context.pageLeft();
   await expect.poll(() => [videos(), files.anyOpen]).toEqual([[], false]);
+  // The next page says so once.
+  expect([await ask('exports:brokenOff'), await ask('exports:brokenOff')]).toEqual([true, false]);
   await expect(ask('export:write', { id, position: 0, data: bytes('') })).rejects.toThrow('no such export');
   await expect(ask('export:open', context.at('nowhere/film.mp4'))).rejects.toThrow('choose a folder that exists');
   context.activity.freeze(true);
