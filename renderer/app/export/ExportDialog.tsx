@@ -65,7 +65,7 @@ function blackWarnings({ gaps, titles, sound }: BlackParts): string[] {
   return [
     gaps.length > 0 && t('Black, without a picture: {stretches}.', { stretches: stretchesText(gaps) }),
     titles > 0
-      && t('A text stays on black for {seconds} s after the last picture.', { seconds: fixed(Math.max(0.1, titles), 1) }),
+      && t('A text or logo stays on black for {seconds} s after the last picture.', { seconds: fixed(Math.max(0.1, titles), 1) }),
     sound >= 1
       && t('The last {length} are black, as a sound goes on. “End with the video” shortens selected music.', { length: formatTime(sound) }),
   ].filter((warning) => warning !== false);

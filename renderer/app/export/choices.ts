@@ -4,7 +4,8 @@ import type { Project } from '../../../src/core/model/project';
 import { safeFileName } from '../../../src/core/project/safeFileName';
 import type { VideoExportOptions } from '../../media/export/exportVideo';
 import { seconds } from '../../model/simple/clips';
-import { filmLength, seqOf } from '../../model/simple/lanes';
+import { isInset } from '../../model/simple/fit';
+import { filmLength, LANES, seqOf } from '../../model/simple/lanes';
 import { shapeOf } from '../../model/simple/project';
 import { blackRanges } from '../../model/frameGraph/blackRanges';
 import { clipEnd } from '../../model/timeline/lookup';
@@ -66,7 +67,7 @@ export function filmSeconds(project: Project): number {
 export interface BlackParts {
   /** Between its clips. */
   gaps: (readonly [from: number, to: number])[];
-  /** For how long a title of the last pictures outlasts them. */
+  /** For how long a title or a logo of the last pictures outlasts them. */
   titles: number;
   /** How long it only sounds after all, as one does whose song is longer. */
   sound: number;
@@ -80,7 +81,11 @@ export function blackParts(project: Project): BlackParts {
   const black = blackRanges(project, sequence, [0, length]);
   const [end = length] = black.length > 0 && black.at(-1)![0] >= endOf(shown) ? black.pop()! : [];
   const gaps = black.map(([from, to]) => [seconds(sequence, from), seconds(sequence, to)] as const);
-  const lastPicture = endOf(shown.filter(({ itemId = '' }) => project.items[itemId]?.kind !== 'graphic'));
+  // A logo in a corner leaves the rest of the frame black.
+  const isPicture = (clip: Clip, lane: number) => (
+    project.items[clip.itemId ?? '']?.kind !== 'graphic' && (lane === LANES.video || !isInset(sequence, clip))
+  );
+  const lastPicture = endOf(sequence.videoTracks.flatMap(({ clips }, lane) => clips.filter((clip) => isPicture(clip, lane))));
   // What begins behind the pictures, as closing words do, is meant to stand on black.
   const begun = endOf(shown.filter(({ start }) => start < lastPicture));
   return { gaps, titles: seconds(sequence, begun - lastPicture), sound: end && seconds(sequence, length - end) };

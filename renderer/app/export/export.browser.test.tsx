@@ -5,7 +5,8 @@ import type { Project, ShapeId } from '../../../src/core/model/project';
 import { rational } from '../../../src/core/time/rational';
 import { pretendMain } from '../../bridge/testing';
 import { addItem } from '../../model/simple/addItem';
-import { filmLength, mainTrack, seqOf } from '../../model/simple/lanes';
+import { filmLength, mainTrack, overlayTrack, seqOf } from '../../model/simple/lanes';
+import { setPip } from '../../model/simple/pip';
 import { newProject } from '../../model/simple/project';
 import { testItem } from '../../model/simple/testFilm';
 import { addText } from '../../model/simple/titles/simpleText';
@@ -155,10 +156,18 @@ test('a film whose last title outlasts its pictures tells of the black behind it
   const project = film('16:9');
   addText(project, 'title-clean', filmLength(seqOf(project)) - 105);
   open(project);
-  await expect.element(page.getByText('A text stays on black for 0.5 s after the last picture.')).toBeVisible();
+  await expect.element(page.getByText('A text or logo stays on black for 0.5 s after the last picture.')).toBeVisible();
   const closing = film('16:9');
   addText(closing, 'title-clean', filmLength(seqOf(closing)));
   expect(blackParts(closing)).toEqual({ gaps: [], titles: 0, sound: 0 });
+});
+
+test.each([['tr', 2], ['full', 0]] as const)('a picture on top (%s) that outlasts the film leaves %i s of black around it', (corner, titles) => {
+  const project = film('16:9');
+  const sequence = seqOf(project);
+  const [onTop] = addItem(project, testItem(project, 'logo', { length: 0 }), { frame: 1710, trackId: overlayTrack(sequence).id });
+  setPip(sequence, onTop!, { corner });
+  expect(blackParts(project)).toEqual({ gaps: [], titles, sound: 0 });
 });
 
 test('the end of a clip is black whose scene was shortened', () => {
