@@ -162,11 +162,16 @@ function sideOf(scene: Scene, clip: Clip): LayerSide | undefined {
   const source = clipFrameSource(project, sequence, clip, at);
   if (!source) return undefined;
   const clipTime = at - clip.start;
-  const masterEffects = options.includeMasterEffects === false ? [] : itemOf(project, source.itemId)?.masterEffects;
+  const sharedBy = (itemId?: string) => (options.includeMasterEffects === false ? [] : enabledEffects(itemOf(project, itemId)?.masterEffects));
   const side: LayerSide = {
     clipId: clip.id,
     source,
-    effects: [...enabledEffects(masterEffects), ...cameraEffects(project, sequence, clip, at), ...steadied(project, sequence, clip, effectsOf(clip), clipTime)],
+    effects: [
+      ...sharedBy(source.itemId), ...cameraEffects(project, sequence, clip, at),
+      // A multi-camera clip shows another item than its own.
+      ...clip.itemId === source.itemId ? [] : sharedBy(clip.itemId),
+      ...steadied(project, sequence, clip, effectsOf(clip), clipTime),
+    ],
     clipTime,
     opacity: blendingAt(clip, clipTime).opacity,
   };

@@ -331,4 +331,8 @@ test('a multi-camera clip shows the active angle in step, and nothing where that
   const shown = (frame: number) => graphAt(context, frame).layers.map(({ source }) => [source.itemId, source.sourceFrame]);
   expect([109, 110, 119, 120, 130].map(shown)).toEqual([[['one', 19]], [], [], [['two', 5]], [['two', 15]]]);
   expect(clipIds(graphAt(context, 130))).toEqual(['multi']);
+  // What all its clips share lies over what each camera got.
+  context.project.items[item.id]!.masterEffects = [effect('ruzudod')];
+  context.project.items.two!.masterEffects = [effect('tint')];
+  expect(graphAt(context, 130).layers[0]!.effects.map(({ effectId }) => effectId)).toEqual(['tint', 'ruzudod']);
 });
