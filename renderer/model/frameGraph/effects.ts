@@ -78,7 +78,8 @@ function sharesAt(track: Track, frame: number): (readonly [clip: Clip | undefine
 /** An adjustment layer at a frame, of which as much is there; nothing for another clip. */
 function adjustmentOf(project: Project, clip: Clip | undefined, share: number, frame: number): AdjustmentPass[] {
   if (!clip?.enabled || !isAdjustmentLayer(project, clip)) return [];
-  const effects = clip.effects.filter((effect) => effect.enabled && !effect.fixed);
+  const { masterEffects = [] } = itemOf(project, clip.itemId)!;
+  const effects = enabledEffects([...masterEffects, ...clip.effects]).filter(({ fixed }) => !fixed);
   // Beyond its ends it stands still, as pictures do.
   const clipTime = Math.max(0, Math.min(clip.duration - 1, frame - clip.start));
   const { opacity, blendMode } = blendingAt(clip, clipTime);

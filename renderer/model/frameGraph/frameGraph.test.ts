@@ -69,6 +69,10 @@ test('layers stack from the lowest track, without what is hidden, disabled or no
   const adjusted = () => graphAt(context, 10).layers.map((layer) => [layer.clipId, layer.adjustmentEffects.map(({ effectId }) => effectId)]);
   expect(adjusted()).toEqual([['low', ['tint']], ['middle', ['tint']]]);
   expect(graphAt(context, 10).layers[0]!.adjustments).toMatchObject([{ clipId: 'tint', clipTime: 10 }]);
+  // What all its clips share comes first.
+  context.project.items.tint!.masterEffects = [effect('ruzudod')];
+  expect(adjusted()[0]![1]).toEqual(['ruzudod', 'tint']);
+  delete context.project.items.tint!.masterEffects;
   expect(adjustmentEffectsAbove(context.sequence, context.project, 10, 2)).toEqual([]);
   const { params } = top.clips[0]!.effects[1]!;
   expect([100, 30, 0].map((opacity) => {

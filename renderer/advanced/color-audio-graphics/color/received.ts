@@ -36,7 +36,8 @@ const trackOf = (tracks: readonly Track[], { clipId }: RuzudodTarget): number =>
 function effectsOver(project: Project, target: RuzudodTarget): EffectInstance[] {
   const { videoTracks } = project.sequences[target.sequenceId]!;
   const over = videoTracks.slice(trackOf(videoTracks, target) + 1).flatMap(({ clips }) => clips);
-  return over.filter((clip) => isAdjustmentLayer(project, clip)).flatMap(({ effects }) => effects);
+  return over.filter((clip) => isAdjustmentLayer(project, clip))
+    .flatMap(({ itemId, effects }) => [...project.items[itemId!]!.masterEffects ?? [], ...effects]);
 }
 
 /**
