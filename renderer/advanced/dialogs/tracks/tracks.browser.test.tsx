@@ -81,6 +81,12 @@ test('a new caption track is the one that captions go to', async () => {
   expect(activeSequence()!.captionTracks).toContain(track);
 });
 
+test('the first caption of a film comes with its track', async () => {
+  await showDialog('sequence.captions.addCaption', (film) => { activeOf(film)!.captionTracks = []; });
+  await userEvent.keyboard('{Enter}');
+  await expect.poll(() => activeSequence()!.captionTracks.map(({ cues }) => cues.length)).toEqual([1]);
+});
+
 test('silence isn\'t made louder', async () => {
   await showDialog('sequence.normalizeMasterTrack', (film) => { for (const track of film.sequences[film.activeSequenceId!]!.audioTracks) track.clips = []; });
   await userEvent.click(button('OK'));
