@@ -3,7 +3,7 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Track } from '../../../../src/core/model/sequence';
 import type { LiveValueProps } from '../../../ui';
 import { Button, classes, SliderRow } from '../../../ui';
-import { onTrack, tellWhereToRecord } from '../../core/commands/onTrack';
+import { flipping, tellWhereToRecord } from '../../core/commands/onTrack';
 import { adjustProject } from '../../core/store/edits';
 import { LiveMeter, PeakMeterBars } from './meters';
 
@@ -33,7 +33,7 @@ export const TrackSwitches = ({ track, canRecord = false }: { track: Track; canR
       <Button
         key={name} variant="ghost" size="sm" className={classes(name === 'recordArm' && 'is-record')} pressed={track[name] ?? false} aria-label={tip} tip={tip}
         onClick={() => {
-          adjustProject(onTrack(track.id, (draft) => { draft[name] = !draft[name]; }));
+          adjustProject(flipping(track.id, name));
           if (name === 'recordArm' && !track.recordArm) tellWhereToRecord();
         }}
       >

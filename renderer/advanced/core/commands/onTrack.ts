@@ -1,6 +1,8 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Track } from '../../../../src/core/model/sequence';
+import { followSpeech } from '../../../model/simple/ducking';
 import { trackById } from '../../../model/timeline/lookup';
+import { forReading } from '../../../model/timeline/reading';
 import type { ProjectEdit } from '../store/edits';
 import { toast } from '../store/notices';
 
@@ -8,6 +10,18 @@ import { toast } from '../store/notices';
 export const onTrack = (trackId: string | undefined, edit: (track: Track) => unknown): ProjectEdit => (_, sequence) => {
   const track = sequence && trackId !== undefined ? trackById(sequence, trackId) : undefined;
   return track ? edit(track) : false;
+};
+
+type Switch = { [Name in keyof Track]-?: Track[Name] extends boolean | undefined ? Name : never }[keyof Track];
+
+/** Flips a switch of a track. Who is silent for a moment only, while another is soloed, has the music make room again afterwards. */
+export const flipping = (trackId: string, name: Switch): ProjectEdit => (_, sequence) => {
+  const track = sequence && trackById(sequence, trackId);
+  if (!track) return false;
+  const before = forReading(sequence);
+  track[name] = !track[name];
+  followSpeech(sequence, before, forReading(sequence));
+  return true;
 };
 
 /** Makes a track's row as many pixels high, within what can be read and what leaves room for others. */

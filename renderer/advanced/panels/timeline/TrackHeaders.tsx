@@ -3,7 +3,7 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Track } from '../../../../src/core/model/sequence';
 import type { EditorIconName } from '../../../ui';
 import { classes, EditorIcon, SelectField, useDrag, useStore, walkAlong } from '../../../ui';
-import { onTrack, resizeTrack } from '../../core/commands/onTrack';
+import { flipping, onTrack, resizeTrack } from '../../core/commands/onTrack';
 import { adjustProject, touchProject } from '../../core/store/edits';
 import { openContextMenu, openDialog } from '../../core/store/windows';
 import type { CaptionRow, Row, TrackRow } from './rows';
@@ -28,7 +28,7 @@ const CHANGES_FILM: ReadonlySet<Switch> = new Set<Switch>(['hidden', 'muted', 's
 
 function flip(id: string, name: Switch): void {
   const change = CHANGES_FILM.has(name) ? adjustProject : touchProject;
-  change(onTrack(id, (track) => { track[name] = !track[name]; }));
+  change(flipping(id, name));
 }
 
 interface SwitchLook {
