@@ -3,6 +3,7 @@ import { clickedItem } from '../../core/commands/subjects';
 import { openInSource, opensInSource } from '../../core/project/openInSource';
 import type { ContextAction, ContextActions } from '../../core/registry/actions';
 import type { AppState } from '../../core/store/appState';
+import { takeOnly, takesOnly } from '../../core/store/monitors';
 import { toast } from '../../core/store/notices';
 import { getState, set } from '../../core/store/store';
 import { openDialog } from '../../core/store/windows';
@@ -28,8 +29,8 @@ type Monitor = AppState['monitor'];
 const monitorChoice = <Name extends 'displayMode' | 'playbackResolution' | 'comparison'>(name: Name, usual: Monitor[Name]) =>
   oneOf<Monitor[Name]>((state) => state.monitor[name], (value, { monitor }) => ({ monitor: { ...monitor, [name]: value } }), usual);
 
-const sourceFlag = (name: 'takeVideo' | 'takeAudio') =>
-  flag((state) => state.source[name], (value, { source }) => ({ source: { ...source, [name]: value } }));
+const onlyOfSource = (part: 'takeVideo' | 'takeAudio'): ContextAction =>
+  ({ run: () => takeOnly(part), isChecked: ({ source }) => takesOnly(source, part) });
 
 type ScopeOptions = AppState['scopes']['options'];
 const withOption = ({ scopes }: AppState, change: Partial<ScopeOptions>) => ({ scopes: { ...scopes, options: { ...scopes.options, ...change } } });
@@ -52,8 +53,8 @@ export default {
   'safe-margins': flag((state) => state.monitor.safeMargins, (safeMargins, { monitor }) => ({ monitor: { ...monitor, safeMargins } })),
   comparison: monitorChoice('comparison', 'off'),
   'button-editor': { dialog: 'button-editor', run: () => openDialog('button-editor') },
-  'take-video': sourceFlag('takeVideo'),
-  'take-audio': sourceFlag('takeAudio'),
+  'take-video': onlyOfSource('takeVideo'),
+  'take-audio': onlyOfSource('takeAudio'),
   'scope-preset': oneOf((state) => state.scopes.preset, (preset, { scopes }) => ({ scopes: { ...scopes, preset } })),
   'scope-colorspace': scopeChoice('colorspace'),
   'scope-bit-depth': scopeChoice('bitDepth'),

@@ -4,7 +4,7 @@ import { dispatch } from '../../core/registry/commands';
 import type { AppState } from '../../core/store/appState';
 import { getState } from '../../core/store/store';
 import type { MonitorKind } from './kinds';
-import { changeMonitor, changeSource } from '../../core/store/monitors';
+import { changeMonitor, takeOnly } from '../../core/store/monitors';
 
 /** A button below the picture. It acts on the monitor that it stands in, which has the focus by then. */
 export interface TransportButton {
@@ -36,9 +36,8 @@ const command = (id: string, title: string, icon: EditorIconName, look: Look = {
 const flips = (key: 'safeMargins'): Pick<TransportButton, 'run' | 'isPressed'> =>
   ({ run: () => changeMonitor({ [key]: !getState().monitor[key] }), isPressed: ({ monitor }) => monitor[key] });
 
-/** Switches what an edit takes of the source. */
 const takes = (key: 'takeVideo' | 'takeAudio'): Pick<TransportButton, 'run' | 'isPressed'> =>
-  ({ run: () => changeSource({ [key]: !getState().source[key] }), isPressed: ({ source }) => source[key] });
+  ({ run: () => takeOnly(key), isPressed: ({ source }) => source[key] });
 
 /** By the ids that the monitors' settings list. */
 export const transportButtons: Readonly<Record<string, TransportButton>> = {
