@@ -14,7 +14,8 @@ import { forReading } from '../timeline/reading';
 import { arrange } from './arrange';
 import { frames, linked } from './clips';
 import { frameScalingOf } from './fit';
-import { addInOrder, freeStart, mainTrack, musicTrack, overlayTrack, seqOf, soundTrack, voiceTrack } from './lanes';
+import { addInOrder, mainTrack, musicTrack, overlayTrack, seqOf, soundTrack, voiceTrack } from './lanes';
+import { freeOnTop } from './move';
 import { resizeClip } from './pieces';
 import { addSound, landing, speechLaneFor } from './soundRoom';
 
@@ -58,7 +59,7 @@ function addOnTop(project: Project, item: ProjectItem, frame?: number): Clip[] {
     const { duration } = clipFields(project, item);
     const room = (forReading(lane.clips).find((clip) => clipEnd(clip) > at)?.start ?? Infinity) - at;
     const length = isStill(item) && room >= frames(sequence, 1) ? Math.min(duration, room) : duration;
-    const [picture, ...sounds] = pictureClips(project, item, freeStart(lane, at, length), length);
+    const [picture, ...sounds] = pictureClips(project, item, freeOnTop(project, at, length, trackEnd(mainTrack(sequence))), length);
     addInOrder(lane, picture);
     for (const sound of sounds) addSound(sequence, soundTrack(sequence), sound);
     return [picture, ...sounds];

@@ -110,17 +110,18 @@ function raiseLogos(project: Project, from: number, to: number): boolean {
   return true;
 }
 
-/**
- * Where a clip that left the main lane lies over what stays there: no later than it was, or at the first free place from there. Where the
- * film ends before that place, logos make room for it.
- */
+/** The first free place over the film from a frame on. Where the film ends before that, logos make room. */
+export function freeOnTop(project: Project, wanted: number, duration: number, end: number): number {
+  const free = freeStart(overlayTrack(seqOf(project)), wanted, duration);
+  return free >= end && raiseLogos(project, wanted, wanted + duration) ? wanted : free;
+}
+
+/** Where a clip that left the main lane lies over what stays there: no later than it was, or at the first free place from there. */
 function startOver(project: Project, sequence: Sequence, { start, duration }: Clip): number {
   const last = forReading(mainTrack(sequence).clips).at(-1);
   // What came after it moves up.
   const end = last ? clipEnd(last) - (last.start > start ? duration : 0) : Infinity;
-  const wanted = Math.max(0, Math.min(start, end - duration));
-  const free = freeStart(overlayTrack(sequence), wanted, duration);
-  return free >= end && raiseLogos(project, wanted, wanted + duration) ? wanted : free;
+  return freeOnTop(project, Math.max(0, Math.min(start, end - duration)), duration, end);
 }
 
 /** What was lifted from the main lane, in the order that it had there. */

@@ -538,6 +538,17 @@ test.each([
   expect([lanesOf(project).Overlay, textTracks(seqOf(project)).map(layout)]).toEqual([overlay, lanes]);
 });
 
+test('a picture that is added on top lies below the logo that is there all the time, not behind the film', () => {
+  const project = testFilm(200);
+  const trackId = overlayTrack(seqOf(project)).id;
+  const add = (name: string, frame: number) => addItem(project, testItem(project, name, { length: 0 }), { frame, trackId })[0]!;
+  const logo = add('logo', 0);
+  trim(project, logo.id, 'end', 50);
+  setPip(seqOf(project), clipById(seqOf(project), logo.id)!, { corner: 'tr' });
+  add('plan', 40);
+  expect([lanesOf(project).Overlay, textTracks(seqOf(project)).map(layout)]).toEqual(['plan 40-190', ['logo 0-200']]);
+});
+
 test.each([[100, 50, 80], [100, 50, 30], [50, 50, 50]])('clips of %i, %i and %i frames come back to their places when they were put on top by mistake', (...lengths) => {
   for (const index of lengths.keys()) {
     const project = testFilm(...lengths);
