@@ -97,6 +97,7 @@ function clipOfTake(project: Project, sequence: Sequence, multicam: Clip, { star
     speed: { ...multicam.speed, rate, reverse: path[0]!.backwards },
   };
   for (const field of ['multicam', 'frameHold', 'sourceDuration', 'nestedSequenceId', 'rampPart'] as const) delete clip[field];
+  if (!isItself) clip.effects.unshift(...deepCopy(itemOf(project, multicam.itemId)?.masterEffects ?? []));
   // What was animated over all cameras goes on from one to the next; only the first fades in, and the last out.
   continueEffects(clip.effects, start - multicam.start);
   retimeMarkers(clip, (time) => time - (start - multicam.start));

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import type { CaptionTrack } from '../../../src/core/model/captions';
 import type { Clip } from '../../../src/core/model/clip';
 import { createMarker } from '../../../src/core/model/clip';
-import { evalParam } from '../../../src/core/model/keyframes';
+import { evalNumberParam, evalParam } from '../../../src/core/model/keyframes';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { rational } from '../../../src/core/time/rational';
 import { animated, newEffect } from '../effects/effects';
@@ -351,18 +351,20 @@ test('what a camera is graded with among the cameras is seen wherever it is chos
   const item = Object.values(project.items).find(({ sequenceId }) => sequenceId === source.id)!;
   const grade = { ...newEffect('tint'), params: { amount: { animated: true, value: 0, keyframes: [0, 100].map((time) => ({ time, value: time, interpolation: 'linear' as const })) } } };
   source.videoTracks[1]!.clips[0]!.effects.push(grade);
+  // All clips of the cameras share one more.
+  item.masterEffects = [{ ...grade, id: 'shared' }];
   const context = { project, sequence: testTimeline({ V1: [clip('multi', 10, 60, { itemId: item.id, inPoint: 2 })] }).sequence };
   enableMulticam(context.sequence.videoTracks[0]!.clips[0]!, 2);
   switchCameraAngle(context, 'multi', 40, 1);
   const amounts = () => [39, 40, 59].map((frame) => {
     const [layer] = buildFrameGraph(project, context.sequence, frame).layers;
-    return layer!.effects.map(({ params }) => evalParam(params.amount!, layer!.clipTime));
+    return layer!.effects.map(({ params }) => Math.round(evalNumberParam(params.amount, layer!.clipTime)));
   });
   // Its clip begins at the seventh frame among the cameras.
   const offset = source.videoTracks[1]!.clips[0]!.start;
-  expect(amounts()).toEqual([[], [32 - offset], [51 - offset]]);
+  expect(amounts()).toEqual([[29], [32 - offset, 30], [51 - offset, 49]]);
   flattenMulticam(context, 'multi');
-  expect(amounts()).toEqual([[], [32 - offset], [51 - offset]]);
+  expect(amounts()).toEqual([[29], [32 - offset, 30], [51 - offset, 49]]);
 });
 
 test('a camera that is straightened and fills the frame among the cameras does so wherever it is chosen, below what the film does with it', () => {
