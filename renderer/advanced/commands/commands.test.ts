@@ -673,6 +673,13 @@ test('a marker of a length counts from its start to its end', async () => {
   expect(getState().dialogs).toMatchObject([{ id: 'edit-marker', props: { markerId: 'm' } }]);
 });
 
+test('of chapters that follow each other, the one is cleared that begins at the playhead', async () => {
+  touchProject((_, sequence) => { sequence!.markers = [0, 100].map((start) => createMarker({ start, duration: 100 })); });
+  await dispatch('markers.goToNextMarker');
+  await dispatch('markers.clearSelectedMarker');
+  expect(activeSequence()!.markers.map(({ start }) => start)).toEqual([0]);
+});
+
 test('menus name the keys that are in force', () => {
   const bind = (keys: string, scope?: string) => set(({ shortcuts }) => ({ shortcuts: rebindCommand(shortcuts, 'sequence.snap', keys, scope) }));
   const shown = () => contextMenuItems([{ id: 'sequence.snap' }, { id: 'edit.undo' }], {}).map((item) => item && item.keys);

@@ -72,7 +72,10 @@ function markSelection(): void {
 
 function markerAtPlayhead(): Marker | undefined {
   const { playhead } = getState();
-  return activeSequence()?.markers.find(({ start, duration }) => start <= playhead && playhead <= start + Math.max(1, duration));
+  const markers = activeSequence()?.markers ?? [];
+  // Where one ends, the next may begin.
+  return markers.find(({ start }) => start === playhead)
+    ?? markers.find(({ start, duration }) => start <= playhead && playhead <= start + Math.max(1, duration));
 }
 
 /** Where the nearest marker before or after the playhead begins. */
