@@ -1,7 +1,7 @@
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project, ProjectItem } from '../../../src/core/model/project';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
-import { itemOf, nestedSequenceOf } from '../../model/time/shownClip';
+import { fileOf, itemOf, nestedSequenceOf } from '../../model/time/shownClip';
 import { clipEnd, heardTracks, soundsOfMutedPictures } from '../../model/timeline/lookup';
 import type { CameraPart } from '../../model/timeline/multicamSound';
 import { cameraParts } from '../../model/timeline/multicamSound';
@@ -134,8 +134,8 @@ function leavingField(effects: readonly EffectChainEntry[]): EffectChainEntry[] 
 }
 
 /**
- * The file that a clip's sound is read from, and which of its channels are heard. An editing copy holds the first stream alone,
- * in two channels.
+ * The file that a clip's sound is read from, and which of its channels are heard. Nobody knows how much of a surround sound or of
+ * several streams an editing copy holds: there the item's own file is heard.
  */
 export function soundSource(
   clip: Pick<Clip, 'channelMap'>,
@@ -144,10 +144,9 @@ export function soundSource(
 ): Pick<MixSource, 'path' | 'channels'> {
   const channels = sourceChannels(clip, item, effects);
   if (item?.kind === 'bars-tone') return { path: REFERENCE_TONE, channels };
-  const copy = item?.hasSilentProxy ? undefined : item?.proxyPath;
-  if (copy && channels.speakers) return { path: copy, channels: { wanted: [0, 1] } };
   const { path, audio: [sound, ...others] = [] } = item?.media ?? {};
-  return { path: others.length > 0 || (sound?.channels ?? 0) > 2 ? path : copy ?? path, channels };
+  const isPlain = others.length === 0 && (sound?.channels ?? 0) <= 2 && !item?.hasSilentProxy;
+  return { path: isPlain ? fileOf(item) : path, channels };
 }
 
 function sourceChannels(

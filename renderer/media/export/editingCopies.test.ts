@@ -5,17 +5,17 @@ import { withCopies, withOriginals } from './editingCopies';
 
 test.each([
   ['a stereo film', [2], 'copy.webm', [0, 1]],
-  ['surround sound', [6], 'copy.webm', [0, 1, 2, 3, 4, 5]],
+  ['surround sound', [6], 'film.mts', [0, 1, 2, 3, 4, 5]],
   ['two microphones', [1, 1], 'film.mts', [0, 1]],
-])('%s is heard whole, also where there is an editing copy, which has two channels', (_, streams, file, wanted) => {
+])('%s is heard whole, also where there is an editing copy, which may have two channels', (_, streams, file, wanted) => {
   const { project, sequence } = filmOf([[{ itemId: 'film.mts', duration: 10 }]]);
   const item = project.items['film.mts']!;
   item.proxyPath = 'copy.webm';
   item.media!.audio = streams.map((channels, index) => ({ ...item.media!.audio[0]!, index, channels, layout: '' }));
   const heard = (whole: typeof project) => buildMixGraph(whole, sequence, 0, 10).sources.map(({ path, channels }) => [path, channels.wanted]);
-  expect(heard(project)).toEqual([[file, [0, 1]]]);
+  expect(heard(project)).toEqual([[file, wanted]]);
   expect(heard(withOriginals(project))).toEqual([['film.mts', wanted]]);
   expect(heard(withCopies(project))).toEqual([['copy.webm', [0, 1]]]);
   item.hasSilentProxy = true;
-  expect([project, withOriginals(project), withCopies(project)].map(heard)).toEqual(Array(3).fill([['film.mts', wanted]]));
+  expect(heard(project)).toEqual([['film.mts', wanted]]);
 });

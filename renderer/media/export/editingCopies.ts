@@ -10,14 +10,11 @@ export function withOriginals(project: Project): Project {
   return { ...project, items };
 }
 
-/**
- * The project with its editing copies as if they were the originals, which then needn't be there. One that lacks the sound takes
- * nobody's place.
- */
-export function withCopies(project: Project): Project {
+/** The project with its editing copies, or some of them, as if they were the originals, which then needn't be there. */
+export function withCopies(project: Project, isWanted: (item: ProjectItem) => boolean = () => true): Project {
   const items = Object.entries(project.items).map(([id, item]) => {
     const { proxyPath, media, ...rest } = item;
-    if (proxyPath === undefined || item.hasSilentProxy || !media) return [id, item];
+    if (proxyPath === undefined || !media || !isWanted(item)) return [id, item];
     const audio = media.audio.slice(0, 1).map((sound) => ({ ...sound, channels: 2, layout: 'stereo' }));
     return [id, { ...rest, media: { ...media, path: proxyPath, audio } }];
   });

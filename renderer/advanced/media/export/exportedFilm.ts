@@ -2,6 +2,7 @@ import type { ExportSettings } from '../../../../src/core/export/exportSettings'
 import type { PixelSize, SentPixels } from '../../../../src/core/export/pictures';
 import { hasAlpha, keptMiddle } from '../../../../src/core/export/pictures';
 import { bytesOfPictures } from '../../../../src/core/export/planes';
+import type { Project } from '../../../../src/core/model/project';
 import type { FileStretch } from '../../../../src/core/host/renderRequest';
 import type { Film } from '../../../audio/soundMixer';
 import type { SampleSize } from '../../../audio/wav';
@@ -21,6 +22,8 @@ import { exportDrawer } from './exportDrawer';
 
 /** What an export shows: the film as it was when that was asked for. */
 export interface ExportedRange extends Film, FrameRange {
+  /** The project as it is heard. Absent: as it is drawn. */
+  heard?: Project;
   settings: ExportSettings;
   /** Of the pictures. */
   size: PixelSize;
@@ -55,7 +58,8 @@ export class ExportedFilm {
 
   /** The next bytes of the WAV file that its sound makes; nothing behind the last. */
   async nextSound(): Promise<Uint8Array<ArrayBuffer> | undefined> {
-    const { settings, ...film } = this.range;
+    const { settings, heard = this.range.project, ...range } = this.range;
+    const film = { ...range, project: heard };
     // What will be made quieter may be too loud now.
     const bits = (settings.effects.loudnessNormalization?.enabled ? 32 : settings.audioBitDepth) as SampleSize;
     this.sound ??= wavPieces(film, this.frames, { bits });

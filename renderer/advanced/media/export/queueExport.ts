@@ -11,10 +11,12 @@ import { withCopies } from '../../../media/export/editingCopies';
 import type { FrameRange } from '../../../media/export/filmedFrames';
 import type { Shot } from '../../../media/frames/shot';
 import { graphOfShot } from '../../../media/frames/shot';
+import { isMissing } from '../../../model/housekeeping/offlineItems';
 import { clipEnd, heardClips } from '../../../model/timeline/lookup';
 import { loadFonts } from '../../../render/overlay/fonts';
 import { otherFilesOf } from '../../../render/files/projectFiles';
 import { host } from '../../core/host/hostAdapter';
+import { getState } from '../../core/store/store';
 import { exportRenderer } from './exportDrawer';
 import { dropFilm, keepFilm } from './frameServer';
 
@@ -63,7 +65,10 @@ export async function queueExport({ id, settings, ...range }: WantedExport): Pro
   const renderer = exportRenderer();
   const pixels = renderer === 'software' ? 'rgba' : sentPixels(settings);
   const drawn = settings.useProxies ? withCopies(project) : project;
-  const ended = keepFilm(id, { ...range, project: drawn, settings, size, pixels, renderer });
+  // Copies are quicker to draw, but may lack some of the sound.
+  const { lostFiles } = getState();
+  const heard = settings.useProxies ? withCopies(project, (item) => isMissing(item, lostFiles)) : project;
+  const ended = keepFilm(id, { ...range, project: drawn, heard, settings, size, pixels, renderer });
   try {
     await host.exports.start({
       id, sequenceId: sequence.id, settings, startFrame: start, endFrame: end, renderWidth: size.width, renderHeight: size.height,
