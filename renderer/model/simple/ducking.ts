@@ -2,11 +2,11 @@ import type { Clip } from '../../../src/core/model/clip';
 import type { EffectInstance } from '../../../src/core/model/effects';
 import { keysOf } from '../../../src/core/model/keyframes';
 import type { Sequence } from '../../../src/core/model/sequence';
-import { animated, findEffect, newEffect, removeEffect } from '../effects/effects';
+import { animated, effectDefinition, findEffect, newEffect, removeEffect } from '../effects/effects';
 import { isSame } from '../store/isSame';
 import type { FrameRange } from '../timeline/gaps';
 import { mergedRanges } from '../timeline/gaps';
-import { clipEnd } from '../timeline/lookup';
+import { clipEnd, findClip } from '../timeline/lookup';
 import { frames, shotsOf } from './clips';
 import { NAMES, placeEffect } from './effects';
 import { extraVoiceTracks, isLaneMuted, LANES, musicTrack, voiceTrack } from './lanes';
@@ -27,13 +27,29 @@ export const isDucking = (clip: Clip): boolean => clip.movriDuck === true;
 /** Whether somebody talks while a song plays that goes down for it. */
 export const isLowered = (clip: Clip): boolean => findEffect(clip, 'volume', NAMES.ducking) !== undefined;
 
-/** When someone is heard to talk: in voice-overs and detached sound. Between sentences the music doesn't come back. */
+/** What makes room for itself: voice-overs and detached sound. */
+const speechIn = (sequence: Sequence): Clip[] => [voiceTrack(sequence), ...extraVoiceTracks(sequence)]
+  .filter((track) => !isLaneMuted(sequence, track))
+  .flatMap((track) => track.clips.filter((clip) => !clip.linkId && isHeard(clip)));
+
+/** When someone is heard to talk. Between sentences the music doesn't come back. */
 function speechRanges(sequence: Sequence): FrameRange[] {
   const pause = 2 * frames(sequence, SLOPE) - 1;
-  const speech = [voiceTrack(sequence), ...extraVoiceTracks(sequence)]
-    .filter((track) => !isLaneMuted(sequence, track))
-    .flatMap((track) => track.clips.filter((clip) => !clip.linkId && isHeard(clip)));
-  return mergedRanges(speech.map((clip) => [clip.start, clipEnd(clip) + pause])).map(([from, to]) => [from, to - pause]);
+  return mergedRanges(speechIn(sequence).map((clip) => [clip.start, clipEnd(clip) + pause])).map(([from, to]) => [from, to - pause]);
+}
+
+/** Whether speech went into a scene that was nested: it is still heard there, though nobody looks for it. */
+function isSpeechNested(was: Sequence, is: Sequence): boolean {
+  const isAround = (voice: Clip) => (scene: Clip) => scene.linkId !== undefined && scene.nestedSequenceId !== undefined
+    && scene.start <= voice.start && clipEnd(scene) >= clipEnd(voice) && !findClip(was, scene.id);
+  return speechIn(was).some((voice) => !findClip(is, voice.id) && is.audioTracks.some(({ clips }) => clips.some(isAround(voice))));
+}
+
+/** Lets a song keep the levels that it has, as if they had been set by hand. */
+export function keepLowering(clip: Clip): void {
+  const lowering = findEffect(clip, 'volume', NAMES.ducking);
+  if (lowering) lowering.name = effectDefinition(lowering.effectId).name;
+  setDucking(clip, false);
 }
 
 /**
@@ -94,6 +110,10 @@ export function applyDucking(sequence: Sequence, now: Sequence, kept: (clip: Cli
 export function followSpeech(sequence: Sequence, was: Sequence, is: Sequence): void {
   const hasLanes = [was, is].every(({ audioTracks }) => audioTracks.length > LANES.music);
   if (was.audioTracks === is.audioTracks || !hasLanes || !musicTrack(is).clips.some(isDucking)) return;
+  if (isSpeechNested(was, is)) {
+    for (const clip of musicTrack(sequence).clips) if (isLowered(clip)) keepLowering(clip);
+    return;
+  }
   const due = dueLevels(was);
   const before = new Map([...due.keys()].map((clip) => [clip.id, clip]));
   const songs = new Set(musicTrack(is).clips);

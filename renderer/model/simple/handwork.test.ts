@@ -12,6 +12,7 @@ import { addEditAllTracks } from '../timeline/addEdit';
 import type { EditContext } from '../timeline/edit';
 import { addFrameHold } from '../timeline/frameHold';
 import { allTracks, clipAt } from '../timeline/lookup';
+import { nestClips } from '../timeline/nesting';
 import { extractInOut, liftInOut } from '../timeline/removal';
 import { rateStretch } from '../timeline/speed';
 import { deleteTracks } from '../timeline/tracks';
@@ -211,6 +212,17 @@ test('a song goes down where a voice was moved to in the advanced editor, unless
   expect(levels(moveVoice(refitClips(project, bare), 170))).toEqual([0, 0]);
   const lower = applyEdit(project, (draft) => { curveOf(musicTrack(seqOf(draft)).clips[0]!, 'level').keyframes![2]!.value = -20; })!;
   expect(levels(moveVoice(lower, 170))).toEqual(levels(lower));
+});
+
+test('a song still makes room for a voice-over that is nested with its scene', () => {
+  const { project, a } = handedFilm();
+  const voice = seqOf(project).audioTracks.flatMap(({ clips }) => clips).find(({ duration }) => duration === 60)!;
+  const levels = (film: Project) => [50, 130].map((frame) => evalParam(musicTrack(seqOf(film)).clips[0]!.effects[0]?.params.level, frame));
+  const before = levels(project);
+  const change = (film: Project, edit: (context: EditContext) => unknown) => refitClips(film, applyEdit(film, (draft) => { edit({ project: draft, sequence: seqOf(draft) }); })!);
+  const nested = change(project, (context) => nestClips(context, [a.id, voice.id]));
+  const later = change(nested, ({ sequence }) => { musicTrack(sequence).clips[0]!.gainDb = -3; });
+  expect([before, levels(nested), levels(later)]).toEqual(Array(3).fill([0, -12]));
 });
 
 test('a song that fills another length in the advanced editor still goes down under the voice alone', () => {

@@ -3,7 +3,7 @@ import type { EffectInstance } from '../../../src/core/model/effects';
 import type { Project } from '../../../src/core/model/project';
 import { effectDefinition, findEffect } from '../effects/effects';
 import { forReading } from '../timeline/reading';
-import { isLowering, setDucking } from './ducking';
+import { isLowering, keepLowering } from './ducking';
 import { NAMES } from './effects';
 import { keepFades } from './fades';
 import { placeOfMove, slowMoveOf } from './kenBurns';
@@ -31,10 +31,7 @@ export function keepHandwork(project: Project): void {
         const move = track === mainTrack(now) && slowMoveOf(clip);
         if (move && placeOfMove(move) === undefined) makeOwn(slowMoveOf(changed())!);
         const lowering = loweringOf(clip);
-        if (lowering && (track !== musicTrack(now) || !isLowering(now, lowering))) {
-          makeOwn(loweringOf(changed())!);
-          setDucking(changed(), false);
-        }
+        if (lowering && (track !== musicTrack(now) || !isLowering(now, lowering))) keepLowering(changed());
       }
     }
   }
