@@ -127,8 +127,9 @@ test('a window whose browser loses its connections, as where memory runs out, re
   const program = await startProgram();
   const photo = path.join(program.folder, 'photo.png');
   writeFileSync(photo, 'here');
-  await program.page.getByRole('button', { name: 'Create project' }).waitFor();
-  await program.page.waitForLoadState('networkidle');
+  // Nothing of the window is still on its way then.
+  await program.page.getByRole('button', { name: 'Create project' }).click();
+  await program.page.getByText('Drag clips here').waitFor();
   process.kill(partOfBrowser(program, 'utility-sub-type=network')!, 'SIGKILL');
   const read = async () => program.page.evaluate(async (address) => (await fetch(address)).text(), await invoke(program, 'media:url', photo) as string);
   expect(await until(() => read().catch(() => ''), 'the file')).toBe('here');
