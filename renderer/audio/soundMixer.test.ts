@@ -587,6 +587,15 @@ describe('sources', () => {
     await expect(mixer.render(film, 0, 30, { strict: true }))
       .rejects.toThrow('The sound of lost.mp3 can\'t be read: no such file');
   });
+
+  test('surround sound whose file isn\'t there is heard from its editing copy', async () => {
+    const film = filmOf([[{ itemId: 'camcorder.mts', duration: 30 }]]);
+    const item = film.project.items['camcorder.mts']!;
+    Object.assign(item.media!.audio[0]!, { channels: 6, layout: '5.1' });
+    expect(await peaks(film)).toEqual([]);
+    const items = { [item.id]: { ...item, proxyPath: 'tone' } };
+    expect((await peaks({ ...film, project: { ...film.project, items } }))[0]).toBeCloseTo(0.4, 3);
+  });
 });
 
 test('a mistake in an effect silences its clip alone, and is reported with its name', async () => {

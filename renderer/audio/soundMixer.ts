@@ -80,6 +80,8 @@ export class SoundMixer {
   private windows = newWindows();
   private looks = 0;
   private readonly nested = new Map<string, Listening>();
+  /** Editing copies by the files that they stand in for. */
+  private readonly copies = new Map<string, string>();
 
   constructor(private readonly read: ReadSound, private readonly start: () => Port[] = startWorkers) {}
 
@@ -160,6 +162,7 @@ export class SoundMixer {
         source.edges = source.edges.filter(({ isInside }) => isInside);
         source.clip.hasHardEdges = true;
       }
+      if (source.path && source.copy) this.copies.set(source.path, source.copy);
       if (source.nestedSequenceId) source.path = this.pathOfNested(heard, source.nestedSequenceId, source.camera);
     }
     const joined = frameBefore(buses.before);
@@ -195,6 +198,13 @@ export class SoundMixer {
     return path;
   }
 
+  /** Of a file that isn't there, the left and the right of its editing copy are heard: nobody knows where that has others. */
+  private readCopy({ path, channels, ...request }: SoundRequest): Promise<Float32Array[]> | undefined {
+    const copy = this.copies.get(path);
+    return copy === undefined ? undefined : this.read({ ...request, path: copy, channels: [0, 1] })
+      .then((sides) => channels.map((channel) => sides[channel] ?? new Float32Array(request.length)));
+  }
+
   private async readSource(request: SoundRequest): Promise<Float32Array[]> {
     const { path, startSample, length, channels } = request;
     const nested = this.nested.get(path);
@@ -204,7 +214,7 @@ export class SoundMixer {
     }
     if (path === REFERENCE_TONE) return referenceTone(request);
     try {
-      return await this.read(request);
+      return await this.read(request).catch((error: unknown) => this.readCopy(request) ?? Promise.reject(error));
     } catch (error) {
       throw new Error(t("The sound of {file} can't be read: {reason}", { file: baseName(path), reason: hostErrorMessage(error) }));
     }

@@ -58,6 +58,8 @@ export interface MixSource {
   trackId: string;
   /** Absent for items without media. */
   path?: string;
+  /** Its editing copy, which is heard where the file isn't there. */
+  copy?: string;
   /** The clip plays another sequence. Whoever mixes gives it a path under which its sound is answered. */
   nestedSequenceId?: string;
   /** The only one of its cameras that is heard. Absent: all. */

@@ -95,12 +95,13 @@ function mixSource(range: MixRange, track: HeardTrack, place: number, part: Hear
   const [first, last] = [run[0]!, run.at(-1)!];
   const runStart = range.sampleAt(first.start);
   const effects = chainLater(clipEffects(clip), clip.start - first.start);
-  const { path, channels } = soundSource(clip, item, effects);
+  const { path, copy, channels } = soundSource(clip, item, effects);
   return {
     clipId: clip.id,
     itemId: clip.itemId,
     trackId: track.id,
     path,
+    copy,
     nestedSequenceId: nestedSequenceOf(project, clip),
     ...part.camera !== undefined && { camera: part.camera },
     offsetSamples: from - range.sampleAt(range.start),
@@ -141,12 +142,12 @@ export function soundSource(
   clip: Pick<Clip, 'channelMap'>,
   item: ProjectItem | undefined,
   effects: readonly EffectChainEntry[] = [],
-): Pick<MixSource, 'path' | 'channels'> {
+): Pick<MixSource, 'path' | 'copy' | 'channels'> {
   const channels = sourceChannels(clip, item, effects);
   if (item?.kind === 'bars-tone') return { path: REFERENCE_TONE, channels };
   const { path, audio: [sound, ...others] = [] } = item?.media ?? {};
   const isPlain = others.length === 0 && (sound?.channels ?? 0) <= 2 && !item?.hasSilentProxy;
-  return { path: isPlain ? fileOf(item) : path, channels };
+  return isPlain ? { path: fileOf(item), channels } : { path, copy: item?.hasSilentProxy ? undefined : item?.proxyPath, channels };
 }
 
 function sourceChannels(
