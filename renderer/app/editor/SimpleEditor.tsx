@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import { followFonts } from '../../media/reading/installedFonts';
-import { followsFitChoice, misfits, setFitChoice, setShape } from '../../model/simple/fit';
+import { fitChoiceOf, misfits, setFitChoice, setShape } from '../../model/simple/fit';
 import { filmLength, seqOf } from '../../model/simple/lanes';
 import { PanelGap, Toast } from '../../ui';
 import { onEditorEvent } from '../editing/events';
@@ -86,7 +86,7 @@ export function SimpleEditor({ onUpdates }: { onUpdates(): void }) {
   const changeShape = (change: ShapeChange, fit?: FitChoice) => {
     const current = simpleStore.get().project;
     if (!current) return;
-    if (!fit && !followsFitChoice(current) && misfits(current, change.width, change.height) > 0) {
+    if (!fit && fitChoiceOf(current) === null && misfits(current, change.width, change.height) > 0) {
       setPendingShape(change);
       return;
     }

@@ -12,7 +12,7 @@ import { addressOf } from '../../media/testing/files';
 import { newEffect } from '../../model/effects/effects';
 import { addItem } from '../../model/simple/addItem';
 import { getFades, setFades } from '../../model/simple/fades';
-import { setShape } from '../../model/simple/fit';
+import { setClipFit, setShape } from '../../model/simple/fit';
 import { filmLength, mainTrack, seqOf, textTracks, voiceTrack } from '../../model/simple/lanes';
 import { toOverlay } from '../../model/simple/move';
 import { normalise } from '../../model/simple/normalise';
@@ -912,21 +912,13 @@ test('a mask stays on a photo, whose size the project did not know, when the fil
   expect(mainTrack(film()).clips[0]!.effects.at(-1)!.masks![0]!.points.flat()).toEqual([0.2, 0.3875, 0.8, 0.6125].map((place) => expect.closeTo(place, 6)));
 });
 
-test('each film of a project is asked once how its pictures sit in an upright frame', async () => {
-  const project = testFilm(100, 100);
-  const upright = seqOf(testFilm(100, 100));
-  project.sequences[upright.id] = upright;
-  open(project);
+test('how pictures sit in another frame is asked once, also after a clip was set by hand', async () => {
+  open(testFilm(100));
   const shape = page.getByRole('combobox', { name: 'Video shape' });
-  const scalings = () => mainTrack(film()).clips.map(({ frameScaling }) => frameScaling);
   await userEvent.selectOptions(shape, '9:16 Vertical');
   await page.getByRole('button', { name: 'Fill the frame' }).click();
-  await expect.poll(scalings).toEqual(['fill-frame', 'fill-frame']);
+  await expect.poll(() => mainTrack(film()).clips[0]!.frameScaling).toBe('fill-frame');
+  simpleStore.commit('Fit', (draft) => setClipFit(mainTrack(seqOf(draft)).clips[0]!, 'fit'));
   await userEvent.selectOptions(shape, '1:1 Square');
   await expect.poll(() => film().settings.frameWidth).toBe(film().settings.frameHeight);
-  // Made in the advanced editor out of the same recording.
-  simpleStore.open({ ...simpleStore.get().project!, activeSequenceId: upright.id }, '/films/film.movrivid');
-  await expect.element(shape).toHaveDisplayValue('16:9 Landscape');
-  await userEvent.selectOptions(shape, '9:16 Vertical');
-  await expect.poll(dialog).toContain('Some clips have another shape');
 });

@@ -25,12 +25,6 @@ const SCALINGS: Record<FitChoice, FrameScaling | undefined> = { fit: undefined, 
 /** Null until the person was asked. */
 export const fitChoiceOf = (project: Project): FitChoice | null => project.movri?.fit ?? null;
 
-/** Whether the pictures of the open film lie as the person chose: they may have been asked about another film of the project. */
-export function followsFitChoice(project: Project): boolean {
-  const choice = fitChoiceOf(project);
-  return choice !== null && mainTrack(seqOf(project)).clips.some(({ frameScaling }) => frameScaling === SCALINGS[choice]);
-}
-
 /** Whether a film was made with blurred bars, as slideshows are. */
 function isBlurred(project: Project): boolean {
   const { clips } = forReading(mainTrack(seqOf(project)));
