@@ -16,7 +16,7 @@ export function addCaption(): void {
   const tracks = activeSequence()!.captionTracks;
   const trackId = (tracks.find(({ id }) => id === getState().captionTrackId) ?? tracks[0])?.id;
   if (trackId === undefined) {
-    openDialog('new-caption-track', { next: 'sequence.captions.addCaption' });
+    openDialog('new-caption-track');
     return;
   }
   const id = newId('cue');

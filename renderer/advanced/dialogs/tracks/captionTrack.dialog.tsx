@@ -1,13 +1,11 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { CaptionTrack } from '../../../../src/core/model/captions';
 import { formDialog } from '../../controls';
-import { dispatch } from '../../core/registry/commands';
 import type { DialogViews } from '../../core/registry/dialogs';
 import { activeSequence, mutate } from '../../core/store/edits';
 import { set } from '../../core/store/store';
 import { addCaptionTrack, captionStandards, captionStreams } from '../../interchange/captions/captionTrack';
 
-/** `next`: a command that waits for the track. */
 export default {
   'new-caption-track': formDialog<Pick<CaptionTrack, 'name' | 'format' | 'stream' | 'language'>>({
     title: t('New Caption Track'),
@@ -19,16 +17,14 @@ export default {
       { control: 'text', field: 'language', label: t('Language') },
     ],
     confirmDisabled: ({ name }) => !name.trim(),
-    confirm(fields, { next }) {
+    confirm(fields) {
       let captionTrackId = '';
       const isAdded = mutate(t('New Caption Track'), (project, sequence) => {
         if (!sequence) return false;
         captionTrackId = addCaptionTrack(project, sequence, fields).id;
         return true;
       });
-      if (!isAdded) return;
-      set({ captionTrackId });
-      if (typeof next === 'string') void dispatch(next);
+      if (isAdded) set({ captionTrackId });
     },
   }),
 } satisfies DialogViews;

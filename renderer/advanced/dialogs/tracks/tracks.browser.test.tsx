@@ -81,10 +81,11 @@ test('a new caption track is the one that captions go to', async () => {
   expect(activeSequence()!.captionTracks).toContain(track);
 });
 
-test('the first caption of a film comes with its track', async () => {
+test('a film without a caption track is asked for one, which begins empty', async () => {
   await showDialog('sequence.captions.addCaption', (film) => { activeOf(film)!.captionTracks = []; });
   await userEvent.keyboard('{Enter}');
-  await expect.poll(() => activeSequence()!.captionTracks.map(({ cues }) => cues.length)).toEqual([1]);
+  await dispatch('sequence.captions.addCaption');
+  expect(activeSequence()!.captionTracks.map(({ cues }) => cues.length)).toEqual([1]);
 });
 
 test('silence isn\'t made louder', async () => {
