@@ -289,6 +289,15 @@ test.each<[file: Rational, film: Rational, read?: Rational]>([
   expect(told).toEqual(clips.map((clip) => itemFrameAt(sourceMoment(clip, momentOf(clip.start)), timebase, read ?? frameRate).frame));
 });
 
+test('a recording that was cut sounds on in other programs, whatever the rate of its pictures', () => {
+  const clips = Array.from({ length: 20 }, (_, i) => testClip(i * 7, i * 7 + 7, { kind: 'audio', itemId: 'take', inPoint: 100 + i * 7 }));
+  const context = testTimeline({ A1: clips });
+  addTestItem(context, { id: 'take', media: { ...MEDIA, video: streamAt(FILM), startTimecode: '01:00:00:13' } });
+  const ranges = parseOtio(writeOtio(context.project, context.sequence)).tracks!.children!.at(-1)!.children!.map((clip) => clip.source_range!);
+  const [begins, ends] = [0, 1].map((end) => ranges.map(({ start_time: start, duration }) => start.value / start.rate + end * duration.value / duration.rate));
+  for (const [i, begin] of begins!.slice(1).entries()) expect(begin).toBeCloseTo(ends![i]!, 6);
+});
+
 test('of clips that lie over each other the later one begins where the earlier one ends', () => {
   const context = testTimeline({ V1: [testClip(10, 60, { name: 'a' }), testClip(30, 50, { name: 'b' }), testClip(40, 90, { name: 'c', inPoint: 5 }), testClip(100, 110, { name: 'd' })] });
   const { children } = parseOtio(writeOtio(context.project, context.sequence)).tracks!.children![0]!;

@@ -37,6 +37,8 @@ interface FileTime {
   rate: number;
   first: number;
   begin: number;
+  /** Where the clip's source begins in frames of the sequence, if `begin` counts pictures: several may mean the same one. */
+  sourceStart?: number;
 }
 
 /** Writes the objects of a timeline, all lengths at the sequence's rate. */
@@ -136,22 +138,24 @@ class TimelineWriter {
       active_media_reference_key: 'DEFAULT_MEDIA',
       effects: isRetimed ? [warp] : [],
       markers: shownMarkers(clip).map((marker) => this.marker(marker)),
-      metadata: { movri: { itemId: clip.itemId ?? null, linkId: clip.linkId ?? null, effects: clip.effects, sourceStart: sourceStart(clip), ...furtherFields(clip) } },
+      metadata: { movri: { itemId: clip.itemId ?? null, linkId: clip.linkId ?? null, effects: clip.effects, sourceStart: file.sourceStart, ...furtherFields(clip) } },
     };
   }
 
   /**
    * Where a file's own time begins, by its timecode, and how much later the clip does. Where its rate is another than that of the sequence,
-   * its pictures are counted: an instant between two of them means the earlier one elsewhere, and the nearest here.
+   * its pictures are counted: an instant between two of them means the earlier one elsewhere, and the nearest here. Sound isn't: it would
+   * jump at each cut.
    */
   private fileTime(clip: Clip, item: ProjectItem | undefined): FileTime {
     if (!item?.media?.path) return { rate: this.rate, first: 0, begin: sourceStart(clip) };
     const recorded = asRecorded(item);
-    const rate = isStill(item) ? undefined : usualRate(sourceRate(recorded, this.timebase));
+    const rate = clip.kind === 'audio' || isStill(item) ? undefined : usualRate(sourceRate(recorded, this.timebase));
     if (!rate || (isSameRatio(rate, this.timebase) && fileSpeed(item) === 1)) {
       return { rate: this.rate, first: startTimecode(recorded, this.timebase), begin: sourceStart(clip) * fileSpeed(item) };
     }
-    return { rate: rate.num / rate.den, first: startTimecode(recorded, rate), begin: pictureAt(sourceStart(clip), item, this.timebase) };
+    const start = sourceStart(clip);
+    return { rate: rate.num / rate.den, first: startTimecode(recorded, rate), begin: pictureAt(start, item, this.timebase), sourceStart: start };
   }
 
   /** `end`: how far the clip reaches in its file, in frames of the sequence. */
