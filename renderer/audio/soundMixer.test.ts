@@ -418,6 +418,17 @@ describe('the way of a sound', () => {
     expect(difference(await heard(), before)).toBeLessThan(1e-5);
   });
 
+  test('voices that share a room go on sounding in it after their nested scene', async () => {
+    const film = filmOf([[{ duration: 30 }], [{ itemId: 'bass', duration: 30 }]]);
+    film.sequence.submixes = [submix('room', { inserts: [effect('delay')] })];
+    for (const track of film.sequence.audioTracks) track.sends = [{ ...send, id: `of ${track.id}`, submixId: 'room' }];
+    const after = async () => peakOf((await mixer.render(structuredClone(film), 32, 10))?.channels[0] ?? new Float32Array(1));
+    const before = await after();
+    nestClips(film, film.sequence.audioTracks.flatMap(({ clips }) => clips.map(({ id }) => id)));
+    expect(before).toBeGreaterThan(0.01);
+    expect(await after()).toBeCloseTo(before, 3);
+  });
+
   test('gain, level, pan and the volumes add up', async () => {
     const effects = [effect('volume', { level: -12 }), effect('panner', { balance: -100 })];
     const film = filmOf([[{ duration: 30, gainDb: 6, effects }]]);

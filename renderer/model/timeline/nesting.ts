@@ -87,8 +87,9 @@ function giveWay(track: Track, [start, end]: FrameRange, nested: Track, from: nu
   sortClips(nested);
 }
 
-/** Where a track's sound goes from its fader. */
-const wayOf = ({ outputId = null, sends = [] }: Pick<Track, 'outputId' | 'sends'>) => ({ outputId, sends: sends.filter(Boolean) });
+/** Where a track's sound goes from its fader. Ids tell the sends of one track apart, and would make each its own way. */
+const wayOf = ({ outputId = null, sends = [] }: Pick<Track, 'outputId' | 'sends'>) =>
+  ({ outputId, sends: sends.flatMap((send) => (send?.enabled ? [{ ...send, id: send.submixId }] : [])) });
 
 /** Lets a nested track sound as the one that its clips were on, though it is now heard through the fader of the `carrier`. */
 function takeFader(nested: Track, track: Track, carrier: Track, from: number): void {
