@@ -42,6 +42,10 @@ test.each<[name: string, edit: (project: Project, ids: string[]) => unknown, aft
   ['a shot plays at double speed', (project, [, b]) => setSpeed(project, b!, 2), { first: [10, 40], second: [110, 130], third: [170, 210] }],
   ['a shot comes in between', (project) => addItem(project, testItem(project, 'new', { length: 50 }), { index: 1 }), { first: [10, 40], second: [170, 210], third: [270, 310] }],
   ['a shorter one takes its place', (project, [, b]) => replaceClip(project, b!, testItem(project, 'new', { length: 70 })), { first: [10, 40], second: [120, 160], third: [190, 230] }],
+  ['another takes the place of one that was trimmed', (project, [, b]) => {
+    trim(project, b!, 'start', 10);
+    replaceClip(project, b!, testItem(project, 'new'));
+  }, { first: [10, 40], second: [110, 150], third: [210, 250] }],
   ['a picture is held', (project, [, b]) => freezeFrame(project, b!, 170, 1), { first: [10, 40], second: [120, 160], third: [250, 290] }],
   ['the first shot becomes the last', (project, [a]) => reorder(project, [a!], 3), { second: [20, 60], third: [120, 160], first: [210, 240] }],
   ['the last shot becomes the first', (project, [, , c]) => reorder(project, [c!], 0), { third: [20, 60], first: [110, 140], second: [220, 260] }],

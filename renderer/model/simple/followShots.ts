@@ -5,9 +5,10 @@ import { liftFaders } from '../timeline/fadersInStep';
 import { headHandle } from '../timeline/handles';
 import { clipEnd, findClip } from '../timeline/lookup';
 
-/** Where a clip was before an edit, how much earlier it could have begun, and its speed. */
+/** Where a clip was before an edit, what it showed, how much earlier it could have begun, and its speed. */
 export interface Span {
   id: string;
+  itemId?: string;
   start: number;
   end: number;
   head: number;
@@ -15,7 +16,7 @@ export interface Span {
 }
 
 export const spansOf = ({ clips }: Track): Span[] =>
-  clips.map((clip) => ({ id: clip.id, start: clip.start, end: clipEnd(clip), head: headHandle(clip), rate: clip.speed.rate }));
+  clips.map((clip) => ({ id: clip.id, itemId: clip.itemId, start: clip.start, end: clipEnd(clip), head: headHandle(clip), rate: clip.speed.rate }));
 
 /** The shots that still follow each other as they did, each as it was and as it is. */
 function stayingShots(before: readonly Span[], after: readonly Span[]): [was: Span, is: Span][] {
@@ -52,9 +53,11 @@ export function followShots(sequence: Sequence, before: readonly Span[], after: 
   for (const [was, is] of staying.reverse()) {
     moveAlong(sequence, next, now - is.end - (next - was.end));
     const longer = is.end - is.start - (was.end - was.start);
+    const isReplaced = is.itemId !== was.itemId;
+    const isStretched = is.rate !== was.rate && !isReplaced;
     // A photo has no beginning that could come back.
-    const cut = is.rate === was.rate && Number.isFinite(was.head) ? is.head - was.head : 0;
-    if (is.rate === was.rate) moveAlong(sequence, was.end, longer + cut);
+    const cut = !isStretched && !isReplaced && Number.isFinite(was.head) ? is.head - was.head : 0;
+    if (!isStretched) moveAlong(sequence, was.end, longer + cut);
     else stretchFilm(sequence, [was.start, was.end], longer, was.end);
     moveAlong(sequence, was.start + Math.max(0, cut), -cut);
     [next, now] = [was.start, is.start];
