@@ -168,7 +168,10 @@ const SOUNDS: Record<string, Partial<TestClip>[]> = {
   'a recorder': [{ itemId: 'recorder', inPoint: 60 + RECORDER_AHEAD }],
   'a camera, reversed': [{ reverse: true }],
   'a camera, slowly': [{ rate: 0.5 }],
+  'a camera, with a noise over a part of it': [{}],
 };
+
+const isNoisy = (from: string): boolean => from.includes('noise');
 
 /** An interview between two other shots. Silent photos were dragged over its picture. */
 function interview(from: string, photos: readonly number[]): Project {
@@ -181,10 +184,12 @@ function interview(from: string, photos: readonly number[]): Project {
   const [before, talk, after] = [shot('before', 0, 20, { inPoint: 20 }), shot('talk', 20, 110, { inPoint: 60, rate, reverse }), shot('after', 110, 140, { inPoint: 20 })];
   const context = testTimeline({
     V1: [before.picture, talk.picture, after.picture], V2: photos.map((start) => testClip(start, start + 8, { id: `photo ${start}`, kind: 'video' })),
-    A1: [before.sound, { ...talk.sound, ...first, speed: talk.sound.speed }, after.sound], A2: others.map((other) => ({ ...talk.sound, ...other, speed: talk.sound.speed, id: 'talk A2' })), A3: [],
+    A1: [before.sound, { ...talk.sound, ...first, speed: talk.sound.speed }, after.sound], A2: others.map((other) => ({ ...talk.sound, ...other, speed: talk.sound.speed, id: 'talk A2' })),
+    A3: isNoisy(from) ? [testClip(58, 70, { id: 'noise', kind: 'audio' })] : [],
   });
   for (const id of ['before', 'talk', 'recorder', 'after']) addTestItem(context, { id });
   for (const start of photos) moveClips(context, { clipIds: [`photo ${start}`], deltaFrames: 0, deltaTracks: -1 });
+  if (isNoisy(from)) moveClips(context, { clipIds: ['noise'], deltaFrames: 0, deltaTracks: -2 });
   return context.project;
 }
 
@@ -204,7 +209,7 @@ function lipsOutOfStep({ videoTracks, audioTracks }: Sequence): { picture: Clip;
 test.each(Object.keys(SOUNDS))('lips stay in step in an interview with cutaways, or one is told; its sound is from %s', async (from) => {
   // Copies may lie over other words of the same interview.
   const commands = [...Object.keys(MORE_DRAGS), ...COMMANDS.filter((id) => !['edit.paste', 'edit.pasteInsert', 'edit.duplicate', 'clip.link'].includes(id))];
-  const photos = fc.uniqueArray(fc.constantFrom(20, 30, 38, 50, 75, 102), { minLength: 1, maxLength: 3 });
+  const photos = fc.uniqueArray(fc.constantFrom(20, 30, 38, 50, 75, 102), isNoisy(from) ? { maxLength: 0 } : { minLength: 1, maxLength: 3 });
   const edits = fc.array(fc.record({ command: fc.constantFrom(...commands), clip: fc.nat(20), playhead: fc.nat(140), mark: fc.nat(120) }), { minLength: 1, maxLength: 4 });
   await fc.assert(fc.asyncProperty(photos, edits, async (places, list) => {
     replaceProject(interview(from, places));

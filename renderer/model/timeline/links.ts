@@ -143,6 +143,12 @@ export function relinkCuts<T>(sequence: Sequence, edit: () => T): T {
     const runsOn = () => clips.some((other) => other !== clip && other.linkId === clip.linkId && known.has(other.id) && overlap(other, clip));
     return first !== last && runsOn() ? first : last;
   });
-  for (const [at, clip] of clips.entries()) clip.linkId = now[at];
+  const seen = new Set(now.filter((_, at) => clips[at]!.kind !== 'audio'));
+  for (const [at, clip] of clips.entries()) {
+    // What is heard again after a hole in the sound alone, as after that of a cutaway, still goes with the picture above it.
+    const isAfterHole = !known.has(clip.id) && !seen.has(now[at]) && !clips.some((other) => other.kind === 'audio' && clipEnd(other) === clip.start);
+    const above = isAfterHole ? clips.findIndex((other) => other.kind !== 'audio' && overlap(other, clip)) : -1;
+    clip.linkId = now[above] ?? now[at];
+  }
   return result;
 }
