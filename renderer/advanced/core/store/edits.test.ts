@@ -260,13 +260,14 @@ test('another project starts clean, with nothing selected, marked, playing or as
   rename('B');
   set({ playback: { playing: true, rate: 2, target: 'source' }, source: { ...getState().source, itemId: 'x', inPoint: 3, takeAudio: false } });
   openDialog('sequence-settings');
-  set({ focusedPanel: 'source-monitor', projectSearch: 'beach' });
+  set({ focusedPanel: 'source-monitor', projectSearch: 'beach', monitor: { ...getState().monitor, comparison: 'side-by-side', referenceFrame: 7, safeMargins: true } });
   const { session } = projectCheckpoint();
   const next = film();
   replaceProject(next);
   expect(getState()).toMatchObject({
     project: { id: next.id, movri: { mode: 'advanced', advancedEdited: true } }, dirty: false, currentBinId: next.rootBinId, playback: { playing: false, rate: 0, target: 'source' },
     source: { itemId: null, inPoint: null, takeAudio: false }, selection: { clipIds: [] }, dialogs: [], focusedPanel: 'timeline', projectSearch: '',
+    statusText: 'Ready', monitor: { comparison: 'off', referenceFrame: null, safeMargins: true },
   });
   expect([projectCheckpoint().session, getState().history.depth]).toEqual([session + 1, 0]);
 });

@@ -202,11 +202,14 @@ export function replaceProject(given: Project, { dirty = false, clearHistory = t
   freeze(project, true);
   if (clearHistory) history.clear();
   history.prepareOpened(project);
-  set({
+  set(({ busy, statusText, monitor }) => ({
     ...opened(project),
     tried: null,
     dirty,
     recoveryKey,
+    // What was done last was done to the project before, and there is nothing of it to compare with.
+    statusText: busy ? statusText : t('Ready'),
+    monitor: { ...monitor, comparison: 'off', referenceFrame: null },
     playback: { ...playback, playing: false, rate: 0 },
     source: { ...source, itemId: null, playhead: 0, inPoint: null, outPoint: null, openItemIds: [] },
     selection: emptySelection(),
@@ -220,7 +223,7 @@ export function replaceProject(given: Project, { dirty = false, clearHistory = t
     contextMenu: null,
     trimMode: null,
     picker: null,
-  });
+  }));
 }
 
 /** Adds an empty sequence and shows it. Without a number, its audio tracks are those that the person prefers. */
