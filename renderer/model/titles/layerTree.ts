@@ -42,10 +42,20 @@ export function groupLayers(graphic: Graphic, ids: readonly string[], name = t('
   return insertLayer(graphic, createLayer('group', { name, children }));
 }
 
+/** Its layers look as they did: they take over what they had from the group. */
 export function ungroupLayer(graphic: Graphic, groupId: string): void {
   if (!findLayer(graphic, groupId)?.children) return;
-  const group = detachLayer(graphic.layers, groupId);
-  graphic.layers.unshift(...group?.children ?? []);
+  const { children = [], visible, opacity } = detachLayer(graphic.layers, groupId)!;
+  const share = opacity / 100;
+  for (const layer of children) {
+    layer.visible &&= visible;
+    layer.opacity *= share;
+    for (const keyframe of layer.keyframes?.opacity ?? []) {
+      keyframe.value = Number(keyframe.value) * share;
+      for (const handle of [keyframe.inHandle, keyframe.outHandle]) if (handle) handle[1] *= share;
+    }
+  }
+  graphic.layers.unshift(...children);
 }
 
 export type Arrangement = 'front' | 'forward' | 'backward' | 'back';

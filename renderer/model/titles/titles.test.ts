@@ -93,6 +93,17 @@ test('layers are grouped from wherever they are, and ungrouped', () => {
   expect(ids(graphic)).toBe('CBAGD');
 });
 
+test.each([true, false])('a title looks the same once its group is undone; shown: %s', (visible) => {
+  const opacity: Keyframe[] = [{ ...key(0, 40), interpolation: 'bezier', outHandle: [3, 30] }, { ...key(10, 80), inHandle: [-3, -20] }];
+  const children = [createLayer('text', { id: 'A', opacity: 60 }), createLayer('text', { id: 'B', keyframes: { opacity } }), createLayer('text', { id: 'C', visible: false })];
+  const graphic = withLayers({ id: 'G', kind: 'group', opacity: 50, visible, children }, { id: 'D' });
+  const seen = () => layoutGraphic(graphic, 4, 100).map((item) => [item.layerId, item.opacity.toFixed(5)]);
+  const before = seen();
+  expect(before.map(([id]) => id).join('')).toBe(visible ? 'DBA' : 'D');
+  ungroupLayer(graphic, 'G');
+  expect([ids(graphic), seen()]).toEqual(['ABCD', before]);
+});
+
 test('layers are grouped and others moved past the group in one step', () => {
   const edited = applyEdit(withLayers({ id: 'A' }, { id: 'B' }, { id: 'C' }), (draft) => {
     groupLayers(draft, ['C', 'A']);
