@@ -74,6 +74,17 @@ test('a shot that is nested with a title that outlasts it still dissolves into t
   expect(linkPartners(context.sequence, context.sequence.videoTracks[0]!.clips[1]!).map(({ id, start }) => [id, start])).toEqual([['b', 130], ['sound b', 100]]);
 });
 
+test('a shot whose sound lies on another track once it is nested fades where it dissolved from and to its neighbours', () => {
+  const [first, rest, shot, last] = [clip('first', 0, 50), clip('rest', 50, 100, { linkId: 'a' }), clip('shot', 100, 200), clip('last', 200, 300, { inPoint: 20 })];
+  const context = testTimeline({ V1: [clip('a', 0, 100, { linkId: 'a' })], A1: [first, rest, shot, last], A2: [] });
+  const [track, free] = context.sequence.audioTracks;
+  for (const cutAt of [100, 200]) applyTransition(context.sequence, { effectId: 'constant-power', trackId: track!.id, cutAt, durationFrames: 10 });
+  const { sequence } = nestClips(context, ['first', 'shot']);
+  expect([layout(context, 'A1'), layout(context, 'A2')]).toEqual([['50-100@0', '200-300@20'], ['0-200@0']]);
+  const fades = [track, free, sequence.audioTracks[0]].map(({ transitions } = free!) => transitions.map(({ start, duration }) => [start, start + duration]));
+  expect(fades).toEqual([[[90, 100], [200, 210]], [], [[100, 110], [190, 200]]]);
+});
+
 test('clips that lie apart are nested with what lies between them, picture and sound', () => {
   const shots = (kind: string) => ['a', 'between', 'c', 'after'].map((name, i) => clip(`${kind} ${name}`, 100 * i, 100 * i + 100, { linkId: name }));
   const context = testTimeline({ V1: shots('picture'), A1: shots('sound') });

@@ -87,6 +87,14 @@ function giveWay(track: Track, [start, end]: FrameRange, nested: Track, from: nu
   sortClips(nested);
 }
 
+/** Lets nested clips fade by themselves where they dissolved from or to neighbours that stay behind on another track than the nested clip's. */
+function keepFades(track: Track, nested: Track, from: number): void {
+  const edges = new Set(nested.clips.flatMap((clip) => [clip.start + from, clipEnd(clip) + from]));
+  const joining = track.transitions.filter(({ cutAt }) => edges.has(cutAt));
+  nested.transitions = [...nested.transitions, ...joining.map((transition) => transitionOn(nested, transition, from))];
+  reconcileTransitions(nested);
+}
+
 /** Where a track's sound goes from its fader. Ids tell the sends of one track apart, and would make each its own way. */
 const wayOf = ({ outputId = null, sends = [] }: Pick<Track, 'outputId' | 'sends'>) =>
   ({ outputId, sends: sends.flatMap((send) => (send?.enabled ? [{ ...send, id: send.submixId }] : [])) });
@@ -148,6 +156,7 @@ export const nestClips = trackEdit((context: EditContext, ids: readonly string[]
 
   const [pictureTrack, soundTrack] = [pictureCarrier(video), soundCarrier(sequence, audio, spans.audio)];
   for (const [track, into] of nestedTracks) {
+    if (track !== pictureTrack && track !== soundTrack) keepFades(track, into, from);
     if (track.kind === 'video') Object.assign(into, { muted: track.muted, hidden: track !== pictureTrack && track.hidden });
     else if (soundTrack) takeFader(into, track, soundTrack, from);
   }
