@@ -4,6 +4,7 @@ import type { Graphic, GraphicLayer, RollSettings } from '../../../src/core/mode
 import { defaultResponsive, defaultRoll, defaultTextStyle } from '../../../src/core/model/graphics';
 import { createProject } from '../../../src/core/model/project';
 import { completeGraphic } from '../../../src/core/project/completeGraphic';
+import { roughTextWidth } from '../../../src/core/text/textWidth';
 import { applyEdit } from '../store/edit';
 import type { SeenTitle } from './alignment';
 import { alignLayers, distributeLayers } from './alignment';
@@ -15,7 +16,6 @@ import { layoutGraphic } from './layout';
 import { keyframeTime } from './responsive';
 import { rollOffset } from './roll';
 import { applyTextStyle, replaceFont, saveTextStyle } from './textStyles';
-import { roughTextWidth } from './textWidth';
 
 /** A graphic whose layers carry these ids, the first in front. */
 function withLayers(...layers: (Partial<GraphicLayer> & { id: string })[]): Graphic {

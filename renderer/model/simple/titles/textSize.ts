@@ -1,5 +1,5 @@
 import { titleScale } from '../../../../src/core/model/titleScale';
-import { roughTextWidth } from '../../titles/textWidth';
+import { roughTextWidth } from '../../../../src/core/text/textWidth';
 import type { SimpleTextProps } from './textPresets';
 
 /** Kept free at the frame's edges, as a fraction of its width. */

@@ -395,7 +395,7 @@ test('names are drawn as they are written, and add nothing else', async (running
   const draws = async (text: string) => {
     const job = await studio.exported({
       format: 'png-sequence', effects: { nameOverlay: { enabled: true, text, position: 'Top Left', size: 200, opacity: 100 } },
-    }, { length: 1 });
+    }, { size: [1024, 144], length: 1 });
     expect([text, job.error]).toEqual([text, undefined]);
     return ffmpeg('-i', studio.at('film_00001.png'), '-vf', 'crop=256:60:0:20,format=gray', '-f', 'rawvideo');
   };
@@ -406,6 +406,16 @@ test('names are drawn as they are written, and add nothing else', async (running
     const picture = await draws(text);
     expect([text, picture.includes(255), (await colorAt(studio.at('film_00001.png'), 0.5, 0.9))]).toEqual([text, true, [expect.closeTo(255, -1), 0, 0]]);
   }
+});
+
+test.for(['Our summer by the sea 2026', 'OUR SUMMER BY THE SEA 2026'])('the name %s is whole in an upright film', async (text, running) => {
+  const studio = new Studio(running);
+  const job = await studio.exported({
+    format: 'png-sequence', effects: { nameOverlay: { enabled: true, text, position: 'Bottom Left', size: 50, opacity: 100 } },
+  }, { size: [1080, 1920], length: 1 });
+  expect(job.error).toBeUndefined();
+  const isRed = async (x: number) => (await colorAt(studio.at('film_00001.png'), x, 1 - 30 / 1920)).join() === '254,0,0';
+  expect([await isRed(0.7), await isRed(0.995)]).toEqual([false, true]);
 });
 
 test('a picture in another shape is fitted, cropped and covered by others in its own colours', async (running) => {

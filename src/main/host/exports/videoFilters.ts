@@ -1,5 +1,6 @@
 import type { ExportSettings } from '../../../core/export/exportSettings';
 import { hasAlpha, outputSize } from '../../../core/export/pictures';
+import { roughTextWidth } from '../../../core/text/textWidth';
 import type { Rational } from '../../../core/time/rational';
 import { drawn, quoted } from './filterTexts';
 
@@ -87,18 +88,22 @@ export function buildVideoFilters(settings: ExportSettings, { rawWidth, rawHeigh
     filters.push(...ALWAYS_SQUARE.has(settings.format) ? [`scale=iw*${aspect}:ih`, 'setsar=1'] : [`setsar=${aspect}`]);
   }
 
-  const look = ({ size, opacity }: { size: number; opacity: number }) => (
-    `fontsize=${Math.max(8, Math.round(size / 100 * height * 0.08))}:fontcolor=white@${(opacity / 100).toFixed(2)}:box=1:boxcolor=black@0.5`
-  );
+  const look = (text: string, { size, opacity }: { size: number; opacity: number }) => {
+    // Sizes follow the height: in an upright film, a long name would be cut off.
+    const widest = (width - 2 * MARGIN) / Math.max(1, roughTextWidth(text, ''));
+    const fontSize = Math.max(8, Math.round(Math.min(size / 100 * height * 0.08, widest)));
+    return `fontsize=${fontSize}:fontcolor=white@${(opacity / 100).toFixed(2)}:box=1:boxcolor=black@0.5`;
+  };
   if (timecodeOverlay?.enabled) {
     const rate = (frameRate.num / frameRate.den).toFixed(3);
     // The same that players read in the file.
     const first = (setStartTimecode || '00:00:00:00').replaceAll(':', '\\:');
-    filters.push(`drawtext=timecode='${first}':rate=${rate}:${look(timecodeOverlay)}:${placeOfText(timecodeOverlay.position)}`);
+    filters.push(`drawtext=timecode='${first}':rate=${rate}:${look('00:00:00:00', timecodeOverlay)}:${placeOfText(timecodeOverlay.position)}`);
   }
   if (nameOverlay?.enabled) {
     const { prefix, text } = nameOverlay;
-    filters.push(`drawtext=text=${drawn(prefix ? `${prefix} ${text}` : text)}:${look(nameOverlay)}:${placeOfText(nameOverlay.position)}`);
+    const name = prefix ? `${prefix} ${text}` : text;
+    filters.push(`drawtext=text=${drawn(name)}:${look(name, nameOverlay)}:${placeOfText(nameOverlay.position)}`);
   }
   return filters;
 }
