@@ -228,7 +228,7 @@ test.each([[25, 1], [30_000, 1001], [24, 1], [50, 1]])('a timeline comes back as
     Object.assign(track[0]!, { gainDb: -6, channelMap: [1], blendMode: 'screen', frameScaling: 'fill-frame' });
     Object.assign(track[0]!, { rampPart: { from: -5, to: 90, end: 20 }, whole: { before: 5, duration: 9000 } });
     track[0]!.markers = [createMarker({ name: 'Look', comment: 'here', start: 3, duration: 2 })];
-    const context = testTimeline({ V1: track, A1: [] });
+    const context = testTimeline({ V1: track, A1: track.map((clip) => ({ ...clip, id: `sound of ${clip.id}`, kind: 'audio' })) });
     const { project, sequence } = context;
     Object.assign(sequence.settings, { timebase, frameWidth: 1080, frameHeight: 1920, audioSampleRate: 44_100 });
     for (const [id, rate] of [['same rate', timebase], ['slow', rational(24)], ['fast', rational(50)], ['interpreted', rational(60)]] as const) {
@@ -247,7 +247,7 @@ test.each([[25, 1], [30_000, 1001], [24, 1], [50, 1]])('a timeline comes back as
       back = read;
     })!;
     const read = edited.sequences[back!.id]!;
-    expect(read.videoTracks.map(promised)).toEqual(sequence.videoTracks.map(promised));
+    expect(allTracks(read).map(promised)).toEqual(allTracks(sequence).map(promised));
     expect(read.settings).toEqual(sequence.settings);
     expect(read.markers.map(({ name, start, duration }) => [name, start, duration])).toEqual([['Chapter', 12, 30]]);
   }), { numRuns: 60 });
