@@ -8,8 +8,9 @@ export const canPlay = async (media: MediaInfo): Promise<boolean> => (kindOf(med
   ? !isForeignPhoto(media.path)
   : mediaReaderFor(media.path).then(({ facts }) => canDecodeAll(media, facts), () => false));
 
-/** Lets a copy play in the place of an item's file, which the window then needn't decode. */
+/** Lets a copy play in the place of an item's file, which the window then needn't decode. A new one has its sound. */
 export function setProxy(item: ProjectItem, proxyPath: string): void {
+  if (item.absentProxy !== proxyPath) delete item.hasSilentProxy;
   item.proxyPath = proxyPath;
   delete item.absentProxy;
   if (item.media) item.media.decodable = true;

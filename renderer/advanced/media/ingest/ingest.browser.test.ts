@@ -244,6 +244,10 @@ test.each([['a proxy without sound leaves the film that of its own file', true],
   await attachProxy(film!.id);
   const item = getState().project.items[film!.id]!;
   expect([item.proxyPath, soundSource({}, item).path]).toEqual(['/small.mp4', isSilent ? '/a/film.mp4' : '/small.mp4']);
+  // One that is made here has the film's own sound.
+  openForTest(getState().project, { ...answers, 'sx:media.transcode': () => '/made.mp4' });
+  await makeProxies([film!.id], '');
+  expect(soundSource({}, getState().project.items[film!.id]).path).toBe('/made.mp4');
 });
 
 test('a file that is shorter than its clips is told when media are linked to it', async () => {
