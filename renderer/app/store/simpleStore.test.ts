@@ -4,10 +4,11 @@ import { moveClips } from '../../model/editing/moveClips';
 import { toText } from '../../model/saving/projectText';
 import { allClips } from '../../model/simple/clips';
 import { remove } from '../../model/simple/cut';
-import { filmLength, mainTrack, seqOf } from '../../model/simple/lanes';
+import { filmLength, mainTrack, seqOf, voiceTrack } from '../../model/simple/lanes';
 import { newProject } from '../../model/simple/project';
 import { lanesOf, testFilm } from '../../model/simple/testFilm';
 import { addText } from '../../model/simple/titles/simpleText';
+import { addEdit } from '../../model/timeline/addEdit';
 import { nestClips } from '../../model/timeline/nesting';
 import { testClip, testTimeline } from '../../model/timeline/testTimeline';
 import { SimpleStore } from './simpleStore';
@@ -109,6 +110,15 @@ test('of a shot that a silent cutaway parts, each piece has its own sound: they 
   expect(lanesOf(store.get().project!)).toEqual({ Video: 'a 0-40, a 40-80@60', Voice: 'a 0-40, a 40-80@60' });
   store.commit('Delete', (project) => remove(project, [shot!.id]));
   expect(lanesOf(store.get().project!)).toEqual({ Video: 'a 0-40@60', Voice: 'a 0-40@60' });
+});
+
+test('of a shot whose sound alone was cut, all that is heard goes with its picture', () => {
+  const film = testFilm(50, 100);
+  const sequence = seqOf(film);
+  for (const frame of [80, 90]) addEdit({ project: film, sequence }, frame, [voiceTrack(sequence).id]);
+  store.open(film, null);
+  store.commit('Delete', (project) => remove(project, [mainTrack(seqOf(project)).clips[0]!.id]));
+  expect(lanesOf(store.get().project!)).toEqual({ Video: 'b 0-100', Voice: 'b 0-30, b 30-40@30, b 40-100@40' });
 });
 
 test('pictures that are off since the advanced editor soloed others are plainly hidden, and can be shown again', () => {

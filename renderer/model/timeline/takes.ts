@@ -112,8 +112,19 @@ export const takeOwnSounds = (sequence: Sequence, clips: readonly Clip[]): void 
 export const leaveSounds = (sequence: Sequence, chosen: ReadonlySet<string>): void =>
   partSounds(sequence, chosen, passagesIn(sequence).filter(({ sound, after }) => chosen.has(sound.id) && !chosen.has(after.id)));
 
+/** Lets what was cut off a sound alone, as to lower it or around a cough, go with its picture again. */
+function rejoinSounds(sequence: Sequence): void {
+  const pictures = clipsOf(sequence.videoTracks);
+  const links = linksOf(pictures);
+  for (const sound of clipsOf(sequence.audioTracks)) {
+    const picture = sound.linkId && !links.has(sound.linkId) && pictures.find((other) => overlap(other, sound) && areOneTake(other, sound));
+    if (picture) giveSound(sound, picture);
+  }
+}
+
 /** Gives each piece of a picture the sound that is heard with it, and silent cutaways between them theirs: for whoever cuts scenes. */
 export const partTakes = (sequence: Sequence): void => relinkPieces(sequence, () => {
+  rejoinSounds(sequence);
   const links = linksOf(clipsOf(sequence.audioTracks));
   for (const { sound, before, after } of passagesIn(sequence).reverse()) {
     const { clips } = placedClip(sequence, after.id)!.track;
