@@ -164,6 +164,16 @@ test('a lost graphics card is reported, and drawing goes on when it is back', as
   own.dispose();
 });
 
+test('an empty answer of a card that is lost, which the window hears of later, is no frame', async () => {
+  const own = new GpuCompositor(new OffscreenCanvas(4, 4));
+  const reading = vi.spyOn(WebGL2RenderingContext.prototype, 'getBufferSubData').mockImplementation(() => {
+    setTimeout(() => own.canvas.getContext('webgl2')?.getExtension('WEBGL_lose_context')?.loseContext(), 20);
+  });
+  await expect(own.film(graph(4, 4, [layer('a')]), options({ a: plain(4, 4, [10, 20, 30, 255]) }), { timestamp: 0 })).rejects.toThrow('graphics card');
+  reading.mockRestore();
+  own.dispose();
+});
+
 test('a half-size preview looks like the full picture', () => {
   const bars = picture(64, 36, (x, y) => [x % 16 < 8 ? 220 : 30, y * 7, 90, 255]);
   const ruled = (id: string, params: object, masks?: object) => effect(id, params as never, masks as never);

@@ -1,4 +1,4 @@
-import { markMessage, translateValue } from '../../packages/app-core/i18n/translator';
+import { translateValue } from '../../packages/app-core/i18n/translator';
 import type { FrameGraph, FrameProvider } from '../../src/core/model/frameGraph';
 import type { Project } from '../../src/core/model/project';
 import { reportFault } from '../bridge/faults';
@@ -14,7 +14,7 @@ import { MaskTextures } from './gpu/maskTextures';
 import type { Picture } from './gpu/painter';
 import { copyPass, Painter } from './gpu/painter';
 import { PictureTextures } from './gpu/pictures';
-import { readImage } from './gpu/readBack';
+import { CARD_LOST, readImage } from './gpu/readBack';
 import { StandingPictures } from './gpu/standingPictures';
 import { captionSurface } from './overlay/captions';
 import { projectShaders } from './projectShaders';
@@ -38,7 +38,8 @@ export interface RenderOptions extends ScreenOptions {
 /** Graphics memory for pictures that no frame needs at the moment. */
 const PICTURE_BYTES = 256 << 20;
 
-const CARD_LOST = markMessage('The graphics card was reset or is busy. The picture comes back when the card is free again.');
+/** Milliseconds that an export waits for a lost graphics card. */
+const PATIENCE = 30_000;
 
 /**
  * Draws frame graphs onto one canvas with the graphics card. Used by one owner, on the window's own thread. Pictures
@@ -55,6 +56,7 @@ export class GpuCompositor {
   private readonly lifetime = new AbortController();
   private studio: Studio;
   private canDrawDeep = false;
+  private lostAt: number | undefined;
   /** The bytes of frames that were made, for the next ones: as many as are read at the same time. */
   private readonly usedPlanes: EncoderPlanes['data'][] = [];
 
@@ -65,8 +67,11 @@ export class GpuCompositor {
     this.studio = this.openStudio();
     const { signal } = this.lifetime;
     const events: EventTarget = canvas;
-    // Without this the card would never be given back.
-    events.addEventListener('webglcontextlost', (event) => event.preventDefault(), { signal });
+    events.addEventListener('webglcontextlost', (event) => {
+      // Without this the card would never be given back.
+      event.preventDefault();
+      this.lostAt = performance.now();
+    }, { signal });
     events.addEventListener('webglcontextrestored', () => {
       this.studio = this.openStudio();
       this.onRestored?.();
@@ -125,6 +130,23 @@ export class GpuCompositor {
    */
   async compile(project: Project): Promise<void> {
     if (!this.isSoftware && !this.gl.isContextLost()) await this.studio.painter.programs.compile(projectShaders(project));
+  }
+
+  /**
+   * Waits for a graphics card that was lost since this was last asked. Answers when that was, on the window's clock: drawn and
+   * decoded pictures from before may be empty. Nothing when it wasn't lost, or doesn't come back.
+   */
+  async recover(): Promise<number | undefined> {
+    const { gl, canvas } = this;
+    if (gl.isContextLost()) {
+      await new Promise((resolve) => {
+        (canvas as EventTarget).addEventListener('webglcontextrestored', resolve, { once: true });
+        setTimeout(resolve, PATIENCE);
+      });
+    }
+    const { lostAt } = this;
+    this.lostAt = undefined;
+    return gl.isContextLost() ? undefined : lostAt;
   }
 
   /** RGBA bytes of the canvas, top row first. */

@@ -40,7 +40,7 @@ export function placeInFile({ project, sequence: { settings: { timebase } } }: S
 export class CopyingCamera implements Camera<MixedFrame | FileStretch> {
   private readonly camera: FilmCamera;
   /** Titles of runs, which are asked for while other frames are filmed. */
-  private readonly pictures = new FramePictures();
+  private pictures = new FramePictures();
   private readonly planes = new PlanarPictures();
   private loading: Promise<void> | undefined;
   /** Frames before this one need no second look. */
@@ -61,6 +61,11 @@ export class CopyingCamera implements Camera<MixedFrame | FileStretch> {
 
   prepare = (graph: FrameGraph): Promise<void> | undefined => this.camera.prepare(graph);
   dispose = (): void => this.camera.dispose();
+
+  recover(): Promise<number | undefined> {
+    this.pictures = new FramePictures();
+    return this.camera.recover();
+  }
 
   async film(graph: FrameGraph, timing: FrameTiming): Promise<MixedFrame> {
     const mixed = this.camera.mixed(graph);

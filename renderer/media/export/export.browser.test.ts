@@ -1,4 +1,5 @@
 import { ALL_FORMATS, BlobSource, EncodedPacketSink, Input } from 'mediabunny';
+import type { MockInstance } from 'vitest';
 import { expect, test, vi } from 'vitest';
 import { effectById } from '../../../src/core/catalogue/effectRegistry';
 import { createEffectInstance } from '../../../src/core/model/effects';
@@ -219,16 +220,36 @@ test('an export that lacks the outline of a removed background names the clip, n
   await expect(exportVideo(film, {}, { frames: cache, sink: new MemorySink() })).rejects.toThrow('The background of numbered.mp4 is back. Remove it again');
 });
 
-test('an export whose graphics card is lost fails and says so', async () => {
+/** Takes the graphics card from whoever draws first, and gives it back a little later. */
+function resetCard(contexts: MockInstance<OffscreenCanvas['getContext']>): void {
+  const drawing = contexts.mock.results.map(({ value }) => value as unknown).find((value) => value instanceof WebGL2RenderingContext);
+  const card = drawing?.getExtension('WEBGL_lose_context');
+  drawing?.canvas.addEventListener('webglcontextlost', () => setTimeout(() => card?.restoreContext(), 50), { once: true });
+  card?.loseContext();
+}
+
+test('an export waits for a graphics card that is reset, and has every frame', async () => {
   const contexts = vi.spyOn(OffscreenCanvas.prototype, 'getContext');
   const cache = testCache();
   const film = await filmOf(cache, { name: 'numbered.mp4', effects: [idleTint()] });
-  const lose = ({ frame }: { frame: number }) => {
-    if (frame !== 5) return;
-    const drawing = contexts.mock.results.map(({ value }) => value as unknown).find((value) => value instanceof WebGL2RenderingContext);
-    drawing?.getExtension('WEBGL_lose_context')?.loseContext();
-  };
-  await expect(exportVideo(film, {}, { frames: cache, sink: new MemorySink(), onProgress: lose })).rejects.toThrow('graphics card');
+  const sink = new MemorySink();
+  const lose = ({ frame }: { frame: number }) => { if (frame === 5 || frame === 20) resetCard(contexts); };
+  await exportVideo(film, { endFrame: 40, videoBitrate: 8e6 }, { frames: cache, sink, onProgress: lose });
+  contexts.mockRestore();
+  expect(await numbersIn(sink.blob, 40)).toEqual(from(0, 40));
+});
+
+test('an export fails and says so when one frame takes the graphics card down each time', async () => {
+  const contexts = vi.spyOn(OffscreenCanvas.prototype, 'getContext');
+  const film = GpuCompositor.prototype.film;
+  const drawing = vi.spyOn(GpuCompositor.prototype, 'film').mockImplementation(function draw(this: GpuCompositor, graph, ...rest) {
+    if (graph.frame === 5) resetCard(contexts);
+    return film.call(this, graph, ...rest);
+  });
+  const cache = testCache();
+  const tinted = await filmOf(cache, { name: 'numbered.mp4', effects: [idleTint()] });
+  await expect(exportVideo(tinted, {}, { frames: cache, sink: new MemorySink() })).rejects.toThrow('graphics card');
+  drawing.mockRestore();
   contexts.mockRestore();
 });
 

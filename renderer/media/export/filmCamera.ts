@@ -15,7 +15,7 @@ import { StandingFrame, standingParts } from './standingFrame';
 /** Makes a film's frames for a video encoder, by the shortest road that each allows. */
 export class FilmCamera {
   private readonly compositor = new GpuCompositor(new OffscreenCanvas(2, 2));
-  private readonly pictures = new FramePictures();
+  private pictures = new FramePictures();
   private readonly planes = new PlanarPictures();
   private readonly standing = new StandingFrame();
 
@@ -54,6 +54,12 @@ export class FilmCamera {
 
   drop(frame: VideoFrame): void {
     frame.close();
+  }
+
+  recover(): Promise<number | undefined> {
+    this.standing.close();
+    this.pictures = new FramePictures();
+    return this.compositor.recover();
   }
 
   dispose(): void {

@@ -46,6 +46,8 @@ export interface Camera<Picture> {
   copyFrom?(graph: FrameGraph, end: number): Promise<(Awaited<Picture> & { frames: number; after?: number }) | undefined>;
   /** Takes back a picture that nobody wants any more. */
   drop(picture: Picture): void;
+  /** See `GpuCompositor`. Lets go of whatever was lost with the graphics card. */
+  recover?(): Promise<number | undefined>;
   dispose(): void;
 }
 
@@ -69,10 +71,18 @@ export async function* filmedBy<Picture>(
   const feed = new FrameFeed(frames, { prepare: (graph) => camera.prepare(graph) });
   feed.show(shot);
   const drawing: Promise<Picture>[] = [];
-  try {
+  const dropDrawing = () => {
+    for (const picture of drawing.splice(0)) picture.then((unwanted) => camera.drop(unwanted), () => undefined);
+  };
+  /** How many of the wanted frames have been handed out. */
+  let done = 0;
+  async function* handOut(left: number) {
+    for (; drawing.length > left; done++) yield await drawing.shift()!;
+  }
+  async function* filmRest() {
     await camera.load();
-    let last = AHEAD;
-    for (let index = 0; index < wanted.length; index++) {
+    let last = done + AHEAD;
+    for (let index = done; index < wanted.length; index++) {
       const frame = wanted[index]!;
       const needed = wanted.slice(index, Math.max(last, index) + 1);
       feed.keep((other) => needed.includes(other));
@@ -82,7 +92,7 @@ export async function* filmedBy<Picture>(
       const timestamp = timeOf(frame);
       const stretch = await camera.copyFrom?.(graph, endFrom(frame));
       if (stretch) {
-        while (drawing.length > 0) yield await drawing.shift()!;
+        yield* handOut(0);
         yield stretch;
         wanted.splice(index + (stretch.after ?? 0), stretch.frames);
         if (!stretch.after) {
@@ -97,11 +107,26 @@ export async function* filmedBy<Picture>(
       // Met when it is its turn.
       picture.catch(() => undefined);
       drawing.push(picture);
-      if (drawing.length >= DRAWING) yield await drawing.shift()!;
+      yield* handOut(DRAWING - 1);
     }
-    while (drawing.length > 0) yield await drawing.shift()!;
+    yield* handOut(0);
+  }
+  try {
+    for (let failed = -1; done < wanted.length;) {
+      try {
+        yield* filmRest();
+      } catch (error) {
+        // A frame that takes the graphics card down each time would never end.
+        const lostAt = failed === done ? undefined : await camera.recover?.();
+        if (lostAt === undefined) throw error;
+        failed = done;
+        dropDrawing();
+        feed.close();
+        frames.dropOlder(lostAt);
+      }
+    }
   } finally {
-    for (const picture of drawing) picture.then((unwanted) => camera.drop(unwanted), () => undefined);
+    dropDrawing();
     feed.close();
     camera.dispose();
   }

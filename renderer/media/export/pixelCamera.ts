@@ -23,7 +23,7 @@ async function pixelsOf(frame: VideoFrame, { width, height }: FrameGraph): Promi
 
 /** Makes pictures of red, green, blue and alpha, not multiplied by it. One that stands still is the same record again. */
 export class PixelCamera implements Camera<ImageData> {
-  private readonly pictures = new FramePictures();
+  private pictures = new FramePictures();
   private last: { parts: unknown[]; picture: Promise<ImageData> } | undefined;
 
   /** `background`: what shows where the film is transparent. */
@@ -59,6 +59,12 @@ export class PixelCamera implements Camera<ImageData> {
 
   drop(): void {
     // It is plain memory.
+  }
+
+  async recover(): Promise<number | undefined> {
+    this.last = undefined;
+    this.pictures = new FramePictures();
+    return this.drawer.recover?.();
   }
 
   dispose(): void {

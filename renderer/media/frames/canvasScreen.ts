@@ -5,7 +5,7 @@ import { whenRestored } from '../../ui';
 import type { Screen } from './framePlayer';
 
 /** Draws frames for 2D canvases: a compositor, or the processor. */
-export type Drawer = Pick<GpuCompositor, 'image' | 'prepare' | 'compile' | 'isSoftware'>;
+export type Drawer = Pick<GpuCompositor, 'image' | 'prepare' | 'compile' | 'isSoftware'> & Partial<Pick<GpuCompositor, 'recover'>>;
 
 /**
  * Shows one picture on any number of plain canvases. Many screens share a drawer: the window has only a few contexts of the

@@ -213,6 +213,11 @@ export class SourceFrameCache {
     this.broken.clear();
   }
 
+  /** Closes what was decoded before a moment, also what is held: it was lost with the graphics card. */
+  dropOlder(moment: number): void {
+    for (const [key, { picture }] of this.entries) if (picture.at < moment) this.remove(key);
+  }
+
   /** Closes every picture and every file. Whatever is asked for later is opened anew. */
   dispose(): void {
     for (const { close } of this.entries.values()) close();

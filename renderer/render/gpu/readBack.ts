@@ -1,4 +1,18 @@
+import { markMessage, translateValue } from '../../../packages/app-core/i18n/translator';
 import type { Painter, Picture } from './painter';
+
+export const CARD_LOST = markMessage('The graphics card was reset or is busy. The picture comes back when the card is free again.');
+
+/** Stands behind what is read. A card that was just lost answers as if all had gone well, and gives nothing. */
+const PROOF = Uint8Array.of(1);
+/** Milliseconds after which the window has heard of a lost card at the latest. */
+const NEWS = 2000;
+
+/** Fails once the window knows that the card is lost, so that whoever is told can wait for it to be back. */
+async function failLost(gl: WebGL2RenderingContext): Promise<never> {
+  for (const end = performance.now() + NEWS; !gl.isContextLost() && performance.now() < end;) await scheduler.postTask(() => undefined, { delay: 10 });
+  throw new Error(translateValue(CARD_LOST));
+}
 
 /** Waits until the graphics card has done what it was told so far. */
 async function finished(gl: WebGL2RenderingContext): Promise<void> {
@@ -14,20 +28,24 @@ async function finished(gl: WebGL2RenderingContext): Promise<void> {
 
 /**
  * Fills memory from the graphics card while the window goes on. `read` is called at once, to tell the card by `readPixels`
- * what to put at which offset.
+ * what to put at which offset. Fails where the card is lost.
  */
 export async function readBack(gl: WebGL2RenderingContext, data: Uint8Array<ArrayBuffer>, read: () => void): Promise<void> {
   const buffer = gl.createBuffer();
   gl.bindBuffer(gl.PIXEL_PACK_BUFFER, buffer);
-  gl.bufferData(gl.PIXEL_PACK_BUFFER, data.length, gl.STREAM_READ);
+  gl.bufferData(gl.PIXEL_PACK_BUFFER, data.length + PROOF.length, gl.STREAM_READ);
+  gl.bufferSubData(gl.PIXEL_PACK_BUFFER, data.length, PROOF);
   read();
   gl.bindBuffer(gl.PIXEL_PACK_BUFFER, null);
 
   await finished(gl);
   gl.bindBuffer(gl.PIXEL_PACK_BUFFER, buffer);
   gl.getBufferSubData(gl.PIXEL_PACK_BUFFER, 0, data);
+  const proof = new Uint8Array(PROOF.length);
+  gl.getBufferSubData(gl.PIXEL_PACK_BUFFER, data.length, proof);
   gl.bindBuffer(gl.PIXEL_PACK_BUFFER, null);
   gl.deleteBuffer(buffer);
+  if (proof[0] !== PROOF[0]) await failLost(gl);
 }
 
 /** A finished picture for a 2D canvas, in the place of `used` if that has its size: fresh memory takes longer than to fill it. */
