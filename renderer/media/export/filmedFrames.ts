@@ -66,8 +66,6 @@ export async function* filmedBy<Picture>(
   const endFrom = (frame: number) => ranges.find(({ start, end }) => frame >= start && frame < end)!.end;
   const first = wanted[0]!;
   const timeOf = (frame: number) => Math.round((frame - first) * timebase.den / timebase.num * 1e6);
-  // What was missing in a monitor may be there by now.
-  frames.forgiveBroken();
   const feed = new FrameFeed(frames, { prepare: (graph) => camera.prepare(graph) });
   feed.show(shot);
   const drawing: Promise<Picture>[] = [];
@@ -80,6 +78,8 @@ export async function* filmedBy<Picture>(
     for (; drawing.length > left; done++) yield await drawing.shift()!;
   }
   async function* filmRest() {
+    // What was missing in a monitor, or without the graphics card, may be there by now.
+    frames.forgiveBroken();
     await camera.load();
     let last = done + AHEAD;
     for (let index = done; index < wanted.length; index++) {
