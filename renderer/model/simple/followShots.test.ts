@@ -46,6 +46,11 @@ test.each<[name: string, edit: (project: Project, ids: string[]) => unknown, aft
     trim(project, b!, 'start', 10);
     replaceClip(project, b!, testItem(project, 'new'));
   }, { first: [10, 40], second: [110, 150], third: [210, 250] }],
+  ['another part of it is shown', (project, [, b]) => {
+    trim(project, b!, 'start', 10);
+    setSpeed(project, b!, 1, { reverse: true });
+    replaceClip(project, b!, testItem(project, 'new', { length: 90 }));
+  }, { first: [10, 40], second: [110, 150], third: [210, 250] }],
   ['a picture is held', (project, [, b]) => freezeFrame(project, b!, 170, 1), { first: [10, 40], second: [120, 160], third: [250, 290] }],
   ['the first shot becomes the last', (project, [a]) => reorder(project, [a!], 3), { second: [20, 60], third: [120, 160], first: [210, 240] }],
   ['the last shot becomes the first', (project, [, , c]) => reorder(project, [c!], 0), { third: [20, 60], first: [110, 140], second: [220, 260] }],

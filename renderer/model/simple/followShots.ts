@@ -1,14 +1,14 @@
 import type { Sequence, Track } from '../../../src/core/model/sequence';
-import { liftCaptions, moveAlong, stretchFilm } from '../timeline/captionsInStep';
+import type { FilmPart } from '../timeline/captionsInStep';
+import { followParts, liftCaptions } from '../timeline/captionsInStep';
 import { liftMarkers } from '../timeline/cutting';
 import { liftFaders } from '../timeline/fadersInStep';
 import { headHandle } from '../timeline/handles';
 import { clipEnd, findClip } from '../timeline/lookup';
 
-/** Where a clip was before an edit, what it showed, how much earlier it could have begun, and its speed. */
+/** Where a clip was before an edit, how much earlier it could have begun, and its speed. */
 export interface Span {
   id: string;
-  itemId?: string;
   start: number;
   end: number;
   head: number;
@@ -16,7 +16,7 @@ export interface Span {
 }
 
 export const spansOf = ({ clips }: Track): Span[] =>
-  clips.map((clip) => ({ id: clip.id, itemId: clip.itemId, start: clip.start, end: clipEnd(clip), head: headHandle(clip), rate: clip.speed.rate }));
+  clips.map((clip) => ({ id: clip.id, start: clip.start, end: clipEnd(clip), head: headHandle(clip), rate: clip.speed.rate }));
 
 /** The shots that still follow each other as they did, each as it was and as it is. */
 function stayingShots(before: readonly Span[], after: readonly Span[]): [was: Span, is: Span][] {
@@ -44,24 +44,37 @@ function liftMoved(sequence: Sequence, before: readonly Span[], staying: Readonl
   return () => { for (const { putBack, delta } of lifted) putBack(delta); };
 }
 
+/** What is left of the film's main lane, and of the gaps in it, by the shots that stay. */
+function partsLeft(staying: readonly [was: Span, is: Span][]): FilmPart[] {
+  const parts: FilmPart[] = [];
+  const keep = (from: number, length: number, start: number, factor = 1) => {
+    const previous = parts.at(-1);
+    if (length <= 0) return;
+    if (previous?.range[1] === from && previous.factor === factor && start - from === previous.start - previous.range[0]) previous.range[1] += length;
+    else parts.push({ range: [from, from + length], start, factor });
+  };
+  let [end, now] = [0, 0];
+  for (const [was, is] of staying) {
+    keep(end, Math.min(was.start - end, is.start - now), now);
+    const [before, after] = [was.end - was.start, is.end - is.start];
+    const earlier = was.head - is.head;
+    // Another source, or the same one backwards, may begin anywhere.
+    const isHeadTrimmed = earlier !== 0 && Math.abs(after - before - earlier) <= 1;
+    if (is.rate !== was.rate) keep(was.start, before, is.start, after / before);
+    else if (isHeadTrimmed) keep(was.start + Math.max(0, before - after), Math.min(before, after), is.start + Math.max(0, after - before));
+    else keep(was.start, Math.min(before, after), is.start);
+    [end, now] = [was.end, is.end];
+  }
+  return parts;
+}
+
 /** Lets captions, recorded faders and markers from the advanced editor stay with the shots of the main lane, wherever an edit put these. */
 export function followShots(sequence: Sequence, before: readonly Span[], after: readonly Span[]): void {
   const staying = stayingShots(before, after);
+  const afterLast = (spans: readonly Span[]): Span => ({ id: '', start: spans.at(-1)?.end ?? 0, end: Infinity, head: 0, rate: 1 });
+  const parts = partsLeft([...staying, [afterLast(before), afterLast(after)]]);
+  if (parts.length === 1 && parts[0]!.start === parts[0]!.range[0]) return;
   const putBack = liftMoved(sequence, before, new Set(staying.map(([was]) => was)));
-  // From the last, so that what comes before is still where it was.
-  let [next, now] = [before.at(-1)?.end ?? 0, after.at(-1)?.end ?? 0];
-  for (const [was, is] of staying.reverse()) {
-    moveAlong(sequence, next, now - is.end - (next - was.end));
-    const longer = is.end - is.start - (was.end - was.start);
-    const isReplaced = is.itemId !== was.itemId;
-    const isStretched = is.rate !== was.rate && !isReplaced;
-    // A photo has no beginning that could come back.
-    const cut = !isStretched && !isReplaced && Number.isFinite(was.head) ? is.head - was.head : 0;
-    if (!isStretched) moveAlong(sequence, was.end, longer + cut);
-    else stretchFilm(sequence, [was.start, was.end], longer, was.end);
-    moveAlong(sequence, was.start + Math.max(0, cut), -cut);
-    [next, now] = [was.start, is.start];
-  }
-  moveAlong(sequence, next, now - next);
+  followParts(sequence, parts);
   putBack();
 }

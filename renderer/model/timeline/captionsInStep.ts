@@ -1,29 +1,28 @@
+import { countUpTo } from '../../../src/core/model/bisect';
 import type { CaptionCue, CaptionTrack } from '../../../src/core/model/captions';
 import { newId } from '../../../src/core/model/ids';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { byStart, shiftMarkers } from './cutting';
-import { rippleFaders, stretchFaders } from './fadersInStep';
+import { followFaders, rippleFaders } from './fadersInStep';
 import type { FrameRange } from './gaps';
 import { forReading } from './reading';
 
 /** Where a frame of the film is after an edit. */
 type Place = (frame: number) => number;
 
-function placed(cue: CaptionCue, place: Place, keepsLength: boolean): CaptionCue {
-  const span = ({ start, duration }: { start: number; duration: number }) => {
-    const to = place(start);
-    return { start: to, duration: keepsLength ? duration : place(start + duration) - to };
-  };
+/** `count`: by which frames a length is measured, where others came in between that don't lengthen a caption. */
+function placed(cue: CaptionCue, place: Place, count = place): CaptionCue {
+  const span = ({ start, duration }: { start: number; duration: number }) => ({ start: place(start), duration: count(start + duration) - count(start) });
   const now = span(cue);
   if (now.start === cue.start && now.duration === cue.duration) return cue;
   return { ...cue, ...now, ...cue.words && { words: cue.words.map((word) => ({ ...word, ...span(word) })).filter(({ duration }) => duration > 0) } };
 }
 
 /** Puts the captions of the open tracks where their moments are now. Those whose moments are gone go with them. */
-function placeCaptions(sequence: Sequence, place: Place, keepsLength = false): void {
+function placeCaptions(sequence: Sequence, place: Place, count = place): void {
   const onTrack = (track: CaptionTrack): CaptionTrack => {
     if (track.locked) return track;
-    const cues = track.cues.map((cue) => placed(cue, place, keepsLength)).filter(({ duration }) => duration > 0);
+    const cues = track.cues.map((cue) => placed(cue, place, count)).filter(({ duration }) => duration > 0);
     return cues.length === track.cues.length && cues.every((cue, i) => cue === track.cues[i]) ? track : { ...track, cues: cues.sort(byStart) };
   };
   const before = forReading(sequence.captionTracks);
@@ -33,7 +32,7 @@ function placeCaptions(sequence: Sequence, place: Place, keepsLength = false): v
 
 /** The captions of the frames [from, to), cut to these and counted from the first. */
 export const cuesBetween = (cues: readonly CaptionCue[], from: number, to: number): CaptionCue[] =>
-  cues.map((cue) => placed(cue, (at) => Math.min(Math.max(at, from), to) - from, false)).filter(({ duration }) => duration > 0);
+  cues.map((cue) => placed(cue, (at) => Math.min(Math.max(at, from), to) - from)).filter(({ duration }) => duration > 0);
 
 /** Copies of the caption tracks for a sequence that shows the frames [from, to) of this one. */
 export const captionsBetween = ({ captionTracks }: Sequence, from: number, to: number): CaptionTrack[] => captionTracks.map((track) => (
@@ -49,23 +48,46 @@ export function moveAlong(sequence: Sequence, frame: number, delta: number): voi
   if (delta === 0) return;
   shiftMarkers(sequence, frame, delta);
   rippleFaders(sequence, frame, delta);
-  if (delta > 0) placeCaptions(sequence, (at) => (at < frame ? at : at + delta), true);
+  if (delta > 0) placeCaptions(sequence, (at) => (at < frame ? at : at + delta), (at) => at);
   if (delta < 0) placeCaptions(sequence, (at) => (at >= frame ? at + delta : Math.min(at, frame + delta)));
+}
+
+/** A part of the film that is left after an edit, from one frame up to another, where it begins now, and how many times as long it is. */
+export interface FilmPart {
+  range: FrameRange;
+  start: number;
+  factor: number;
+}
+
+/** The same when only some parts of the film are left, in their order, the last without an end. What came in between lengthens no caption. */
+export function followParts(sequence: Sequence, parts: readonly FilmPart[]): void {
+  let length = 0;
+  const counted = parts.map(({ range, start, factor }) => {
+    const [from, to] = range;
+    const before = length;
+    length += Math.round((to - from) * factor);
+    return { range, start, before, place: (frame: number) => start + Math.round(Math.max(0, frame - from) * factor) };
+  });
+  const partAt = (frame: number) => counted[countUpTo(counted, frame, ({ range: [, to] }) => to)]!;
+  const place: Place = (frame) => partAt(frame).place(frame);
+  const count: Place = (frame) => place(frame) - partAt(frame).start + partAt(frame).before;
+  placeCaptions(sequence, place, count);
+  followFaders(sequence, counted);
+  if (!sequence.rippleMarkers) return;
+  sequence.markers = sequence.markers.map((marker) => {
+    const { start, duration } = marker;
+    return { ...marker, start: place(start), duration: count(start + duration) - count(start) };
+  });
 }
 
 /** The same when a stretch of the film becomes longer or shorter by its speed, and the film moves from `next` on. */
 export function stretchFilm(sequence: Sequence, [from, to]: FrameRange, delta: number, next: number): void {
   if (next !== to) return moveAlong(sequence, next, delta);
   if (delta === 0) return;
-  const factor = (to - from + delta) / (to - from);
-  const place: Place = (at) => (at <= from ? at : at >= to ? at + delta : Math.round(from + (at - from) * factor));
-  placeCaptions(sequence, place);
-  stretchFaders(sequence, [from, to], place);
-  if (!sequence.rippleMarkers) return;
-  sequence.markers = sequence.markers.map((marker) => {
-    const { start, duration } = marker;
-    return start < from ? marker : { ...marker, start: place(start), duration: place(start + duration) - place(start) };
-  });
+  followParts(sequence, [
+    { range: [0, from], start: 0, factor: 1 }, { range: [from, to], start: from, factor: (to - from + delta) / (to - from) },
+    { range: [to, Infinity], start: to + delta, factor: 1 },
+  ]);
 }
 
 /** The track of the film's scenes: the lowest that shows something. */
@@ -79,7 +101,7 @@ export interface SceneCaption {
 
 /** The same captions for a sequence of another rate. */
 export const captionsAtRate = (captions: readonly SceneCaption[], count: Place): SceneCaption[] =>
-  captions.map(({ track, cue }) => ({ track, cue: placed(cue, count, false) }));
+  captions.map(({ track, cue }) => ({ track, cue: placed(cue, count) }));
 
 /** The captions of a scene, as far as their tracks are open: those that are mostly seen in it. */
 export function captionsOf({ captionTracks }: Sequence, [from, to]: readonly [start: number, end: number]): SceneCaption[] {
@@ -101,7 +123,7 @@ export function putCaptions(sequence: Sequence, captions: readonly SceneCaption[
     const track = present ?? { ...from, id: newId('cap'), cues: [] };
     taken.add(track.id);
     if (track.locked) continue;
-    const own = captions.flatMap(({ track: { id }, cue }) => (id === from.id ? placed(cue, (at) => Math.max(0, at + delta), false) : []));
+    const own = captions.flatMap(({ track: { id }, cue }) => (id === from.id ? placed(cue, (at) => Math.max(0, at + delta)) : []));
     const filled = { ...track, cues: [...track.cues, ...own].sort(byStart) };
     sequence.captionTracks = present ? captionTracks.map((other) => (other === present ? filled : other)) : [...captionTracks, filled];
   }

@@ -62,9 +62,9 @@ export function rippleFaders(sequence: Sequence, frame: number, delta: number): 
   ]));
 }
 
-/** The same when a stretch of the film becomes longer or shorter. `place`: where each frame is then. */
-export const stretchFaders = (sequence: Sequence, [from, to]: FrameRange, place: (frame: number) => number): void =>
-  changeMovements(sequence, (of) => joined(([[-Infinity, from], [from, to], [to, Infinity]] as const).map(([...range]) => ({ of, range, place }))));
+/** The same when only some parts of the film are left. */
+export const followFaders = (sequence: Sequence, parts: readonly Omit<Part, 'of'>[]): void =>
+  changeMovements(sequence, (of) => joined(parts.map((part) => ({ of, ...part }))));
 
 /** Remembers how faders were moved in a scene that is about to be taken out. What it answers does so again that many frames later. */
 export function liftFaders(sequence: Sequence, [from, to]: FrameRange): (delta: number) => void {
