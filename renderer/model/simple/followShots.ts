@@ -4,7 +4,8 @@ import { followParts, liftCaptions } from '../timeline/captionsInStep';
 import { liftMarkers } from '../timeline/cutting';
 import { liftFaders } from '../timeline/fadersInStep';
 import { headHandle } from '../timeline/handles';
-import { clipEnd, findClip } from '../timeline/lookup';
+import { clipEnd } from '../timeline/lookup';
+import { forReading } from '../timeline/reading';
 
 /** Where a clip was before an edit, how much earlier it could have begun, and its speed. */
 export interface Span {
@@ -32,11 +33,12 @@ function stayingShots(before: readonly Span[], after: readonly Span[]): [was: Sp
 
 /** Takes what belongs to the shots that went elsewhere out of the film. What it answers puts it where they are now. */
 function liftMoved(sequence: Sequence, before: readonly Span[], staying: ReadonlySet<Span>): () => void {
+  const starts = new Map(forReading(sequence).videoTracks.flatMap(({ clips }) => clips.map(({ id, start }) => [id, start])));
   const scenes: { range: [number, number]; delta: number }[] = [];
   for (const was of before) {
-    const is = staying.has(was) ? undefined : findClip(sequence, was.id);
-    if (!is) continue;
-    const [previous, delta] = [scenes.at(-1), is.start - was.start];
+    const start = staying.has(was) ? undefined : starts.get(was.id);
+    if (start === undefined) continue;
+    const [previous, delta] = [scenes.at(-1), start - was.start];
     if (previous?.range[1] === was.start && previous.delta === delta) previous.range[1] = was.end;
     else scenes.push({ range: [was.start, was.end], delta });
   }
