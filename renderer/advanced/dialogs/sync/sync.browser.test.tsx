@@ -221,8 +221,8 @@ test('two people who wear a recorder each are lined up by the camera that hears 
 });
 
 test('the voices of a talk have a track of one recorder each, and a camera that hears both vouches for both', async () => {
-  const [her, him] = [clatter(30), clatter(30)];
-  const heard: Record<string, Float32Array> = { '/her.wav': her, '/him.wav': him, '/camera.mov': her.map((sample, i) => sample + him[i]!).slice(2 * 16_000, 22 * 16_000) };
+  const [her, him] = [clatter(60), clatter(60)];
+  const heard: Record<string, Float32Array> = { '/her.wav': her, '/him.wav': him, '/camera.mov': her.map((sample, i) => sample + him[i]!).slice(2 * 16_000, 52 * 16_000) };
   await showDialog('clip.createMulticamSource', ({ items }) => {
     for (const [path, sound] of Object.entries(heard)) {
       const video = path.endsWith('mov') ? items.take!.media!.video : undefined;
