@@ -144,11 +144,13 @@ export function relinkCuts<T>(sequence: Sequence, edit: () => T): T {
     return first !== last && runsOn() ? first : last;
   });
   const seen = new Set(now.filter((_, at) => clips[at]!.kind !== 'audio'));
-  for (const [at, clip] of clips.entries()) {
-    // What is heard again after a hole in the sound alone, as after that of a cutaway, still goes with the picture above it.
-    const isAfterHole = !known.has(clip.id) && !seen.has(now[at]) && !clips.some((other) => other.kind === 'audio' && clipEnd(other) === clip.start);
-    const above = isAfterHole ? clips.findIndex((other) => other.kind !== 'audio' && overlap(other, clip)) : -1;
-    clip.linkId = now[above] ?? now[at];
-  }
+  const joined = clips.map((clip, at) => {
+    if (known.has(clip.id) || seen.has(now[at])) return now[at];
+    // What is heard again after a hole in the sound alone, as after that of a cutaway, still goes with its picture above it.
+    const isOwn = ({ linkId }: Clip) => linkId === clip.linkId;
+    const isAfterHole = !clips.some((other) => other.kind === 'audio' && clipEnd(other) === clip.start && isOwn(other));
+    return now[isAfterHole ? clips.findIndex((other) => other.kind !== 'audio' && isOwn(other) && overlap(other, clip)) : at] ?? now[at];
+  });
+  for (const [at, clip] of clips.entries()) clip.linkId = joined[at];
   return result;
 }

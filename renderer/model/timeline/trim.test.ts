@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { Clip } from '../../../src/core/model/clip';
 import { createMarker } from '../../../src/core/model/clip';
 import { evalParam, keysOf } from '../../../src/core/model/keyframes';
 import { groupClips } from '../editing/clipSwitches';
@@ -238,6 +239,17 @@ test.each(['talk', 'recorder'])('an interview whose first piece gives way to ano
   for (const track of context.sequence.audioTracks) track.targeted = false;
   liftInOut(context);
   expect(expandSelection(context.sequence, ['later piece'])).toEqual(['later piece', 'sound']);
+});
+
+test('where a noise is taken out of the sounds of two shots that are seen at once, each still goes with its own picture', () => {
+  const shots = ['one', 'other'].map((linkId) => ['picture', 'sound'].map((part) => clip(`${linkId} ${part}`, 0, 100, { linkId, kind: part === 'sound' ? 'audio' : 'video' })));
+  const [[picture, sound], [otherPicture, otherSound]] = shots as [[Clip, Clip], [Clip, Clip]];
+  const context = testTimeline({ V1: [picture], V2: [otherPicture], A1: [sound], A2: [otherSound] });
+  Object.assign(context.sequence, { inPoint: 50, outPoint: 60 });
+  for (const track of context.sequence.videoTracks) track.targeted = false;
+  for (const track of context.sequence.audioTracks) track.targeted = true;
+  liftInOut(context);
+  expect(context.sequence.audioTracks.map(({ clips }) => clips.map(({ linkId }) => linkId))).toEqual([['one', 'one'], ['other', 'other']]);
 });
 
 test.each([['piece', '0-40@0', ['0-40@0', '40-100@140']], ['later piece', '60-100@0', ['0-60@100', '60-100@0']]])(
