@@ -234,6 +234,15 @@ test('an export waits for a graphics card that is reset, and has every frame', a
   const film = await filmOf(cache, { name: 'numbered.mp4', effects: [idleTint()] });
   const sink = new MemorySink();
   const lose = ({ frame }: { frame: number }) => { if (frame === 5 || frame === 20) resetCard(contexts); };
+  // Decoders hand out what they had made before, and that is gone.
+  const put = cache.put.bind(cache);
+  vi.spyOn(cache, 'put').mockImplementation((path, at, frame, detail) => {
+    const isLost = contexts.mock.results.some(({ value }) => value instanceof WebGL2RenderingContext && value.isContextLost());
+    if (!isLost) return put(path, at, frame, detail);
+    const { codedWidth, codedHeight, timestamp } = frame;
+    frame.close();
+    put(path, at, new VideoFrame(new Uint8Array(codedWidth * codedHeight * 4), { format: 'RGBA', codedWidth, codedHeight, timestamp }), detail);
+  });
   await exportVideo(film, { endFrame: 40, videoBitrate: 8e6 }, { frames: cache, sink, onProgress: lose });
   contexts.mockRestore();
   expect(await numbersIn(sink.blob, 40)).toEqual(from(0, 40));

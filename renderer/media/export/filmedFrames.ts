@@ -116,13 +116,13 @@ export async function* filmedBy<Picture>(
       try {
         yield* filmRest();
       } catch (error) {
+        dropDrawing();
+        feed.close();
         // A frame that takes the graphics card down each time would never end.
         const lostAt = failed === done ? undefined : await camera.recover?.();
         if (lostAt === undefined) throw error;
         failed = done;
-        dropDrawing();
-        feed.close();
-        frames.dropOlder(lostAt);
+        frames.dropLost(lostAt);
       }
     }
   } finally {

@@ -65,6 +65,8 @@ export class SourceFrameCache {
   private readonly broken = new Set<string>();
   private heldBytes = 0;
   private emptied = 0;
+  /** When pictures were last closed that the graphics card had lost, on the window's clock. */
+  private renewedAt = -Infinity;
 
   constructor(readonly urlFor: FileAddress, public byteLimit = DEFAULT_BYTES) {}
 
@@ -213,9 +215,14 @@ export class SourceFrameCache {
     this.broken.clear();
   }
 
-  /** Closes what was decoded before a moment, also what is held: it was lost with the graphics card. */
-  dropOlder(moment: number): void {
-    for (const [key, { picture }] of this.entries) if (picture.at < moment) this.remove(key);
+  /**
+   * Closes every picture, also what is held, after the graphics card was lost at a moment: decoders may have handed out lost ones until
+   * it was back. Of several who tell of the same loss the first is heard.
+   */
+  dropLost(lostAt: number): void {
+    if (lostAt < this.renewedAt) return;
+    this.renewedAt = performance.now();
+    for (const key of this.entries.keys()) this.remove(key);
   }
 
   /** Closes every picture and every file. Whatever is asked for later is opened anew. */
