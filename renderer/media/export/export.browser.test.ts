@@ -248,6 +248,17 @@ test('an export waits for a graphics card that is reset, and has every frame', a
   expect(await numbersIn(sink.blob, 40)).toEqual(from(0, 40));
 });
 
+test('where one of several encoders of an export loses the graphics card, the others go on', async () => {
+  const cores = vi.spyOn(navigator, 'hardwareConcurrency', 'get').mockReturnValue(8);
+  const contexts = vi.spyOn(OffscreenCanvas.prototype, 'getContext');
+  const cache = testCache();
+  const film = await filmOf(cache, ...from(0, 4).map(() => ({ name: 'numbered.mp4', duration: 50, effects: [idleTint()] })));
+  const sink = new MemorySink();
+  await exportVideo(film, { videoBitrate: 8e6 }, { frames: cache, sink, onProgress: ({ frame }) => { if (frame === 30) resetCard(contexts); } });
+  for (const spy of [cores, contexts]) spy.mockRestore();
+  expect(await numbersIn(sink.blob, 200)).toEqual(from(0, 4).flatMap(() => from(0, 50)));
+});
+
 test('an export fails and says so when one frame takes the graphics card down each time', async () => {
   const contexts = vi.spyOn(OffscreenCanvas.prototype, 'getContext');
   const film = GpuCompositor.prototype.film;

@@ -222,6 +222,7 @@ export class SourceFrameCache {
   dropLost(lostAt: number): void {
     if (lostAt < this.renewedAt) return;
     this.renewedAt = performance.now();
+    this.emptied += 1;
     for (const key of this.entries.keys()) this.remove(key);
   }
 
