@@ -197,6 +197,22 @@ test.each([
   await expect.poll(() => Object.values(getState().project.sequences).at(-1)!.audioTracks.map(({ clips }) => clips[0]?.start)).toEqual([camera, recorder, recorder].map((from) => from * 25));
 });
 
+/** Makes a multi-camera sequence of recordings by what each hears. */
+async function lineUpHeard(heard: Readonly<Record<string, Float32Array>>): Promise<void> {
+  await showDialog('clip.createMulticamSource', ({ items }) => {
+    for (const [path, sound] of Object.entries(heard)) {
+      const video = path.endsWith('mov') ? items.take!.media!.video : undefined;
+      items[path] = { ...items.take!, id: path, name: path, media: { ...items.take!.media!, path, durationSeconds: sound.length / 16_000, video } };
+    }
+  }, { 'sx:media.decodeAudio': ([path]: [string]) => [heard[path]!.slice()] });
+  await userEvent.keyboard('{Escape}');
+  setSelection({ itemIds: Object.keys(heard) });
+  openDialog('multicam-source');
+  await page.getByLabelText('Synchronize point').selectOptions('Audio');
+  await confirm();
+  await expect.poll(() => getState().toasts.at(-1)?.text, { timeout: 50_000 }).toMatch(/ Multicam is ready\.$/);
+}
+
 test('two people who wear a recorder each are lined up by the camera that hears both, and tracks of one recorder lie on the same frame', async () => {
   const [her, him] = [clatter(30), clatter(30)];
   const heard: Record<string, Float32Array> = {
@@ -205,36 +221,14 @@ test('two people who wear a recorder each are lined up by the camera that hears 
     // A microphone of his recorder that stood ten metres away.
     '/room.wav': him.slice(5 * 16_000 - 480, -480).map((sample) => sample + (Math.random() - 0.5) / 4),
   };
-  await showDialog('clip.createMulticamSource', ({ items }) => {
-    for (const [path, sound] of Object.entries(heard)) {
-      const video = path.endsWith('mov') ? items.take!.media!.video : undefined;
-      items[path] = { ...items.take!, id: path, name: path, media: { ...items.take!.media!, path, durationSeconds: sound.length / 16_000, video } };
-    }
-  }, { 'sx:media.decodeAudio': ([path]: [string]) => [heard[path]!.slice()] });
-  await userEvent.keyboard('{Escape}');
-  setSelection({ itemIds: Object.keys(heard) });
-  openDialog('multicam-source');
-  await page.getByLabelText('Synchronize point').selectOptions('Audio');
-  await confirm();
-  await expect.poll(() => getState().toasts.at(-1)?.text, { timeout: 50_000 }).toMatch(/ Multicam is ready\.$/);
+  await lineUpHeard(heard);
   expect(Object.values(getState().project.sequences).at(-1)!.audioTracks.map(({ clips }) => clips[0]!.start)).toEqual([50, 0, 125, 125]);
 });
 
 test('the voices of a talk have a track of one recorder each, and a camera that hears both vouches for both', async () => {
   const [her, him] = [clatter(60), clatter(60)];
   const heard: Record<string, Float32Array> = { '/her.wav': her, '/him.wav': him, '/camera.mov': her.map((sample, i) => sample + him[i]!).slice(2 * 16_000, 52 * 16_000) };
-  await showDialog('clip.createMulticamSource', ({ items }) => {
-    for (const [path, sound] of Object.entries(heard)) {
-      const video = path.endsWith('mov') ? items.take!.media!.video : undefined;
-      items[path] = { ...items.take!, id: path, name: path, media: { ...items.take!.media!, path, durationSeconds: sound.length / 16_000, video } };
-    }
-  }, { 'sx:media.decodeAudio': ([path]: [string]) => [heard[path]!.slice()] });
-  await userEvent.keyboard('{Escape}');
-  setSelection({ itemIds: Object.keys(heard) });
-  openDialog('multicam-source');
-  await page.getByLabelText('Synchronize point').selectOptions('Audio');
-  await confirm();
-  await expect.poll(() => getState().toasts.at(-1)?.text, { timeout: 50_000 }).toMatch(/ Multicam is ready\.$/);
+  await lineUpHeard(heard);
   expect(getState().toasts.map(({ text }) => text)).not.toContainEqual(expect.stringContaining('weakly'));
   expect(Object.values(getState().project.sequences).at(-1)!.audioTracks.map(({ clips }) => clips[0]!.start)).toEqual([50, 0, 0]);
 });
