@@ -8,6 +8,7 @@ import { mainIndexAt, mainTrack, seqOf } from '../../model/simple/lanes';
 import { trim } from '../../model/simple/length';
 import { closeUp, moveFree, reorder } from '../../model/simple/move';
 import { clipEnd } from '../../model/timeline/lookup';
+import { clipEdges } from '../../model/timeline/snap';
 import { simpleStore } from '../store/simpleStore';
 import type { Plan } from './plan';
 import type { Magnet } from './snapping';
@@ -31,10 +32,22 @@ function takenAlong(sequence: Sequence, clip: Clip): string[] {
   return [...lane, ...allClips(sequence).filter(({ linkId }) => linkId && links.has(linkId))].map(({ id }) => id);
 }
 
+/** By the clip that is trimmed: the hand asks for the same at each of its steps. */
+const knownEdges = new WeakMap<Clip, { sequence: Sequence; edges: number[] }>();
+
+/** What the edge of a clip can be lined up with. */
+function edgesBeside(sequence: Sequence, clip: Clip): number[] {
+  const known = knownEdges.get(clip);
+  if (known?.sequence === sequence) return known.edges;
+  const edges = clipEdges(sequence, takenAlong(sequence, clip));
+  knownEdges.set(clip, { sequence, edges });
+  return edges;
+}
+
 /** Moves an edge of a clip by a distance in frames, or to what draws it there. */
 export function planTrim(magnet: Magnet, clip: Clip, side: Side, distance: number): Plan {
   const edge = side === 'start' ? clip.start : clipEnd(clip);
-  const drawn = snapPoint(magnet, edge + distance, takenAlong(magnet.sequence, clip));
+  const drawn = snapPoint(magnet, edge + distance, edgesBeside(magnet.sequence, clip));
   // A main clip begins where it did, whatever it loses there: what ends at that place would hold its edge.
   const isHeld = drawn === edge && side === 'start' && isMain(magnet.sequence, clip);
   const snapped = isHeld ? undefined : drawn;
@@ -64,14 +77,14 @@ export function planMove(magnet: Magnet, home: Track, clip: Clip, { distance, fr
   if (home.id === mainTrack(magnet.sequence).id) {
     const index = mainIndexAt(magnet.sequence, frame);
     const before = home.clips.findLast(({ start }) => start < clip.start);
-    const wished = snapPoint(magnet, clip.start + distance, [clip.id]) ?? clip.start + distance;
+    const wished = snapPoint(magnet, clip.start + distance, clipEdges(magnet.sequence, [clip.id])) ?? clip.start + distance;
     const nearer = Math.max(0, clip.start - Math.max(wished, before ? clipEnd(before) : 0));
     return {
       label, key: `${index} ${nearer}`,
       edit: (project) => alone(project, [], (film) => reorder(film, ids, index) || closeUp(film, clip.id, nearer)),
     };
   }
-  const snapped = snapPoint(magnet, clip.start + distance, ids);
+  const snapped = snapPoint(magnet, clip.start + distance, clipEdges(magnet.sequence, ids));
   const delta = Math.max((snapped ?? clip.start + distance) - clip.start, ...moving.map(({ start }) => -start));
   const target = track?.kind === home.kind ? track.id : undefined;
   const isSound = ({ kind }: Clip) => Number(kind === 'audio');

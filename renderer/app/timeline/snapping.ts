@@ -10,10 +10,10 @@ export interface Magnet {
 }
 
 /**
- * What draws an edge at a frame to itself: the film's beginning, the playhead, or the nearest edge of a clip other than
- * those named by `except`. Of two at the same distance the one named first.
+ * What draws an edge at a frame to itself: the film's beginning, the playhead, or the nearest of the clips' `edges`. Of two at the same
+ * distance the one named first.
  */
-export function snapPoint({ sequence, playhead, reach }: Magnet, frame: number, except?: readonly string[]): number | undefined {
-  const nearest = nearestTo(frame, [0, playhead, ...clipEdges(sequence, except)])!;
+export function snapPoint({ sequence, playhead, reach }: Magnet, frame: number, edges = clipEdges(sequence)): number | undefined {
+  const nearest = nearestTo(frame, [0, playhead, ...edges])!;
   return Math.abs(nearest - frame) < reach ? nearest : undefined;
 }

@@ -10,16 +10,18 @@ import { seqOf } from './lanes';
 const isSameList = (one: readonly unknown[], other: readonly unknown[]): boolean =>
   one.length === other.length && one.every((each, i) => each === other[i]);
 
-/** A clip of a lane, to be moved: where the film is no draft but plain records, a copy takes the place of a frozen one. */
-export function movable({ clips }: Track, at: number): Clip {
+/** Moves a clip of a lane: where the film is no draft but plain records, a copy takes the place of a frozen one. */
+export function putAt({ clips }: Track, at: number, start: number): void {
   const clip = clips[at]!;
-  return Object.isFrozen(clip) ? clips[at] = { ...clip } : clip;
+  // The copy is frozen, too: the end of the edit would look for what is new in each of thousands.
+  if (Object.isFrozen(clip)) clips[at] = Object.freeze({ ...clip, start });
+  else clip.start = start;
 }
 
 /**
  * Runs an edit that trims, moves or removes clips as a step of its own, in a fraction of the time: on plain records instead
- * of drafts, of which it would wake thousands. It changes the clips named by `ids`, with those linked to them, and makes all
- * others {@link movable}. Nobody changes a clip on the same draft after it.
+ * of drafts, of which it would wake thousands. It changes the clips named by `ids`, with those linked to them, and moves all
+ * others by {@link putAt}. Nobody changes a clip on the same draft after it.
  */
 export function alone<Result>(project: Project, ids: readonly string[], edit: (project: Project) => Result): Result {
   const now = forReading(project);

@@ -9,7 +9,7 @@ import { allTracks, clipEnd, findClip } from '../timeline/lookup';
 import { takeOver } from '../timeline/plainTracks';
 import { forReading } from '../timeline/reading';
 import { relinkPieces } from '../timeline/takes';
-import { movable } from './alone';
+import { putAt } from './alone';
 import { arrange } from './arrange';
 import { clipById, isHeld, isMain, linked } from './clips';
 import { mainTrack, seqOf } from './lanes';
@@ -129,7 +129,7 @@ function takeOut(sequence: Sequence, ids: ReadonlySet<string>, closing: Readonly
       // Sound that belongs to a picture goes where that goes.
       if (before.kind === 'audio' && linkId && pictures.has(linkId)) continue;
       const closed = holes.filter((clip) => clipEnd(clip) <= start).reduce((sum, clip) => sum + clip.duration, 0);
-      if (closed > 0) movable(track, at).start = start - closed;
+      if (closed > 0) putAt(track, at, start - closed);
     }
   }
 }

@@ -6,7 +6,7 @@ import { putClips, takeClip } from '../timeline/cutting';
 import { allTracks, clipEnd, placedClip, trackById } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
 import { cutsOf } from '../timeline/transitionUpkeep';
-import { movable } from './alone';
+import { putAt } from './alone';
 import { arrange } from './arrange';
 import { linked, roleOnTrack } from './clips';
 import { isInset, placePicture } from './fit';
@@ -45,7 +45,7 @@ export function reorder(project: Project, ids: readonly string[], newIndex: numb
   const start = others[to]?.start ?? clipEnd(clips.at(-1)!);
   arrange(project, () => {
     putClips(lane, to, ...moving.map(({ id }) => takeClip(lane, id)!));
-    for (const i of moving.keys()) movable(lane, to + i).start = start;
+    for (const i of moving.keys()) putAt(lane, to + i, start);
   });
   return true;
 }
