@@ -26,9 +26,9 @@ function shareRows(choices: HTMLElement | null): (() => void) | undefined {
     choices.dataset.rows = String(rows);
     choices.style.setProperty('--columns', String(Math.ceil(tops.length / rows)));
   };
-  look();
-  let next = 0;
-  // Not at once: the row's own height may change what is watched.
+  // Before the page is drawn, but not at once: all that changed with the choices would be laid out twice.
+  let next = requestAnimationFrame(look);
+  // Nor here: the row's own height may change what is watched.
   const watcher = new ResizeObserver(() => {
     cancelAnimationFrame(next);
     next = requestAnimationFrame(look);
