@@ -73,6 +73,7 @@ export class I18n {
   private plural?: Intl.PluralRules;
   private number?: Intl.NumberFormat;
   private readonly decimals = new Map<string, Intl.NumberFormat>();
+  private readonly dates = new Map<string, Intl.DateTimeFormat>();
   private english?: I18n;
 
   constructor(locale: string, messages: Catalogue, fallback: Catalogue = EMPTY, grammar = locale) {
@@ -101,6 +102,14 @@ export class I18n {
     });
     this.decimals.set(key, form);
     return form.format(value);
+  }
+
+  date(moment: Date, form: Intl.DateTimeFormatOptions): string {
+    // Each is made for the zone that the computer is in, which changes on a journey.
+    const key = JSON.stringify([moment.getTimezoneOffset(), form]);
+    const format = this.dates.get(key) ?? new Intl.DateTimeFormat(this.locale, form);
+    this.dates.set(key, format);
+    return format.format(moment);
   }
 
   t(key: string, values: MessageValues = NO_VALUES): string {
@@ -206,7 +215,7 @@ export function fixed(value: number, most: number, least = most): string {
 
 /** A date, a time of day or both as the system writes them. The browser can't tell: on Linux it often knows English alone. */
 export function dateText(moment: Date, form: Intl.DateTimeFormatOptions): string {
-  return moment.toLocaleString(current.locale, form);
+  return current.date(moment, form);
 }
 
 /** Translates a message that comes out of a data table. */

@@ -7,7 +7,7 @@ export interface ColumnsInSight {
   end: number;
 }
 
-/** Which columns of a table that scrolls sideways are in sight. The row of its headings gets the `ref`. */
+/** Which columns of a table that scrolls sideways are in sight, and whether it has (`data-aside`). The row of its headings gets the `ref`. */
 export function useColumnsInSight(count: number): [ref: (headings: HTMLElement | null) => (() => void) | undefined, inSight: ColumnsInSight] {
   const [inSight, setInSight] = useState<ColumnsInSight>({ first: 0, end: count });
   const ref = useCallback((headings: HTMLElement | null) => {
@@ -19,6 +19,7 @@ export function useColumnsInSight(count: number): [ref: (headings: HTMLElement |
       const isSeen = [...headings.children].map((heading) => heading.getBoundingClientRect()).map((place) => place.right > left && place.left < right);
       const [first, end] = [Math.max(1, isSeen.indexOf(true, 1)), isSeen.lastIndexOf(true) + 1];
       lookedAt = scroller.scrollLeft;
+      scroller.toggleAttribute('data-aside', lookedAt !== 0);
       setInSight((last) => (last.first === first && last.end === end ? last : { first, end }));
     };
     // In this frame, as the rows.
