@@ -63,3 +63,8 @@ test('what follows on a track that stays in step can be held back there, and wit
   expect([trimRange(sequence, trim).min, trimReach(project, sequence, trim)]).toEqual([-49, { min: -3, max: 0 }]);
   expect(trimReach(project, sequence, { ...trim, kind: 'normal' }).min).toBe(-49);
 });
+
+test('an edge that is held back can go 0 frames, not "-0", which people would read', () => {
+  const { project, sequence } = testTimeline({ V1: [testClip(0, 50, { id: 'a' }), testClip(50, 80)], A1: [testClip(0, 50), testClip(50, 80)] });
+  expect(trimReach(project, sequence, { incomingId: 'a', side: 'in', kind: 'ripple', delta: 0 })).toEqual({ min: 0, max: 0 });
+});

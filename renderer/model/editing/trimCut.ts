@@ -61,8 +61,8 @@ export function trimCut(context: EditContext, trim: CutTrim): number {
   const before = edge && findClip(sequence, edge.clipId)?.duration;
   if (!edge || before === undefined) return 0;
   asymmetricalTrim(context, linkedEdges(sequence, edge, trim.kind), clampTrimDelta(sequence, trim), trim.kind);
-  const longer = findClip(sequence, edge.clipId)!.duration - before;
-  return edge.side === 'out' ? longer : -longer;
+  const { duration } = findClip(sequence, edge.clipId)!;
+  return edge.side === 'out' ? duration - before : before - duration;
 }
 
 /** The sequence after the trim, and how far that really went. */
