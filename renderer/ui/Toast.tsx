@@ -3,12 +3,9 @@ import type { ReactNode } from 'react';
 import { createPortal } from 'react-dom';
 import { classes } from './classes';
 import { Icon } from './Icon';
-import type { IconName } from './iconNames';
 
 export interface ToastProps {
-  kind?: 'info' | 'success' | 'error';
-  /** Takes the place of the kind's own icon. */
-  icon?: IconName;
+  kind?: 'info' | 'success' | 'warning' | 'error';
   /** Further, quieter lines. */
   detail?: string;
   /** One sentence; for an error, what to do next. */
@@ -28,7 +25,7 @@ function toastCorner(): HTMLElement {
 }
 
 /** A notice near the bottom right corner, for as long as it is drawn. */
-export function Toast({ kind = 'info', icon, detail, children }: ToastProps) {
+export function Toast({ kind = 'info', detail, children }: ToastProps) {
   // Screen readers announce what changes inside a live region, so the region comes first and its text after it.
   const [spoken, setSpoken] = useState(false);
   useEffect(() => {
@@ -39,7 +36,7 @@ export function Toast({ kind = 'info', icon, detail, children }: ToastProps) {
     <div role={kind === 'error' ? 'alert' : 'status'}>
       {spoken && (
         <div className={classes('mv-toast', `mv-toast--${kind}`)}>
-          <Icon name={icon ?? kind} />
+          <Icon name={kind} />
           <div className="mv-toast__text">{children}{detail && <small>{detail}</small>}</div>
         </div>
       )}

@@ -45,6 +45,7 @@ test.each(['dark', 'light'])('what floats, %s', async (theme) => {
   show(
     <>
       <Toast>3 clips copied</Toast>
+      <Toast kind="warning">Select a clip first.</Toast>
       <Toast kind="error" detail="/home/anna/Videos/a-very-long-name-of-a-folder/that-does-not-fit.movrivid">No microphone is available.</Toast>
       <Dialog
         open tone="danger" title="Move to the Recycle Bin?" onClose={() => undefined}
@@ -62,7 +63,9 @@ test.each(['dark', 'light'])('what floats, %s', async (theme) => {
       />
     </>,
   );
-  await expect.poll(() => document.querySelectorAll('.mv-toast')).toHaveLength(2);
+  await expect.poll(() => document.querySelectorAll('.mv-toast')).toHaveLength(3);
+  const colors = [...document.querySelectorAll('.mv-toast .mv-icon')].map((icon) => getComputedStyle(icon).color);
+  expect(new Set(colors).size).toBe(3);
   await Promise.all(document.getAnimations().map((animation) => animation.finished));
   await page.screenshot({ path: `../../dist/kit/floating-${theme}.png` });
   expect(await faults()).toEqual([]);
