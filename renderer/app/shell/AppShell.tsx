@@ -49,6 +49,7 @@ export function AppShell() {
   const screen = useStore((state) => state.screen);
   const mode = useStore((state) => state.mode);
   const toast = useStore((state) => state.toast);
+  const olderErrors = useStore((state) => state.olderErrors);
 
   const begin = useCallback(() => {
     start().then((answers) => {
@@ -117,7 +118,7 @@ export function AppShell() {
         <UpdatesPanel bridge={mainBridge} />
       </Dialog>
       <Questions />
-      {toast && <Toast kind={toast.kind}>{toast.text}</Toast>}
+      {[...olderErrors, ...toast ? [toast] : []].map(({ kind, text }) => <Toast key={text} kind={kind}>{text}</Toast>)}
       {notices && createElement(notices)}
     </AppInfoContext>
   );

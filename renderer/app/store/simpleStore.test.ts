@@ -247,16 +247,38 @@ test('a toast is gone after five seconds, counted from its own start', () => {
   expect(store.get().toast).toBeNull();
 });
 
-test('an error stays until somebody is there to read it', () => {
+test('an error stays until somebody is there to read it, whatever is told after it', () => {
+  const told = () => [...store.get().olderErrors, store.get().toast].map((notice) => notice?.text);
   const window = new EventTarget();
   vi.stubGlobal('window', window);
   store.toast('error', 'The disk is full');
   vi.advanceTimersByTime(600_000);
-  expect(store.get().toast?.text).toBe('The disk is full');
+  expect(told()).toEqual(['The disk is full']);
+  for (const text of ['Film.mp4 is ready.', 'Saved']) store.toast('info', text);
+  expect(told()).toEqual(['The disk is full', 'Saved']);
+  vi.advanceTimersByTime(600_000);
+  store.toast('error', 'The disk is full');
+  expect(told(), 'the same is told once').toEqual(['The disk is full']);
   window.dispatchEvent(new Event('pointermove'));
   vi.unstubAllGlobals();
-  vi.advanceTimersByTime(5100);
-  expect(store.get().toast).toBeNull();
+  store.toast('info', 'Saved');
+  vi.advanceTimersByTime(4900);
+  expect(told()).toEqual(['The disk is full', 'Saved']);
+  vi.advanceTimersByTime(200);
+  expect(told()).toEqual([undefined]);
+});
+
+test('a save that succeeds ends what was told of those that failed, and nothing else', async () => {
+  store.open(newProject('Film', '16:9'), '/a.movrivid');
+  title(0);
+  for (const reason of ['The disk is full', 'The drive is gone']) {
+    answers['project:save'] = () => { throw new Error(reason); };
+    await store.save();
+    store.toast('error', 'No microphone is available.');
+  }
+  answers['project:save'] = () => ({});
+  expect(await store.save()).toBe(true);
+  expect([store.get().olderErrors, store.get().toast?.text]).toEqual([[], 'No microphone is available.']);
 });
 
 test('a scene that was made longer can be shown longer in the film around it', () => {

@@ -27,9 +27,10 @@ import { onPlainTracks } from '../../model/timeline/plainTracks';
 import { partTakes } from '../../model/timeline/takes';
 import { ask, whenSomebodyIsHere } from '../../ui';
 import { keptNumber } from './kept';
-import type { SimpleExportJob, SimpleState } from './state';
+import type { Notice, SimpleExportJob, SimpleState } from './state';
 
 const TOAST_MS = 5000;
+const MOST_OLDER_ERRORS = 4;
 
 type ThumbSource = () => string | null | undefined | Promise<string | null | undefined>;
 
@@ -54,6 +55,7 @@ function initialState(): SimpleState {
     snap: true,
     exports: [],
     toast: null,
+    olderErrors: [],
     importing: 0,
     missing: [],
     mode: 'simple',
@@ -89,7 +91,7 @@ export class SimpleStore implements Store<SimpleState>, SavedEditor {
   private opened = 0;
   private thumbSource: ThumbSource | null = null;
   /** What was told of a save that failed. */
-  private complaint: SimpleState['toast'] = null;
+  private complaint: Notice | null = null;
   private readonly saver: ProjectSaver;
   private readonly openingListeners = new Set<(project: Project) => void>();
 
@@ -225,8 +227,8 @@ export class SimpleStore implements Store<SimpleState>, SavedEditor {
   }
 
   projectSaved(taken: OpenProject, { path, key, name }: { path: string; key: string; name: string }): void {
-    const { project, toast } = this.get();
-    if (toast && toast === this.complaint) this.set({ toast: null });
+    const { project } = this.get();
+    this.endToast(this.complaint);
     if (!project || this.opened !== taken.opening) return;
     // An edit that came meanwhile isn't in the file: the project stays changed.
     const dirty = project !== taken.project;
@@ -247,6 +249,7 @@ export class SimpleStore implements Store<SimpleState>, SavedEditor {
   }
 
   complain(reason: string): void {
+    this.endToast(this.complaint);
     this.toast('error', t('The project could not be saved: {reason}', { reason }));
     this.complaint = this.get().toast;
   }
@@ -270,14 +273,22 @@ export class SimpleStore implements Store<SimpleState>, SavedEditor {
   /** Tells the person something for a few seconds. Errors wait until there is somebody: a film may be copied while they have lunch. */
   toast(kind: 'info' | 'error', text: string): void {
     const toast = { kind, text };
-    this.set({ toast });
-    const end = () => setTimeout(() => { if (this.get().toast === toast) this.set({ toast: null }); }, TOAST_MS);
+    const { toast: last, olderErrors } = this.get();
+    const errors = last?.kind === 'error' ? [...olderErrors, last] : olderErrors;
+    this.set({ toast, olderErrors: errors.filter((error) => error.text !== text).slice(-MOST_OLDER_ERRORS) });
+    const end = () => setTimeout(() => this.endToast(toast), TOAST_MS);
     if (kind === 'error') whenSomebodyIsHere(end);
     else end();
   }
 
   updateExport(id: string, patch: Partial<SimpleExportJob>): void {
     this.set({ exports: this.get().exports.map((job) => (job.id === id ? { ...job, ...patch } : job)) });
+  }
+
+  private endToast(ended: Notice | null): void {
+    const { toast, olderErrors } = this.get();
+    if (toast === ended) this.set({ toast: null });
+    else if (ended && olderErrors.includes(ended)) this.set({ olderErrors: olderErrors.filter((error) => error !== ended) });
   }
 
   private letGo(next: Partial<SimpleState>): void {

@@ -31,6 +31,11 @@ export interface SimpleExportJob {
   error?: string;
 }
 
+export interface Notice {
+  kind: 'info' | 'error';
+  text: string;
+}
+
 /** Everything that the window knows outside the advanced editor. Replaced as a whole, never changed in place. */
 export interface SimpleState {
   screen: 'home' | 'editor';
@@ -58,7 +63,9 @@ export interface SimpleState {
   snap: boolean;
   /** Newest first. */
   exports: SimpleExportJob[];
-  toast: { kind: 'info' | 'error'; text: string } | null;
+  toast: Notice | null;
+  /** Those before `toast` whose time isn't over. */
+  olderErrors: readonly Notice[];
   /** How many files are being read into the project, once that takes a while. */
   importing: number;
   /** Media files of the project that do not exist. */
