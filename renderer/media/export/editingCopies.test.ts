@@ -1,7 +1,8 @@
-import { expect, test } from 'vitest';
+import { afterAll, expect, test } from 'vitest';
 import { buildMixGraph } from '../../audio/mix/mixGraph';
-import { filmOf } from '../../audio/testing/films';
-import { withCopies, withOriginals } from './editingCopies';
+import { peakOf } from '../../audio/kernels/levels';
+import { filmOf, mixerHere, recordings } from '../../audio/testing/films';
+import { heardWithCopies, withCopies, withOriginals } from './editingCopies';
 
 test.each([
   ['a stereo film', [2], 'copy.webm', [0, 1]],
@@ -18,4 +19,18 @@ test.each([
   expect(heard(withCopies(project))).toEqual([['copy.webm', [0, 1]]]);
   item.hasSilentProxy = true;
   expect(heard(project)).toEqual([['film.mts', wanted]]);
+});
+
+const mixer = mixerHere(recordings({ 'copy.webm': () => 0.2, 'silent.webm': () => 0 }));
+afterAll(() => mixer.dispose());
+
+test.each([
+  ['a copy', { proxyPath: 'copy.webm' }, 0.2],
+  ['a silent copy', { proxyPath: 'silent.webm', hasSilentProxy: true }, 0],
+])('a recording of game, microphone and chat whose file is away is heard once from %s', async (_, copy, level) => {
+  const { project, sequence } = filmOf([[0, 1], [2, 3], [4, 5]].map((channelMap) => [{ itemId: 'game.mkv', duration: 10, channelMap }]));
+  const item = Object.assign(project.items['game.mkv']!, copy);
+  item.media!.audio = [0, 1, 2].map((index) => ({ ...item.media!.audio[0]!, index }));
+  const heard = await mixer.render({ project: heardWithCopies(project, new Set(['game.mkv'])), sequence }, 0, 10, { strict: true });
+  expect(heard!.channels.map(peakOf)).toEqual([expect.closeTo(level, 5), expect.closeTo(level, 5)]);
 });

@@ -1,4 +1,5 @@
 import type { Project, ProjectItem } from '../../../src/core/model/project';
+import { isMissing } from '../../model/housekeeping/offlineItems';
 import { isForeignPhoto } from '../../model/media/media';
 
 /** The project without editing copies, but for photos that can only be seen by theirs. */
@@ -20,3 +21,10 @@ export function withCopies(project: Project, isWanted: (item: ProjectItem) => bo
   });
   return { ...project, items: Object.fromEntries(items) as Project['items'] };
 }
+
+/**
+ * The project as an export from copies is heard: from its own files, for copies may lack some of the sound. Where a file is `lost`, the
+ * mixer takes of its copy what is sure to be there, but for silent copies and files whose place is forgotten.
+ */
+export const heardWithCopies = (project: Project, lost: ReadonlySet<string>): Project =>
+  withCopies(project, (item) => item.media?.path === '' || (item.hasSilentProxy === true && isMissing(item, lost)));

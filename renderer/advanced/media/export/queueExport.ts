@@ -7,11 +7,10 @@ import { framesToSeconds } from '../../../../src/core/time/rational';
 import type { Film } from '../../../audio/soundMixer';
 import { faultIn } from '../../../bridge/faults';
 import { placeInFile } from '../../../media/export/copyingCamera';
-import { withCopies } from '../../../media/export/editingCopies';
+import { heardWithCopies, withCopies } from '../../../media/export/editingCopies';
 import type { FrameRange } from '../../../media/export/filmedFrames';
 import type { Shot } from '../../../media/frames/shot';
 import { graphOfShot } from '../../../media/frames/shot';
-import { isMissing } from '../../../model/housekeeping/offlineItems';
 import { clipEnd, heardClips } from '../../../model/timeline/lookup';
 import { loadFonts } from '../../../render/overlay/fonts';
 import { otherFilesOf } from '../../../render/files/projectFiles';
@@ -65,9 +64,7 @@ export async function queueExport({ id, settings, ...range }: WantedExport): Pro
   const renderer = exportRenderer();
   const pixels = renderer === 'software' ? 'rgba' : sentPixels(settings);
   const drawn = settings.useProxies ? withCopies(project) : project;
-  // Copies are quicker to draw, but may lack some of the sound.
-  const { lostFiles } = getState();
-  const heard = settings.useProxies ? withCopies(project, (item) => isMissing(item, lostFiles)) : project;
+  const heard = settings.useProxies ? heardWithCopies(project, getState().lostFiles) : project;
   const ended = keepFilm(id, { ...range, project: drawn, heard, settings, size, pixels, renderer });
   try {
     await host.exports.start({
