@@ -1,7 +1,10 @@
 import { expect, test } from 'vitest';
 import { createMarker } from '../../../../src/core/model/clip';
 import type { MediaInfo } from '../../../../src/core/model/media';
+import type { Rational } from '../../../../src/core/time/rational';
 import { rational } from '../../../../src/core/time/rational';
+import { itemFrameAt } from '../../../model/time/itemTime';
+import { momentOf, sourceMoment } from '../../../model/time/sourceMoment';
 import { addTestItem, testClip, testTimeline } from '../../../model/timeline/testTimeline';
 import { writeFcpxml } from './writeFcpxml';
 
@@ -82,6 +85,26 @@ test('a file\'s own time begins at its timecode, and so do places in it', () => 
   expect([...text.matchAll(/<asset-clip .*ref="r2".* offset="(\d+)\/25s" start="(\d+)\/25s"/g)].map(([, ...times]) => times.map(Number)))
     .toEqual([[50, 90_010], [90_020, 90_000], [90_010, 90_010]]);
   expect(text).toContain('<marker start="90035/25s"');
+});
+
+test.each<[file: Rational, film: Rational]>([
+  [rational(24), rational(25)], [rational(24_000, 1001), rational(25)], [rational(25), rational(30_000, 1001)], [rational(60), rational(25)],
+])('clips of files at %o begin with the pictures that are seen here at %o, and what hangs on them stays in its place', (frameRate, timebase) => {
+  const cut = Array.from({ length: 40 }, (_, i) => testClip(i * 5, i * 5 + 5, { itemId: 'take', inPoint: 100 + i }));
+  const context = testTimeline({ V1: cut, V2: cut.map((clip) => ({ ...clip, id: `${clip.id} above`, start: clip.start + 2, duration: 2 })) });
+  context.sequence.settings.timebase = timebase;
+  addTestItem(context, { id: 'take', media: { ...media, video: { ...video, frameRate }, startTimecode: '01:00:00:13' } });
+  const text = writeFcpxml(context.project, context.sequence);
+  const seconds = (line: string, name: string) => rational(...new RegExp(` ${name}="(\\d+)/(\\d+)s"`).exec(line)!.slice(1).map(Number) as [number, number]);
+  const between = (from: Rational, to: Rational, rate: Rational) =>
+    (to.num * from.den - from.num * to.den) * rate.num / (to.den * from.den * rate.den);
+  const first = seconds(text.match(/<asset .*/)![0], 'start');
+  expect(between(rational(0), first, frameRate)).toBe(3600 * Math.round(frameRate.num / frameRate.den) + 13);
+  const clips = text.match(/<asset-clip .*/g)!;
+  // Other programs show the picture that has begun at an instant.
+  expect(clips.map((clip) => Math.floor(between(first, seconds(clip, 'start'), frameRate))))
+    .toEqual(cut.flatMap((clip) => Array<number>(2).fill(itemFrameAt(sourceMoment(clip, momentOf(clip.start)), timebase, frameRate).frame)));
+  for (let i = 0; i < clips.length; i += 2) expect(between(seconds(clips[i]!, 'start'), seconds(clips[i + 1]!, 'offset'), timebase)).toBe(2);
 });
 
 test('a photo is as long as any clip of it', () => {

@@ -6,7 +6,7 @@ import type { Sequence, Track } from '../../../../src/core/model/sequence';
 import { xmlAttributes } from '../../../../src/core/text/xml';
 import { exactRate } from '../../../../src/core/time/presets';
 import type { Rational } from '../../../../src/core/time/rational';
-import { nominalFps } from '../../../../src/core/time/rational';
+import { nominalFps, rational } from '../../../../src/core/time/rational';
 import { fileSpeed } from '../../../model/time/itemTime';
 import { sourceStart } from '../../../model/time/clipSpeed';
 import { allTracks, clipEnd, sequenceDuration } from '../../../model/timeline/lookup';
@@ -14,11 +14,19 @@ import { startTimecode } from '../../../model/timeline/multicamSequence';
 import { clipsInARow } from '../shared/clipsInARow';
 import { toldFrames } from '../shared/fileLength';
 import { pathToFileUrl } from '../shared/fileUrl';
-import { asRecorded } from '../shared/recorded';
+import { asRecorded, pictureAt, pictureRate } from '../shared/recorded';
 import { canDropFrames } from './writeEdl';
 
-/** Frames as the fraction of a second that the format asks for. */
-export const fcpxmlTime = (frames: number, { num, den }: Rational): string => `${frames * den}/${num}s`;
+/** Frames in seconds, as a fraction that tells their rate: it isn't reduced. */
+const secondsOf = (frames: number, { num, den }: Rational): Rational => ({ num: frames * den, den: num });
+
+const sum = (a: Rational, b: Rational): Rational =>
+  (a.den === b.den ? { num: a.num + b.num, den: a.den } : rational(a.num * b.den + b.num * a.den, a.den * b.den));
+
+/** Seconds as the fraction that the format asks for. */
+const written = ({ num, den }: Rational): string => `${num}/${den}s`;
+
+export const fcpxmlTime = (frames: number, timebase: Rational): string => written(secondsOf(frames, timebase));
 
 /** An element on lines of its own, two spaces further in for each one around it. */
 function element(name: string, attributes: Readonly<Record<string, string | number>>, inside?: readonly string[]): string[] {
@@ -34,8 +42,8 @@ interface SpineItem {
   /** Frames of the sequence. */
   start: number;
   end: number;
-  /** Where its own time begins: what hangs on it is placed by that. */
-  ownStart: number;
+  /** The seconds at which its own time begins: what hangs on it is placed by that. */
+  ownStart: Rational;
   name: 'asset-clip' | 'gap';
   attributes: Readonly<Record<string, string | number>>;
   clips: string[];
@@ -84,8 +92,9 @@ class FcpxmlWriter {
   }
 
   /** Where a file's own time begins: at its timecode, by which other programs find the place in it. */
-  private fileStart(item: ProjectItem): number {
-    return startTimecode(asRecorded(item), this.timebase);
+  private fileStart(item: ProjectItem): Rational {
+    const rate = pictureRate(item, this.timebase) ?? this.timebase;
+    return secondsOf(startTimecode(asRecorded(item), rate), rate);
   }
 
   private asset(item: ProjectItem, id: string): string[] {
@@ -93,7 +102,7 @@ class FcpxmlWriter {
     const hasAudio = sound ? 1 : 0;
     const start = this.fileStart(item);
     return element('asset', {
-      id, name: item.name, uid: item.id, start: start ? this.time(start) : '0s', hasVideo: video ? 1 : 0, hasAudio, format: 'r1',
+      id, name: item.name, uid: item.id, start: start.num ? written(start) : '0s', hasVideo: video ? 1 : 0, hasAudio, format: 'r1',
       duration: this.time(toldFrames(item, this.timebase)), audioSources: hasAudio, audioChannels: sound?.channels ?? 0,
       audioRate: sound?.sampleRate ?? 48_000,
     }, element('media-rep', { kind: 'original-media', src: pathToFileUrl(path) }));
@@ -104,10 +113,11 @@ class FcpxmlWriter {
     const items = this.spineItems(main ? clipsOf(main) : []);
     const ends = items.map(({ end }) => end);
     const under = (frame: number) => items[countUpTo(ends, frame, (end) => end)]!;
+    const ownTime = ({ ownStart, start }: SpineItem, frame: number) => written(sum(ownStart, secondsOf(frame - start, this.timebase)));
     const hang = (clips: readonly Clip[], lane: number) => {
       for (const clip of clipsInARow(clips).filter((clip) => hasFile(this.project, clip))) {
         const parent = under(clip.start);
-        const attributes = this.clipAttributes(clip, parent.ownStart + clip.start - parent.start, lane < 0 ? 'audio' : 'video');
+        const attributes = this.clipAttributes(clip, ownTime(parent, clip.start), lane < 0 ? 'audio' : 'video');
         parent.clips.push(...element('asset-clip', { lane, ...attributes, ...lane < 0 && { audioRole: 'dialogue' } }));
       }
     };
@@ -115,7 +125,7 @@ class FcpxmlWriter {
     for (const [i, track] of this.sequence.audioTracks.entries()) hang(clipsOf(track), -i - 1);
     for (const marker of this.sequence.markers) {
       const parent = under(marker.start);
-      parent.markers.push(...this.marker(marker, parent.ownStart + marker.start - parent.start));
+      parent.markers.push(...this.marker(marker, ownTime(parent, marker.start)));
     }
     return items.flatMap(({ name, attributes, clips, markers }) => element(name, attributes, [...clips, ...markers]));
   }
@@ -126,13 +136,13 @@ class FcpxmlWriter {
     const addGap = (start: number, end: number) => {
       if (end <= start) return;
       const attributes = { name: 'Gap', offset: this.time(start), start: '0s', duration: this.time(end - start) };
-      items.push({ start, end, ownStart: 0, name: 'gap', attributes, clips: [], markers: [] });
+      items.push({ start, end, ownStart: secondsOf(0, this.timebase), name: 'gap', attributes, clips: [], markers: [] });
     };
     let position = 0;
     for (const clip of clipsInARow(clips).filter((clip) => hasFile(this.project, clip))) {
       addGap(position, clip.start);
       position = clipEnd(clip);
-      const attributes = { ...this.clipAttributes(clip, clip.start, 'video'), ...this.format };
+      const attributes = { ...this.clipAttributes(clip, this.time(clip.start), 'video'), ...this.format };
       items.push({ start: clip.start, end: position, ownStart: this.startOf(clip), name: 'asset-clip', attributes, clips: [], markers: [] });
     }
     const lastMarker = Math.max(0, ...this.sequence.markers.map(({ start }) => start + 1));
@@ -140,24 +150,27 @@ class FcpxmlWriter {
     return items;
   }
 
-  /** Where a clip begins in its file's own time. */
-  private startOf(clip: Clip): number {
+  /** Where a clip begins in its file's own time: with a whole picture, or where the sound of the clip before it ends. */
+  private startOf(clip: Clip): Rational {
     const item = this.project.items[clip.itemId!]!;
-    return this.fileStart(item) + Math.round(sourceStart(clip) * fileSpeed(item));
+    const rate = clip.kind === 'audio' ? undefined : pictureRate(item, this.timebase);
+    return sum(this.fileStart(item), rate
+      ? secondsOf(pictureAt(sourceStart(clip), item, this.timebase), rate)
+      : secondsOf(Math.round(sourceStart(clip) * fileSpeed(item)), this.timebase));
   }
 
-  private clipAttributes(clip: Clip, offset: number, srcEnable: 'video' | 'audio'): Record<string, string> {
+  private clipAttributes(clip: Clip, offset: string, srcEnable: 'video' | 'audio'): Record<string, string> {
     const { id, name, media } = this.project.items[clip.itemId!]!;
     return {
-      ref: this.assets.get(id)!, name: name || clip.name, offset: this.time(offset), start: this.time(this.startOf(clip)), duration: this.time(clip.duration),
+      ref: this.assets.get(id)!, name: name || clip.name, offset, start: written(this.startOf(clip)), duration: this.time(clip.duration),
       // Picture and sound of a file lie on tracks of their own, where neither brings the other.
       ...media!.video && media!.audio.length > 0 && { srcEnable },
       ...!clip.enabled && { enabled: '0' },
     };
   }
 
-  private marker({ name, comment, duration }: Marker, start: number): string[] {
-    return element('marker', { start: this.time(start), duration: this.time(Math.max(1, duration)), value: name || comment || t('Marker') });
+  private marker({ name, comment, duration }: Marker, start: string): string[] {
+    return element('marker', { start, duration: this.time(Math.max(1, duration)), value: name || comment || t('Marker') });
   }
 }
 

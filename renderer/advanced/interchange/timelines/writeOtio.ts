@@ -2,18 +2,16 @@ import type { Clip, Marker } from '../../../../src/core/model/clip';
 import type { Project, ProjectItem } from '../../../../src/core/model/project';
 import type { Sequence, Track } from '../../../../src/core/model/sequence';
 import type { Transition } from '../../../../src/core/model/transitions';
-import { usualRate } from '../../../../src/core/time/presets';
 import type { Rational } from '../../../../src/core/time/rational';
 import { isSameRatio } from '../../../../src/core/time/rational';
-import { isStill } from '../../../model/media/media';
-import { fileSpeed, sourceRate } from '../../../model/time/itemTime';
+import { fileSpeed } from '../../../model/time/itemTime';
 import { sourceStart } from '../../../model/time/clipSpeed';
 import { allTracks, clipEnd, shownMarkers } from '../../../model/timeline/lookup';
 import { startTimecode } from '../../../model/timeline/multicamSequence';
 import { clipsInARow } from '../shared/clipsInARow';
 import { itemSequenceFrames } from '../shared/fileLength';
 import { pathToFileUrl } from '../shared/fileUrl';
-import { asRecorded, pictureAt } from '../shared/recorded';
+import { asRecorded, pictureAt, pictureRate } from '../shared/recorded';
 import type { OurClipFields } from './otioFile';
 
 export const otioRationalTime = (value: number, rate: number) => ({ OTIO_SCHEMA: 'RationalTime.1', rate, value });
@@ -150,7 +148,7 @@ class TimelineWriter {
   private fileTime(clip: Clip, item: ProjectItem | undefined): FileTime {
     if (!item?.media?.path) return { rate: this.rate, first: 0, begin: sourceStart(clip) };
     const recorded = asRecorded(item);
-    const rate = clip.kind === 'audio' || isStill(item) ? undefined : usualRate(sourceRate(recorded, this.timebase));
+    const rate = clip.kind === 'audio' ? undefined : pictureRate(item, this.timebase);
     if (!rate || (isSameRatio(rate, this.timebase) && fileSpeed(item) === 1)) {
       return { rate: this.rate, first: startTimecode(recorded, this.timebase), begin: sourceStart(clip) * fileSpeed(item) };
     }
