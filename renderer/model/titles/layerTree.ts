@@ -14,6 +14,10 @@ export function findLayer(graphic: Graphic, id: string): GraphicLayer | undefine
   return flattenLayers(graphic.layers).find((layer) => layer.id === id);
 }
 
+/** The ids of those that are there, the front one first. */
+export const presentLayers = (layers: readonly GraphicLayer[], ids: readonly string[]): string[] =>
+  flattenLayers(layers).map(({ id }) => id).filter((id) => ids.includes(id));
+
 /** Takes a layer out of wherever it is and answers it. */
 export function detachLayer(layers: GraphicLayer[], id: string): GraphicLayer | undefined {
   const at = layers.findIndex((each) => each.id === id);

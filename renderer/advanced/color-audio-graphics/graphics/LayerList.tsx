@@ -4,7 +4,7 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import type { GraphicLayer, GraphicLayerKind } from '../../../../src/core/model/graphics';
 import { centred, createLayer, isTextKind } from '../../../model/titles/graphic';
 import type { Arrangement } from '../../../model/titles/layerTree';
-import { arrangeLayer, flattenLayers, groupLayers, insertLayer, removeLayers, ungroupLayer } from '../../../model/titles/layerTree';
+import { arrangeLayer, groupLayers, insertLayer, presentLayers, removeLayers, ungroupLayer } from '../../../model/titles/layerTree';
 import type { EditorIconName } from '../../../ui';
 import { Button, classes, EditorIcon, Section } from '../../../ui';
 import { typeInto } from '../../core/commands/addTitle';
@@ -93,7 +93,7 @@ export function LayerList({ graphicId, layers, edited }: { graphicId: string; la
   const layerIds = useApp(({ selection }) => selection.layerIds);
   useSelectAll(['essential-graphics'], () => setSelection({ layerIds: layers.map(({ id }) => id) }));
   // In whatever order they were pressed, none may come to hide another in a group.
-  const ids = flattenLayers(layers).map(({ id }) => id).filter((id) => layerIds.includes(id));
+  const ids = presentLayers(layers, layerIds);
   const group = () => {
     let groupId = '';
     const isDone = mutate(t('Group Layers'), titleEdit(graphicId, (graphic) => { groupId = groupLayers(graphic, ids).id; }));

@@ -8,7 +8,7 @@ import { animateLayer, isLayerAnimated, layerValueAt, setLayerValue, stopLayerAn
 import { seenTitle } from '../../../render/overlay/itemBox';
 import type { EditorIconName } from '../../../ui';
 import { Checkbox, EditorIcon, NumberField, Section, SliderRow } from '../../../ui';
-import { titleFrame, titleTime } from '../../core/commands/subjects';
+import { selectedLayers, titleFrame, titleTime } from '../../core/commands/subjects';
 import type { ProjectEdit } from '../../core/store/edits';
 import { followed, mutate } from '../../core/store/edits';
 import { getState } from '../../core/store/store';
@@ -137,15 +137,14 @@ const Transform = ({ place, isGroup, isAligned, anchor, lockAspect, keyframes, p
 
 /** Aligns the edited layer to the frame, and spaces several selected ones evenly. */
 const AlignTools = memo(({ graphicId, layerId }: LayerPlace) => {
-  const layerIds = useApp(({ selection }) => selection.layerIds);
-  const canDistribute = layerIds.length > 2;
+  const canDistribute = useApp((state) => selectedLayers(state).length > 2);
   const edit = (label: string, change: (graphic: Graphic, seen: SeenTitle) => void) => {
     const shown = getState().project.graphics[graphicId];
     if (!shown) return;
     const seen = seenTitle(shown, titleTime(), titleFrame());
     mutate(label, titleEdit(graphicId, (graphic) => change(graphic, seen)));
   };
-  const distribute = (along: 'horizontal' | 'vertical') => edit(t('Distribute'), (graphic, seen) => distributeLayers(graphic, layerIds, along, seen));
+  const distribute = (along: 'horizontal' | 'vertical') => edit(t('Distribute'), (graphic, seen) => distributeLayers(graphic, selectedLayers(), along, seen));
   return (
     <div className="gfx-tools">
       {EDGES.map(({ edge, ...tool }) => (

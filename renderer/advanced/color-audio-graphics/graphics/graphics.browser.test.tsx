@@ -12,6 +12,7 @@ import { graphicTemplates } from '../../../model/titles/templates';
 import { loadFonts } from '../../../render/overlay/fonts';
 import { itemBox } from '../../../render/overlay/itemBox';
 import { clearPage } from '../../../ui/testing';
+import { hasWhatItNeeds } from '../../core/commands/rules';
 import { dispatch } from '../../core/registry/commands';
 import { activeSequence, mutate, setPlayhead } from '../../core/store/edits';
 import { clearSelection, selectClips, setSelection } from '../../core/store/selection';
@@ -64,12 +65,16 @@ test('layers are added, ordered, hidden, grouped and removed', async () => {
   await first!.hover();
   await first!.getByRole('button', { name: 'Delete' }).click();
   expect(names()).toEqual(['Rule', 'Polygon']);
-  // Of two selected layers one is left.
-  await button('Rule').click();
-  await button('Polygon').click({ modifiers: ['Control'] });
-  await expect.element(button('Group')).toBeEnabled();
-  await page.getByRole('listitem').first().getByRole('button', { name: 'Delete' }).click();
-  await expect.element(button('Group')).toBeDisabled();
+  // Of three selected layers two are left, then one.
+  await button('+ Ellipse').click();
+  for (const name of ['Rule', 'Polygon']) await button(name).click({ modifiers: ['Control'] });
+  const isOffered = () => ['Distribute horizontally', 'Group'].map((name) => (button(name).element() as HTMLButtonElement).disabled === false);
+  const isInMenu = () => hasWhatItNeeds('graphics.distribute.horizontal', getState());
+  await expect.poll(() => [isOffered(), isInMenu()]).toEqual([[true, true], true]);
+  for (const left of [[false, true], [false, false]]) {
+    await page.getByRole('listitem').first().getByRole('button', { name: 'Delete' }).click();
+    await expect.poll(() => [isOffered(), isInMenu()]).toEqual([left, false]);
+  }
 });
 
 test('a double-click on a text lets its words be typed', async () => {

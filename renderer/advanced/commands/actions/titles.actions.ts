@@ -1,6 +1,7 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { deleteCues } from '../../core/commands/deleteCues';
 import { deleteLayers } from '../../core/commands/deleteLayers';
+import { selectedLayers } from '../../core/commands/subjects';
 import type { ActionSubject, ContextActions } from '../../core/registry/actions';
 import { mutate } from '../../core/store/edits';
 import { getState } from '../../core/store/store';
@@ -35,6 +36,6 @@ export default {
   },
   'layer-delete': {
     run: deleteLayers,
-    isEnabled: ({ selection }) => selection.layerIds.length > 0,
+    isEnabled: (state) => selectedLayers(state).length > 0,
   },
 } satisfies ContextActions;

@@ -6,13 +6,13 @@ import type { AppState } from '../store/appState';
 import { activeOf } from '../store/edits';
 import { findFrame, withoutPanel } from '../workspace/layout';
 import type { PanelId } from '../workspace/panels';
-import { editedTitle, focusedClip, selectedClips } from './subjects';
+import { editedTitle, focusedClip, selectedClips, selectedLayers } from './subjects';
 
 type Rule = (state: AppState) => boolean;
 
 const hasClips: Rule = ({ selection }) => selection.clipIds.length > 0;
 const hasItems: Rule = ({ selection }) => selection.itemIds.length > 0;
-const hasLayers: Rule = ({ selection }) => selection.layerIds.length > 0;
+const hasLayers: Rule = (state) => selectedLayers(state).length > 0;
 const hasSequence: Rule = ({ project }) => activeOf(project) !== null;
 const hasFilm: Rule = ({ project }) => {
   const sequence = activeOf(project);
@@ -65,7 +65,7 @@ const NEEDS: readonly [ids: string, rule: Rule][] = [
   ['markers.clearAllMarkers', hasMarkers],
   ['markers.*', hasSequence],
   ['graphics.align.* graphics.arrange.*', hasLayers],
-  ['graphics.distribute.*', ({ selection }) => selection.layerIds.length > 2],
+  ['graphics.distribute.*', (state) => selectedLayers(state).length > 2],
   ['graphics.select.*', (state) => (state.project.graphics[editedTitle(state)]?.layers.length ?? 0) > 0],
 ];
 

@@ -6,6 +6,7 @@ import { squareSize } from '../../../model/frameGraph/frameShape';
 import { isBin } from '../../../model/housekeeping/listedItems';
 import { allTracks, clipAt, clipEnd, editedTracks, findClip, openClips } from '../../../model/timeline/lookup';
 import { keyframeTime } from '../../../model/titles/responsive';
+import { presentLayers } from '../../../model/titles/layerTree';
 import { titleMoment } from '../../../model/titles/titleMoment';
 import { usualScaling } from '../project/usualScaling';
 import type { ActionSubject } from '../registry/actions';
@@ -109,6 +110,10 @@ export function editedTitle(state = getState()): string {
   const focused = items[focusedClip(state)?.itemId ?? '']?.graphicId ?? '';
   return focused in graphics ? focused : picked;
 }
+
+/** The ids of the selected layers that this title still has. */
+export const selectedLayers = (state = getState()): string[] =>
+  presentLayers(state.project.graphics[editedTitle(state)]?.layers ?? [], state.selection.layerIds);
 
 /** The clip that shows the title that Essential Graphics edits. */
 export function editedTitleClip(state = getState()): Clip | undefined {
