@@ -73,3 +73,17 @@ test.each([[1, 3, [true, false, false]], [3, 3, [true, true, true]], [1, 1, [tru
   replaceFile(project, item.id, { media: { ...item.media!, audio: audio(3) } });
   expect(areHeard()).toEqual(heard.map(() => true));
 });
+
+test('a sound that was muted by hand stays so, whatever tracks its file has meanwhile', () => {
+  const project = newProject('Film', '16:9');
+  const item = testItem(project, 'stream');
+  const audio = (count: number) => Array.from({ length: count }, (_, i) => ({ ...item.media!.audio[0]!, index: i + 1 }));
+  Object.assign(item.media!, { fingerprint: '9:one', audio: audio(3) });
+  const [, sound] = addItem(project, item);
+  const clips = [true, false, true].map((enabled, i) => ({ ...sound!, id: `sound ${i}`, enabled, channelMap: [2 * i, 2 * i + 1] }));
+  for (const [i, clip] of clips.entries()) seqOf(project).audioTracks[i]!.clips = [clip];
+  for (const [tracks, heard] of [[1, [true, false, false]], [3, [true, false, true]]] as const) {
+    replaceFile(project, item.id, { media: { ...item.media!, fingerprint: `9:${tracks}`, audio: audio(tracks) } });
+    expect(seqOf(project).audioTracks.flatMap((track) => track.clips.map(({ enabled }) => enabled))).toEqual(heard);
+  }
+});

@@ -4,7 +4,7 @@ import type { ProjectItem } from '../../../src/core/model/project';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { framesToSeconds } from '../../../src/core/time/rational';
 import { picturesOf, unmeasured } from '../effects/measured';
-import { channelsApart, fileChannelCount, itemChannels, joinedChannels, lacksChannels, separateSounds } from '../media/channels';
+import { channelsApart, fileChannelCount, itemChannels, joinedChannels, lacksChannels, separateSounds, switchLacking } from '../media/channels';
 import { isSame } from '../store/isSame';
 import { setSourceStart } from '../time/clipSpeed';
 import { fileSpeed } from '../time/itemTime';
@@ -95,8 +95,7 @@ export const replaceClips = trackEdit((context: EditContext, clipIds: readonly s
     takeCameras(clip, project.sequences[item.sequenceId ?? '']);
     const channels = track.kind === 'audio' && (ownSound ?? channelsFor(clip, placed, item, shown));
     if (channels) clip.channelMap = channels;
-    // It would be heard as the first one once more.
-    if (lacksChannels(clip, item) !== wasLacking) clip.enabled = wasLacking;
+    if (lacksChannels(clip, item) !== wasLacking) switchLacking(clip, !wasLacking);
     setSourceStart(clip, Math.max(start, offsets.get(clip)!.needed) + offsets.get(clip)!.offset);
     if (!hasSpeedRamp(clip)) trimToSource(clip);
     if (clipEnd(clip) < endBefore && track.clips.some((other) => other.start >= endBefore)) {

@@ -6,7 +6,7 @@ import type { Sequence } from '../../../src/core/model/sequence';
 import type { Rational } from '../../../src/core/time/rational';
 import { rateFactor, secondsToFrames } from '../../../src/core/time/rational';
 import { isSteadying, retime, unmeasured } from '../effects/measured';
-import { lacksChannels } from '../media/channels';
+import { lacksChannels, switchLacking } from '../media/channels';
 import { isStill, playedFramesOf } from '../media/media';
 import { setSourceStart, sourceStart } from '../time/clipSpeed';
 import { cutShift } from '../time/fileCut';
@@ -86,9 +86,9 @@ export function setItemMedia(project: Project, itemId: string, media: MediaInfo)
     return (clip) => {
       if (sourceDuration === undefined) delete clip.sourceDuration;
       else clip.sourceDuration = sourceDuration;
-      // Beside others, a sound whose track is gone would make the first one twice as loud. It is back with its track.
+      // Beside others alone: one that is heard by itself plays what there is.
       const isLacking = lacksChannels(clip, { media });
-      if (voiced.has(clip.linkId ?? '') && isLacking !== lacksChannels(clip, before)) clip.enabled = !isLacking;
+      if (voiced.has(clip.linkId ?? '') && isLacking !== lacksChannels(clip, before)) switchLacking(clip, isLacking);
     };
   });
 }

@@ -11,6 +11,17 @@ export function lacksChannels({ channelMap = [] }: Clip, file: Pick<ProjectItem,
 }
 
 /**
+ * Switches a sound off that would be heard as the first one of its file once more, and on again when that has its channels. What a person
+ * switched off stays so.
+ */
+export function switchLacking(clip: Clip, isLacking: boolean): void {
+  if (isLacking ? !clip.enabled : !clip.lacksSound) return;
+  clip.enabled = !isLacking;
+  if (isLacking) clip.lacksSound = true;
+  else delete clip.lacksSound;
+}
+
+/**
  * The channels of each sound track of a file that has several, as a streamer's recording has the game, the microphone and the chat.
  * Nothing where each has one channel: those are a camera's inputs, which are heard in pairs.
  */

@@ -99,6 +99,8 @@ export interface Clip {
   label?: string;
   /** Source channels that a sound clip plays; absent: all in order. */
   channelMap?: number[];
+  /** It is off because its file lacks these channels, not because a person wants it so. */
+  lacksSound?: boolean;
   frameHold?: FrameHold;
   /** Absent: the clip plays its whole speed ramp, if it has one, over the source that its speed takes. */
   rampPart?: RampPart;

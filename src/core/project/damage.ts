@@ -33,7 +33,7 @@ const markers = list(marker);
 
 const clip = record({ id: text, name: text, ...each(frames, 'start duration inPoint') }, {
   ...each(text, 'blendMode kind linkId groupId label frameScaling renderedFrom movriSound movriHeard'), ...each(id, 'itemId nestedSequenceId'),
-  ...each(number, 'inFraction gainDb sourceDuration renderedShift'), ...each(flag, 'enabled movriDuck'),
+  ...each(number, 'inFraction gainDb sourceDuration renderedShift'), ...each(flag, 'enabled lacksSound movriDuck'),
   speed: record({ rate: number }, { ...each(flag, 'reverse maintainAudioPitch'), interpolation: text }),
   effects, markers, channelMap: list(number), rampPart: record(each(number, 'from to end')), whole: record(each(number, 'before duration')),
   frameHold: record({ frame: number }, { reference: text }),
