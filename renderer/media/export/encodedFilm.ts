@@ -14,7 +14,7 @@ export interface EncodedPicture {
 
 export interface EncodingRun {
   frames: SourceFrameCache;
-  /** Called before every frame. Ends the work by failing. */
+  /** Called before every frame, and while there is none for long. Ends the work by failing. */
   checkCancelled: () => void;
   /** Called after every frame, whichever it is. The work goes on once it resolves. */
   onFrame: () => Promise<void>;
@@ -55,7 +55,7 @@ class Lane {
     private readonly fps: number, shot: Shot, stretches: readonly FrameRange[],
     private readonly encoding: VideoEncodingConfig, private readonly run: EncodingRun,
   ) {
-    this.pictures = filmedBy(new FilmCamera(shot, run.frames), shot, stretches, run.frames);
+    this.pictures = filmedBy(new FilmCamera(shot, run.frames), shot, stretches, run.frames, run.checkCancelled);
   }
 
   /** Call with the stretches in their order. `beginning`: the frame at which the film's time is 0. */

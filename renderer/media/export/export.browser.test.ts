@@ -259,17 +259,38 @@ test('where one of several encoders of an export loses the graphics card, the ot
   expect(await numbersIn(sink.blob, 200)).toEqual(from(0, 4).flatMap(() => from(0, 50)));
 });
 
-test('an export fails and says so when one frame takes the graphics card down each time', async () => {
+test.each([[2, 'goes on'], [Infinity, 'fails and says so']])('where the graphics card is reset %d times at one frame, an export %s', async (times) => {
   const contexts = vi.spyOn(OffscreenCanvas.prototype, 'getContext');
   const film = GpuCompositor.prototype.film;
+  let resets = 0;
   const drawing = vi.spyOn(GpuCompositor.prototype, 'film').mockImplementation(function draw(this: GpuCompositor, graph, ...rest) {
-    if (graph.frame === 5) resetCard(contexts);
+    if (graph.frame === 5 && resets++ < times) resetCard(contexts);
     return film.call(this, graph, ...rest);
   });
   const cache = testCache();
   const tinted = await filmOf(cache, { name: 'numbered.mp4', effects: [idleTint()] });
-  await expect(exportVideo(tinted, {}, { frames: cache, sink: new MemorySink() })).rejects.toThrow('graphics card');
+  const sink = new MemorySink();
+  const made = exportVideo(tinted, { endFrame: 10, videoBitrate: 8e6 }, { frames: cache, sink }).then(() => numbersIn(sink.blob, 10));
+  await (times === 2 ? expect(made).resolves.toEqual(from(0, 10)) : expect(made).rejects.toThrow('graphics card'));
   drawing.mockRestore();
+  contexts.mockRestore();
+});
+
+test('an export that waits for a graphics card can be cancelled', async () => {
+  const contexts = vi.spyOn(OffscreenCanvas.prototype, 'getContext');
+  const cache = testCache();
+  const film = await filmOf(cache, { name: 'numbered.mp4', effects: [idleTint()] });
+  let isLost = false;
+  const made = exportVideo(film, {}, {
+    frames: cache, sink: new MemorySink(), isCancelled: () => isLost,
+    onProgress: ({ frame }) => {
+      if (frame !== 5) return;
+      const drawing = contexts.mock.results.map(({ value }) => value as unknown).find((value) => value instanceof WebGL2RenderingContext)!;
+      drawing.canvas.addEventListener('webglcontextlost', () => setTimeout(() => { isLost = true; }, 500), { once: true });
+      drawing.getExtension('WEBGL_lose_context')!.loseContext();
+    },
+  });
+  await expect(made).rejects.toThrow(/^cancelled$/);
   contexts.mockRestore();
 });
 

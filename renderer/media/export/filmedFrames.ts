@@ -12,6 +12,10 @@ import type { FrameTiming } from './mixPlanes';
 const AHEAD = 8;
 /** Frames being drawn at once: while one is read back the next is drawn. */
 const DRAWING = 2;
+/** How often the graphics card may be lost before a next frame is handed out: one that takes it down each time would never end. */
+const MOST_LOSSES = 2;
+/** Milliseconds between two looks whether somebody still waits. */
+const LOOK = 200;
 
 export interface FrameRange {
   start: number;
@@ -55,11 +59,21 @@ export interface Camera<Picture> {
 export const filmedFrames = (shot: Shot, range: FrameRange, frames: SourceFrameCache): AsyncGenerator<VideoFrame> =>
   filmedBy(new FilmCamera(shot, frames), shot, [range], frames);
 
+/** Waits, unless the work is cancelled meanwhile. */
+async function unlessCancelled<Result>(coming: Promise<Result>, checkCancelled: () => void): Promise<Result> {
+  let looking: ReturnType<typeof setInterval> | undefined;
+  const cancelled = new Promise<never>((_resolve, reject) => {
+    looking = setInterval(() => { Promise.resolve().then(checkCancelled).catch(reject); }, LOOK);
+  });
+  return Promise.race([coming, cancelled]).finally(() => clearInterval(looking));
+}
+
 /**
  * The frames of some ranges, one after the other, as the pictures that a camera makes of them. It is disposed of at the end.
+ * `checkCancelled` ends a long wait by failing.
  */
 export async function* filmedBy<Picture>(
-  camera: Camera<Picture>, shot: Shot, ranges: readonly FrameRange[], frames: SourceFrameCache,
+  camera: Camera<Picture>, shot: Shot, ranges: readonly FrameRange[], frames: SourceFrameCache, checkCancelled: () => void = () => undefined,
 ): AsyncGenerator<Picture> {
   const { timebase } = shot.sequence.settings;
   const wanted = ranges.flatMap(({ start, end }) => Array.from({ length: end - start }, (_, i) => start + i));
@@ -112,16 +126,16 @@ export async function* filmedBy<Picture>(
     yield* handOut(0);
   }
   try {
-    for (let failed = -1; done < wanted.length;) {
+    for (let [failed, losses] = [-1, 0]; done < wanted.length;) {
       try {
         yield* filmRest();
       } catch (error) {
         dropDrawing();
         feed.close();
-        // A frame that takes the graphics card down each time would never end.
-        const lostAt = failed === done ? undefined : await camera.recover?.();
-        if (lostAt === undefined) throw error;
+        losses = failed === done ? losses + 1 : 1;
         failed = done;
+        const lostAt = losses > MOST_LOSSES ? undefined : await unlessCancelled(Promise.resolve(camera.recover?.()), checkCancelled);
+        if (lostAt === undefined) throw error;
         frames.dropLost(lostAt);
       }
     }
