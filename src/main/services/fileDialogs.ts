@@ -3,13 +3,8 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import type { MainContext } from '../context';
 import type { RequestHandlers } from '../requests';
 import { baseNameOf, fieldsOf, textOf } from './checks';
-import { expandMedia } from './mediaWalk';
+import { MEDIA_EXT, expandMedia } from './mediaWalk';
 import { readyProjectFolder } from './projectFolder';
-
-const IMPORTED = [
-  'mp4', 'mov', 'm4v', 'mkv', 'webm', 'avi', 'mts', 'm2ts', 'wmv', 'mpg', 'jpg', 'jpeg', 'png', 'webp', 'heic', 'gif', 'bmp',
-  'mp3', 'm4a', 'wav', 'flac', 'ogg', 'aac',
-] as const;
 
 const allFiles = () => ({ name: t('All files'), extensions: ['*'] });
 
@@ -20,7 +15,7 @@ export const proposedFile = async (context: MainContext, name: string): Promise<
 export function fileDialogServices({ folders, desktop: { dialogs } }: MainContext): RequestHandlers {
   return {
     'dialog:import': () => dialogs.open({
-      title: t('Import media'), multiple: true, filters: [{ name: t('Videos, photos and sound'), extensions: IMPORTED }, allFiles()],
+      title: t('Import media'), multiple: true, filters: [{ name: t('Videos, photos and sound'), extensions: [...MEDIA_EXT] }, allFiles()],
     }),
     'dialog:importFolder': async () => expandMedia(await dialogs.open({ title: t('Import a folder'), folder: true })),
     'dialog:exportTarget': (payload) => {

@@ -83,7 +83,8 @@ test('dialogs start where they should and answer what was chosen', async () => {
     .toEqual([null, [], null]);
   expect(context.heard).toMatchObject([
     { title: 'Find beach', start: context.at('Videos'), filters: [{ name: 'beach', extensions: ['*'] }, { name: 'All files' }] },
-    { title: 'Import media', multiple: true },
+    // Scans among them
+    { title: 'Import media', multiple: true, filters: [{ extensions: expect.arrayContaining(['mov', 'mpeg', 'tif', 'heic', 'wav', 'aiff']) }, { name: 'All files' }] },
     { title: 'Export video', start: context.at('Videos/Trip.webm') },
   ]);
   const clip = write('clips/a.mp4');

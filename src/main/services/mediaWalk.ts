@@ -4,8 +4,8 @@ import path from 'node:path';
 import { FILM_ENDINGS, PHOTO_ENDINGS, SOUND_ENDINGS } from '../../core/export/mediaExtensions';
 import { isAbsolutePath, listOf } from './checks';
 
-/** What counts as media inside a folder. */
-const MEDIA_EXT: ReadonlySet<string> = new Set([...FILM_ENDINGS, ...PHOTO_ENDINGS, ...SOUND_ENDINGS]);
+/** What counts as media inside a folder, and is offered where files are chosen. */
+export const MEDIA_EXT: ReadonlySet<string> = new Set([...FILM_ENDINGS, ...PHOTO_ENDINGS, ...SOUND_ENDINGS]);
 const SYSTEM_FOLDERS: ReadonlySet<string> = new Set(['$recycle.bin', 'system volume information']);
 
 /** Folder levels below a chosen folder, and paths in all. */
