@@ -204,6 +204,9 @@ test('a voice that answers late is matched by its words, not by the hush before 
   mutate('Tone', ({ items }) => { items.tone = { id: 'tone', kind: 'bars-tone', name: 'Tone', parentId: null, createdAt: 0 }; });
   await button('Dialogue').click();
   await button('Auto-Match').click();
+  // Whoever looks at another clip meanwhile can't have this one measured twice, which would give it its gain twice.
+  for (const id of ['song', 'talk']) flushSync(() => selectClips([id]));
+  await expect.element(button('Measuring…'), { timeout: 500 }).toBeDisabled();
   const gain = () => Number(/^Auto-match: (.*) dB/.exec(getState().toasts.at(-1)?.text ?? '')?.[1] ?? NaN);
   await expect.poll(gain, { timeout: 20_000 }).toBeLessThan(5);
 });

@@ -1,7 +1,8 @@
-import { createContext, useContext, useState } from 'react';
+import { createContext, useContext } from 'react';
 import { t, translateValue } from '../../../../packages/app-core/i18n/translator';
+import { createStore } from '../../../model/store/store';
 import type { LiveValueProps, SectionProps, SliderRowProps } from '../../../ui';
-import { Button, Checkbox, FieldRow, Section, SelectField, SliderRow } from '../../../ui';
+import { Button, Checkbox, FieldRow, Section, SelectField, SliderRow, useStore } from '../../../ui';
 import { measureClip } from './essentialSound';
 
 type Live = Omit<LiveValueProps<number>, 'value'>;
@@ -65,12 +66,15 @@ export interface LoudnessProps {
   onDone(gainDb: number): void;
 }
 
+/** The clips that are measured. They stay so while others are selected: measured twice at once, a clip would get its gain twice. */
+const measured = createStore<{ clipIds: readonly string[] }>({ clipIds: [] });
+
 export function LoudnessAutoMatchButton({ clipId, onDone }: LoudnessProps) {
-  const [isMeasuring, setMeasuring] = useState(false);
+  const isMeasuring = useStore(measured, ({ clipIds }) => clipIds.includes(clipId));
   const match = async () => {
-    setMeasuring(true);
+    measured.set({ clipIds: [...measured.get().clipIds, clipId] });
     const gainDb = await measureClip(clipId);
-    setMeasuring(false);
+    measured.set({ clipIds: measured.get().clipIds.filter((id) => id !== clipId) });
     if (gainDb !== undefined) onDone(gainDb);
   };
   return <Button size="sm" disabled={isMeasuring} onClick={() => void match()}>{isMeasuring ? t('Measuring…') : t('Auto-Match')}</Button>;
