@@ -14,6 +14,7 @@ import { FileRun } from './fileRun';
 import { FilmCamera } from './filmCamera';
 import type { Camera } from './filmedFrames';
 import type { FrameTiming, MixedFrame } from './mixPlanes';
+import { openedLayers } from './planarMix';
 import { PlanarPictures } from './planarPicture';
 
 /** Frames from which on a run is worth decoders of its own, and titles are worth to be sent, which take more bytes than a picture. */
@@ -86,7 +87,7 @@ export class CopyingCamera implements Camera<MixedFrame | FileStretch> {
   /** What lies over the pictures of a run that looks like this frame: its titles from below, then its captions. */
   titlesLike(frame: number): (PlanarPicture | null)[] {
     const graph = graphOfShot(this.shot, frame);
-    return this.planes.each(graph.layers.slice(1), this.pictures.of(this.shot.project, graph, this.frames.frameFor));
+    return this.planes.each(openedLayers(graph).slice(1), this.pictures.of(this.shot.project, graph, this.frames.frameFor));
   }
 
   /**
@@ -121,7 +122,7 @@ export class CopyingCamera implements Camera<MixedFrame | FileStretch> {
   /** Where a frame is found, if files have all that it is made of. Null: that shows once pictures of them are decoded. */
   private inFiles(graph: FrameGraph, pictureFor: FrameProvider): FileFrame | null | undefined {
     const { project } = this.shot;
-    const base = graph.layers[0];
+    const [base] = openedLayers(graph);
     if (!base || titlePicturesOf(graph, project).length > 0) return undefined;
     const { outgoingSide = base, incomingSide } = base.transition ?? {};
     const sources = [outgoingSide.source, ...incomingSide ? [incomingSide.source] : []];

@@ -7,6 +7,7 @@ import { rational } from '../../../src/core/time/rational';
 import type { Film } from '../../audio/soundMixer';
 import { pretendMain } from '../../bridge/testing';
 import { addText } from '../../model/simple/titles/simpleText';
+import { nestClips } from '../../model/timeline/nesting';
 import { applyTransition } from '../../model/timeline/transitions';
 import { GpuCompositor } from '../../render/compositor';
 import { createMask } from '../../render/masks/mask';
@@ -167,6 +168,10 @@ test('an export names what files have already, and films all else', async () => 
   // Early, so that the file is open in time.
   expect(await madeOf(0, (film) => { clips(film)[0]!.effects.push(idleTint()); })).toEqual([{ ...whole, after: 50 }, ...filmed(50)]);
   expect(await madeOf(0, (film) => { clips(film)[1]!.speed.reverse = true; })).toEqual([whole, ...filmed(50)]);
+  // A scene is what it is made of, unless something is done to it.
+  const nested = (film: Film) => { nestClips(film, clips(film).map(({ id }) => id)); };
+  expect(await madeOf(2, nested)).toEqual([{ ...whole, start: 2, count: 48, frames: 48 }, whole]);
+  expect(await madeOf(0, (film) => { nested(film); clips(film)[0]!.effects.push(idleTint()); })).toEqual(filmed(100));
   // Too short to be worth it.
   expect(await madeOf(10, ({ project }) => { addText(project, 'lower-line', 50, 20, 'Above the fjord'); })).toEqual(filmed(90));
 

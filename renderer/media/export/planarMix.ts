@@ -53,9 +53,18 @@ function isPlainTitle(layer: FrameLayer): boolean {
   return source.generator === 'graphic' && !transition && liesPlainly(layer) && isUntouched;
 }
 
+/** The layers of a graph. Those of a sequence inside it, which fills the picture and has nothing done to it, stand in that one's place. */
+export function openedLayers(graph: FrameGraph): FrameLayer[] {
+  const [base, ...others] = graph.layers;
+  const scene = base?.source.nested;
+  if (!scene || base.transition || base.opacity !== 1 || !liesPlainly(base) || !base.effects.every((effect) => isIdle(effect, base.clipTime))) return graph.layers;
+  const isWhole = (['width', 'height', 'scale', 'pixelAspect'] as const).every((measure) => scene[measure] === graph[measure]);
+  return isWhole && scene.captions.length === 0 ? [...openedLayers(scene), ...others] : graph.layers;
+}
+
 /** Nothing for a graph that has to be drawn. */
 export function planarMixOf(graph: FrameGraph, frameFor: FrameProvider): PlanarMix | undefined {
-  const [base, ...titles] = graph.layers;
+  const [base, ...titles] = openedLayers(graph);
   if (!base || !liesPlainly(base) || !titles.every(isPlainTitle)) return undefined;
   const { transition } = base;
   const frame = untouchedFrame(transition ? transition.outgoingSide ?? base : base, graph, frameFor);

@@ -9,6 +9,7 @@ import { faultIn } from '../../../bridge/faults';
 import { placeInFile } from '../../../media/export/copyingCamera';
 import { heardWithCopies, withCopies } from '../../../media/export/editingCopies';
 import type { FrameRange } from '../../../media/export/filmedFrames';
+import { openedLayers } from '../../../media/export/planarMix';
 import type { Shot } from '../../../media/frames/shot';
 import { graphOfShot } from '../../../media/frames/shot';
 import { clipEnd, heardClips } from '../../../model/timeline/lookup';
@@ -36,7 +37,7 @@ function filesOf(project: Project, { effects: { ruzudodLook, imageOverlay } }: E
 
 /** Where a file has the lowest picture that a film begins with. */
 function firstPlace(shot: Shot, start: number): FilePicture | undefined {
-  const first = graphOfShot(shot, start).layers[0]?.source;
+  const first = openedLayers(graphOfShot(shot, start))[0]?.source;
   return first && placeInFile(shot, first);
 }
 
