@@ -34,7 +34,7 @@ export { EDITOR_ICON_NAMES, ICON_NAMES } from './iconNames';
 export type { EditorIconName, IconName } from './iconNames';
 export { EDITOR_ICONS, ICONS } from './icons';
 export { isFirstPress } from './isFirstPress';
-export { keysAreHeld, takeKeys, useKeys } from './keys';
+export { takeKeys, useKeys } from './keys';
 export type { KeyLayer, KeyTaker } from './keys';
 export { useLiveValue } from './liveValue';
 export type { LiveValueProps } from './liveValue';

@@ -30,9 +30,6 @@ export function useKeys(layer: KeyLayer, taker: KeyTaker, active = true): void {
   useEffect(() => (active ? takeKeys(layer, (event) => latest(event)) : undefined), [layer, active]);
 }
 
-/** True while a menu or a dialog holds the keys. */
-export const keysAreHeld = (): boolean => takers.menu.length + takers.dialog.length > 0;
-
 const MODIFIERS = new Set(['Control', 'Meta', 'Shift', 'Alt', 'AltGraph']);
 
 /** They press what has the focus, or close it. */

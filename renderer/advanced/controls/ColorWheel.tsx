@@ -17,7 +17,7 @@ const NEUTRAL: ColorShift = [0, 0, 0];
 const SIN_60 = Math.sqrt(3) / 2;
 
 /** The shift towards a place on the disc, whose centre is 0 and whose rim is half a unit away. `y` counts downwards. */
-export function shiftAt(x: number, y: number): ColorShift {
+function shiftAt(x: number, y: number): ColorShift {
   const inside = Math.min(1, 0.5 / Math.hypot(x, y));
   const [dx, dy] = [x * inside, y * inside];
   return [dx, -dx / 2 + SIN_60 * dy, -dx / 2 - SIN_60 * dy];

@@ -14,7 +14,7 @@ import { forgetCameraCopies } from './playback/cameraCopies';
 export const projectFrames = new SourceFrameCache(openMediaUrl);
 
 /** Reads the sound of files, for this editor's mixer. */
-export const readSound: ReadSound = soundReader(openMediaUrl);
+const readSound: ReadSound = soundReader(openMediaUrl);
 
 /** The mixer of the open project, for all that is played and measured. Exports have one of their own. */
 export const projectMixer = new SoundMixer(readSound);

@@ -2,7 +2,7 @@ import { filmLength, seqOf } from '../../model/simple/lanes';
 import { simpleStore } from '../store/simpleStore';
 
 /** Pixels a second. */
-export const ZOOM = { least: 2, most: 600, start: 60 } as const;
+const ZOOM = { least: 2, most: 600, start: 60 } as const;
 /** By which keys and buttons zoom. */
 export const ZOOM_STEP = 1.5;
 /** Width of the timeline's lane names, and the room left free behind a film that fits. */

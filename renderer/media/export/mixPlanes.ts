@@ -16,7 +16,7 @@ export interface MixedFrame {
 }
 
 /** Whether nothing lies over the frame. */
-export const isPlain = ({ incoming, titles }: MixedFrame): boolean => !incoming && titles.length === 0;
+const isPlain = ({ incoming, titles }: MixedFrame): boolean => !incoming && titles.length === 0;
 
 function layoutOf(frame: VideoFrame) {
   const { width, height } = frame.visibleRect ?? { width: frame.codedWidth, height: frame.codedHeight };

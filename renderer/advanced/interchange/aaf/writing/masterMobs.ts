@@ -21,7 +21,7 @@ export interface MasterMob {
 /** An item that is a file. */
 export type FileItem = ProjectItem & { media: MediaInfo };
 
-export const channelCount = (audio: readonly AudioStreamInfo[]): number =>
+const channelCount = (audio: readonly AudioStreamInfo[]): number =>
   audio.reduce((sum, { channels }) => sum + Math.max(1, channels), 0);
 
 /** Makes the mobs of items, once each, when a clip first refers to them. The media stays in its own file. */
