@@ -7,7 +7,7 @@ import { addressOf } from '../../../media/testing/files';
 import { isUnderWay } from '../../../model/saving/underWay';
 import { clearPage } from '../../../ui/testing';
 import { dispatch } from '../../core/registry/commands';
-import { replaceProject } from '../../core/store/edits';
+import { mutate, replaceProject } from '../../core/store/edits';
 import { setSelection } from '../../core/store/selection';
 import { getState } from '../../core/store/store';
 import { showDialog } from '../../showDialog';
@@ -57,7 +57,10 @@ test('photos and silent films that are selected too aren\'t failures; where noth
   expect(written).toHaveLength(1);
 });
 
-test('a clip that is gone once its file is rendered is named, and the file goes too', async () => {
+test.each<[string, () => void]>([
+  ['is gone', () => replaceProject(createProject('Other'))],
+  ['shows other footage', () => mutate('Replace Footage', ({ items }) => { items.take!.media!.path = '/films/graded.mov'; })],
+])('a clip that %s once its file is rendered is named, and the file goes too', async (_, change) => {
   written = [];
   let finish = (): void => undefined;
   const slow: Answers = { ...answers, 'sx:media.transcode': async ([, output]: [string, string]) => {
@@ -70,9 +73,9 @@ test('a clip that is gone once its file is rendered is named, and the file goes 
   await expect.poll(() => getState().statusText).toBe('Rendering 1 of 1');
   expect(written).toEqual(['/films/take_rendered.mov']);
   expect(isUnderWay('tool'), 'whoever leaves is asked').toBe(true);
-  replaceProject(createProject('Other'));
+  change();
   finish();
-  await expect.poll(told).toEqual(['Ridge walk.mov was rendered for a clip that is no longer there. Its file was deleted.']);
+  await expect.poll(told).toEqual(['Ridge walk.mov was rendered for a clip that was changed or removed meanwhile. Its file was deleted.']);
   await expect.poll(() => written).toEqual([]);
   expect(getState().statusText).toBe('Ready');
 });

@@ -60,10 +60,13 @@ const renderAndReplace = (rendering: Rendering) => workOn('render-and-replace', 
       output = await host.media.transcode(item.media!.path, outputOf(rendering, item), encodingOf(rendering, item), part.trim, { beside: true });
       const { media } = await readMediaFile(output);
       place.mutate(t('Render and Replace'), (film, cut) => {
-        replaced = cut ? showRendered({ project: film, sequence: cut }, part, media) : 0;
+        const now = film.items[part.itemId]?.media;
+        // Somebody may have given it other footage by now, also under the same name.
+        const isSameFile = now?.path === item.media!.path && now.fingerprint === item.media!.fingerprint;
+        replaced = cut && isSameFile ? showRendered({ project: film, sequence: cut }, part, media) : 0;
         return replaced > 0;
       });
-      if (replaced === 0) toast('info', t('{name} was rendered for a clip that is no longer there. Its file was deleted.', { name }));
+      if (replaced === 0) toast('info', t('{name} was rendered for a clip that was changed or removed meanwhile. Its file was deleted.', { name }));
     } catch (error) {
       toast('error', t('Render and Replace failed for {name}.', { name }), hostErrorMessage(error));
     }
