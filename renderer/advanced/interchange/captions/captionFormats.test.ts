@@ -4,7 +4,7 @@ import type { CaptionCue } from '../../../../src/core/model/captions';
 import { createCaptionStyle } from '../../../../src/core/model/captions';
 import { convertFrames, rational } from '../../../../src/core/time/rational';
 import { captionFileFormats, captionFormatNote, detectCaptionFormat, readCaptions, writeCaptions } from './captionFormats';
-import { sccCaptionWords, sccOddParity } from './line21';
+import { rowsFor, sccCaptionWords, sccOddParity } from './line21';
 import { readCaptionFile } from './readCaptionFile';
 import { parseCueTimestamp, srtTimestamp } from './subRip';
 
@@ -105,7 +105,7 @@ test.each([
   ['Hi', '9452 c849'], ['Hey', '9452 c845 d980'], ['→a→', '9452 20c1 2080'], ['a→', '9452 c180'], ['Žŕ', '9452 da52'],
   ['e\u0301', '9452 4580 92a1'],
   ['x'.repeat(40), `1370${' 5858'.repeat(16)} 94d0${' 5858'.repeat(4)}`],
-])('%s is sent as %s', (text, words) => expect(sccCaptionWords(text).join(' ')).toBe(`9420 94ae ${words} 942f`));
+])('%s is sent as %s', (text, words) => expect(sccCaptionWords(rowsFor(text)).join(' ')).toBe(`9420 94ae ${words} 942f`));
 
 test.each([
   ['„Groß“ – ‚so’…', "“GROSS“ - 'SO'..."], ['Ma sœur, son cœur', 'MA SOEUR, SON COEUR'], ['Łódź i Đakovo', 'LÓDZ I DAKOVO'],

@@ -50,8 +50,9 @@ const DIGITS = Array.from({ length: 0x80 }, (_, code) => sccOddParity(code).toSt
 
 /** The code of a character, or of the letter without its accent. */
 function basicCode(character: string): number | undefined {
-  const at = [character, character.normalize('NFKD')[0]!].map((form) => BASIC.indexOf(form)).find((index) => index >= 0);
-  return at === undefined ? undefined : SPACE + at;
+  const own = BASIC.indexOf(character);
+  const at = own < 0 ? BASIC.indexOf(character.normalize('NFKD')[0]!) : own;
+  return at < 0 ? undefined : SPACE + at;
 }
 
 /** Codes in twos, one two a word. A 0 shows nothing. */
@@ -85,7 +86,7 @@ const ALIKE: Readonly<Record<string, string>> = { '’': "'", '‚': "'", '„':
 const HAVE_ALIKE = new RegExp(`[${Object.keys(ALIKE).join('')}]`, 'g');
 
 /** What is written to each row: all in one where it fits, else the caption's own lines, each wrapped between its words. */
-function rowsFor(text: string): string[] {
+export function rowsFor(text: string): string[] {
   const capitals = text.normalize().toUpperCase().replace(HAVE_ALIKE, (character) => ALIKE[character]!);
   const whole = capitals.replaceAll('\n', ' ');
   if ([...whole].length <= COLUMNS) return [whole];
@@ -99,19 +100,26 @@ function rowsFor(text: string): string[] {
 export const losesLetters = ({ text }: CaptionCue): boolean => [...rowsFor(text).join('')].some((character) =>
   /\p{L}/u.test(character) && basicCode(character) === undefined && !FURTHER.some(([, , others]) => others.includes(character)));
 
+/** What a television shows at a time. */
+export interface ShownRows {
+  start: number;
+  duration: number;
+  rows: readonly string[];
+}
+
 /** Captions that a television has the rows for. One that says more than fits comes in parts, one after the other. */
-function inParts(cue: CaptionCue): CaptionCue[] {
-  const rows = rowsFor(cue.text);
-  const count = Math.min(Math.ceil(rows.length / ROWS.length), Math.max(1, cue.duration));
-  if (count <= 1) return [cue];
-  const frameAt = (part: number) => cue.start + Math.round(cue.duration * part / count);
+function inParts({ start, duration, text }: CaptionCue): ShownRows[] {
+  const rows = rowsFor(text);
+  const count = Math.min(Math.ceil(rows.length / ROWS.length), Math.max(1, duration));
+  if (count <= 1) return [{ start, duration, rows }];
+  const frameAt = (part: number) => start + Math.round(duration * part / count);
   const rowAt = (part: number) => Math.round(rows.length * part / count);
   return Array.from({ length: count }, (_, i) =>
-    ({ ...cue, start: frameAt(i), duration: frameAt(i + 1) - frameAt(i), text: rows.slice(rowAt(i), rowAt(i + 1)).join('\n') }));
+    ({ start: frameAt(i), duration: frameAt(i + 1) - frameAt(i), rows: rowsFor(rows.slice(rowAt(i), rowAt(i + 1)).join('\n')) }));
 }
 
 /** One caption after the other, as televisions show them. Those that begin together are one: the second would replace the first at once. */
-export function inTurn(cues: readonly CaptionCue[]): CaptionCue[] {
+export function inTurn(cues: readonly CaptionCue[]): ShownRows[] {
   const shown: CaptionCue[] = [];
   for (const cue of cues.toSorted(byStart)) {
     const last = shown.at(-1);
@@ -124,15 +132,16 @@ export function inTurn(cues: readonly CaptionCue[]): CaptionCue[] {
 }
 
 /** Loads a caption in capitals, and shows it: see {@link inTurn} for long ones. Each word is written as four hexadecimal digits. */
-export function sccCaptionWords(text: string): string[] {
-  const rows = rowsFor(text).slice(0, ROWS.length).map((row) => [...row]);
-  const indent = rows.every(({ length }) => length <= COLUMNS - INDENT.columns) ? INDENT.code : 0;
-  const codes = rows.flatMap((row, i) => {
-    const [first, second] = ROWS.at(i - rows.length)!;
+export function sccCaptionWords(rows: readonly string[]): string[] {
+  const shown = rows.slice(0, ROWS.length).map((row) => [...row]);
+  const indent = shown.every(({ length }) => length <= COLUMNS - INDENT.columns) ? INDENT.code : 0;
+  const codes = shown.flatMap((row, i) => {
+    const [first, second] = ROWS.at(i - shown.length)!;
     return [first, second + indent, ...textCodes(row)];
   });
-  const bytes = codes.map((code) => DIGITS[code]).join('');
-  return ['9420', '94ae', ...bytes.match(/..../g) ?? [], '942f'];
+  const words = ['9420', '94ae'];
+  for (let i = 0; i < codes.length; i += 2) words.push(DIGITS[codes[i]!]! + DIGITS[codes[i + 1]!]!);
+  return [...words, '942f'];
 }
 
 export interface Received {

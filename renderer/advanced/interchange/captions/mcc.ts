@@ -14,8 +14,8 @@ export function writeMcc(cues: readonly CaptionCue[], timebase: Rational): strin
     'File Format=MacCaption_MCC V1.0', '',
     RULE, '// Movri Video Editor caption export', RULE, '',
     `Time Code Rate=${nominalFps(timebase)}`, '',
-    ...inTurn(cues).map(({ start, text }) =>
-      `${framesToTimecode(start, timebase, true)}\t${sccCaptionWords(text).join('')}`),
+    ...inTurn(cues).map(({ start, rows }) =>
+      `${framesToTimecode(start, timebase, true)}\t${sccCaptionWords(rows).join('')}`),
     '',
   ].join('\n');
 }

@@ -14,10 +14,10 @@ const fileRate = (timebase: Rational): Rational => (nominalFps(timebase) >= 30 |
 export function writeScc(cues: readonly CaptionCue[], timebase: Rational, dropFrame = true): string {
   const rate = fileRate(timebase);
   const time = (frames: number) => framesToTimecode(convertFrames(frames, timebase, rate), rate, dropFrame);
-  const lines = inTurn(cues).flatMap(({ start, duration, text }, i, sorted) => {
+  const lines = inTurn(cues).flatMap(({ start, duration, rows }, i, sorted) => {
     // Only one caption is shown at a time: erased any later, this one would take the next along.
     const end = Math.min(start + duration, sorted[i + 1]?.start ?? Infinity);
-    return [`${time(start)}\t${sccCaptionWords(text).join(' ')}`, '', `${time(end)}\t942c 942c`, ''];
+    return [`${time(start)}\t${sccCaptionWords(rows).join(' ')}`, '', `${time(end)}\t942c 942c`, ''];
   });
   return ['Scenarist_SCC V1.0', '', ...lines].join('\n');
 }
