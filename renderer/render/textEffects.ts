@@ -3,7 +3,7 @@ import type { Clip } from '../../src/core/model/clip';
 import type { EffectInstance } from '../../src/core/model/effects';
 import type { DecodedFrame, FrameSource } from '../../src/core/model/frameGraph';
 import { evalBoolParam, evalNumberParam, evalPointParam, evalStringParam } from '../../src/core/model/keyframes';
-import { defaultParamValues } from '../../src/core/model/params';
+import { completeParams } from '../../src/core/model/params';
 import type { Project } from '../../src/core/model/project';
 import type { Sequence } from '../../src/core/model/sequence';
 import type { Rational } from '../../src/core/time/rational';
@@ -106,7 +106,7 @@ interface TextLook {
 /** The effect with its own defaults for what it doesn't store. */
 function completed(instance: EffectInstance): EffectInstance {
   const definition = videoEffectById(instance.effectId);
-  return definition ? { ...instance, params: { ...defaultParamValues(definition), ...instance.params } } : instance;
+  return definition ? { ...instance, params: completeParams(definition, instance.params) } : instance;
 }
 
 function lookOf(stored: EffectInstance, subject: TextSubject): TextLook {

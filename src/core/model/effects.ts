@@ -84,7 +84,7 @@ export function createEffectInstance(
     effectId: definition.id,
     name: definition.name,
     enabled: true,
-    params: defaultParamValues(definition),
+    params: fields.params ?? defaultParamValues(definition),
     ...fields,
   };
 }

@@ -59,3 +59,7 @@ export function defaultParamValues(definition: { params: readonly ParamDef[] }):
     return [param.id, param.keyframable === false ? value : staticParam(value)];
   }));
 }
+
+/** Stored values, and new ones for parameters that have none yet. */
+export const completeParams = (definition: { params: readonly ParamDef[] }, stored: Readonly<Record<string, StoredParam>>): Record<string, StoredParam> =>
+  ({ ...defaultParamValues({ params: definition.params.filter(({ id }) => !(id in stored)) }), ...stored });

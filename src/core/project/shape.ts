@@ -19,25 +19,28 @@ export const between = (least: number, most: number): Shape => where((value) => 
 export const id = where((value) => typeof value === 'string' && !(value in Object.prototype));
 export const positive = where((value) => Number.isFinite(value) && (value as number) > 0);
 
-/** The first fault among named values. */
-function faultIn(values: Iterable<readonly [name: string | number, fault: string | null]>): string | null {
-  for (const [name, fault] of values) if (fault !== null) return fault ? `${name}.${fault}` : String(name);
-  return null;
-}
+/** Where a fault of a named value is in what holds it. */
+const placeOf = (name: string | number, fault: string): string => (fault ? `${name}.${fault}` : String(name));
 
+// By hand, here and below: most of a film is in long lists, and in parameters by the thousand.
 export const list = (entry: Shape): Shape => (value) => {
   if (!Array.isArray(value)) return '';
-  // By hand: most of a film is in long lists.
   for (let i = 0; i < value.length; i++) {
     const fault = entry(value[i]);
-    if (fault !== null) return faultIn([[i, fault]]);
+    if (fault !== null) return placeOf(i, fault);
   }
   return null;
 };
 
 /** A record whose keys are ids or names, such as parameters by their ids. */
-export const mapOf = (entry: Shape): Shape => (value) =>
-  (isRecord(value) ? faultIn(Object.keys(value).map((key) => [key, id(key) ?? entry(value[key])])) : '');
+export const mapOf = (entry: Shape): Shape => (value) => {
+  if (!isRecord(value)) return '';
+  for (const key of Object.keys(value)) {
+    const fault = id(key) ?? entry(value[key]);
+    if (fault !== null) return placeOf(key, fault);
+  }
+  return null;
+};
 
 /** Nothing, or a value of the shape. JSON has null for numbers that are none. */
 export const maybe = (shape: Shape): Shape => (value) => (value == null ? null : shape(value));
@@ -49,7 +52,7 @@ export function record(needed: Shapes, further: Shapes = {}): Shape {
     if (!isRecord(value)) return '';
     for (const [name, shape] of shapes) {
       const fault = shape(value[name]);
-      if (fault !== null) return faultIn([[name, fault]]);
+      if (fault !== null) return placeOf(name, fault);
     }
     return null;
   };
@@ -65,6 +68,6 @@ const DEEPEST = 200;
 export function isTooDeep(value: unknown, levels = DEEPEST): boolean {
   if (typeof value !== 'object' || value === null) return false;
   if (levels === 0) return true;
-  for (const key in value) if (isTooDeep((value as Fields)[key], levels - 1)) return true;
+  for (const member of Object.values(value)) if (isTooDeep(member, levels - 1)) return true;
   return false;
 }

@@ -5,7 +5,7 @@ import type { Clip, Marker } from '../../../../src/core/model/clip';
 import { createClip, createMarker, defaultClipSpeed } from '../../../../src/core/model/clip';
 import type { EffectInstance } from '../../../../src/core/model/effects';
 import { createEffectInstance } from '../../../../src/core/model/effects';
-import { defaultParamValues } from '../../../../src/core/model/params';
+import { completeParams } from '../../../../src/core/model/params';
 import type { Project, ProjectItem } from '../../../../src/core/model/project';
 import type { Sequence, Track } from '../../../../src/core/model/sequence';
 import { createSequence, defaultSequenceSettings } from '../../../../src/core/model/sequence';
@@ -45,7 +45,7 @@ const secondsOf = ({ value, rate }: OtioTime): number => framesToSeconds(value, 
 /** The effects of our own files, as far as this version knows them. */
 const knownEffects = (stored: readonly EffectInstance[]): EffectInstance[] => stored.flatMap((effect) => {
   const definition = effectById(effect.effectId);
-  return definition ? createEffectInstance(definition, { ...effect, params: { ...defaultParamValues(definition), ...effect.params } }) : [];
+  return definition ? createEffectInstance(definition, { ...effect, params: completeParams(definition, effect.params) }) : [];
 });
 
 /** What our own files say of a clip, and no others. */
@@ -58,7 +58,7 @@ const ownFields = ({ linkId, effects, gainDb, channelMap, blendMode, frameScalin
 /** What a transition of our own files shows, if this version knows it. */
 function knownTransition(kind: Track['kind'], { effectId, params }: OurMetadata): Pick<Transition, 'effectId' | 'params'> | undefined {
   const definition = getTransition(effectId ?? '');
-  return definition?.kind === kind ? { effectId: definition.id, params: { ...defaultParamValues(definition), ...params } } : undefined;
+  return definition?.kind === kind ? { effectId: definition.id, params: completeParams(definition, params ?? {}) } : undefined;
 }
 
 /** The speed of a clip, negative backwards. */
