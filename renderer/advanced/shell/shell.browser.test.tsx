@@ -63,6 +63,8 @@ test.each(Object.keys(WORKSPACE_NAMES).flatMap((id) => [[id, 1440, 900], [id, 10
   const { violations } = await axe.run(WHOLE_PAGE);
   expect(violations.flatMap(({ id: rule, nodes }) => nodes.map(({ html, failureSummary }) => `${rule}: ${html} ${failureSummary}`))).toEqual([]);
   expect(layoutFaults()).toEqual([]);
+  // Else icons are blurred, and words stand unevenly.
+  expect([...document.querySelectorAll('.advanced-frame')].filter((frame) => frame.getBoundingClientRect().top % 1)).toEqual([]);
   expect(cutRings().filter((ring) => !ring.startsWith(t('Playhead')))).toEqual([]);
 });
 

@@ -10,7 +10,7 @@ import { allFrames, isLayoutFrame, updateLayoutNode } from './layout';
 import { Panels } from './panelPlaces';
 import type { PanelId } from './panels';
 import { PANEL_TITLES } from './panels';
-import { growth, WorkspaceFrame } from './WorkspaceFrame';
+import { WorkspaceFrame } from './WorkspaceFrame';
 
 /** The tree without panels that nobody has built, and without frames that hold no others. */
 function withBuiltPanels(node: LayoutNode): LayoutNode | null {
@@ -25,11 +25,14 @@ function withBuiltPanels(node: LayoutNode): LayoutNode | null {
 /** No panel is made smaller than this share of the split; a smaller one stays as it is. */
 const LEAST = 0.05;
 
+const totalOf = ({ children }: LayoutSplit): number => children.reduce((sum, { size }) => sum + size, 0);
+
 /** The gap after a child of a split. It moves what two neighbours have together from one to the other. */
-function FrameResizer({ split: { direction, children }, index }: { split: LayoutSplit; index: number }) {
+function FrameResizer({ split, index }: { split: LayoutSplit; index: number }) {
+  const { direction, children } = split;
+  const gaps = children.length - 1;
   const [before, after] = [children[index]!, children[index + 1]!];
   const both = before.size + after.size;
-  const total = children.reduce((sum, { size }) => sum + size, 0);
   const resize = (size: number) => set(({ layout }) => ({
     layout: [[before.id, size], [after.id, both - size]].reduce(
       (tree, [id, share]) => updateLayoutNode(tree, id as string, (node) => ({ ...node, size: share as number })), layout,
@@ -39,18 +42,25 @@ function FrameResizer({ split: { direction, children }, index }: { split: Layout
     <PanelGap
       label={t('Size of {item}', { item: PANEL_TITLES[allFrames(before)[0]!.active] })} direction={direction} value={before.size}
       min={Math.min(LEAST, before.size)} max={both - Math.min(LEAST, after.size)} onResize={resize}
-      perPixel={({ parentElement: box }) => total / ((direction === 'row' ? box?.clientWidth : box?.clientHeight) || 1)}
+      perPixel={(gap) => {
+        const { clientWidth, clientHeight } = gap.parentElement!;
+        const length = direction === 'row' ? clientWidth - gaps * gap.offsetWidth : clientHeight - gaps * gap.offsetHeight;
+        return totalOf(split) / Math.max(1, length);
+      }}
     />
   );
 }
 
-function LayoutGroup({ split }: { split: LayoutSplit }) {
+function LayoutGroup({ split, flexBasis }: { split: LayoutSplit; flexBasis?: string }) {
+  const { children, direction } = split;
+  // Between two pixels icons would blur, and words stand unevenly. The last child takes what is left.
+  const basisOf = ({ size }: LayoutNode) => `round(down, (100% - ${children.length - 1} * var(--mv-gap)) * ${size / totalOf(split)}, 1px)`;
   return (
-    <div className="advanced-split" style={{ flexDirection: split.direction, flexGrow: growth(split.size) }}>
-      {split.children.map((child, index) => (
+    <div className="advanced-split" style={{ flexDirection: direction, flexBasis }}>
+      {children.map((child, index) => (
         <Fragment key={child.id}>
-          {isLayoutFrame(child) ? <WorkspaceFrame frame={child} /> : <LayoutGroup split={child} />}
-          {index < split.children.length - 1 && <FrameResizer split={split} index={index} />}
+          {isLayoutFrame(child) ? <WorkspaceFrame frame={child} flexBasis={basisOf(child)} /> : <LayoutGroup split={child} flexBasis={basisOf(child)} />}
+          {index < children.length - 1 && <FrameResizer split={split} index={index} />}
         </Fragment>
       ))}
     </div>

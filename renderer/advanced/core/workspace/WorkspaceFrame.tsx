@@ -12,18 +12,15 @@ import { PanelPlace } from './panelPlaces';
 import type { PanelId } from './panels';
 import { PANEL_TITLES } from './panels';
 
-/** Shares that add up to less than 1, as beside panels that nobody has built, would leave room unused. */
-export const growth = (share: number): number => 1000 * share;
-
 /** Panels that share a place as tabs. */
-export function WorkspaceFrame({ frame: { id, panels, active, size } }: { frame: LayoutFrame }) {
+export function WorkspaceFrame({ frame: { id, panels, active }, flexBasis }: { frame: LayoutFrame; flexBasis: string }) {
   const isActive = useApp((state) => state.activeFrame === id);
   const isMaximized = useApp((state) => state.maximizedFrame === id);
   const title = PANEL_TITLES[active];
   const withKeys = useKeysInTips();
   const maximize = () => set({ maximizedFrame: isMaximized ? null : id, activeFrame: id });
   return (
-    <div className="advanced-place" style={{ flexGrow: growth(size) }}>
+    <div className="advanced-place" style={{ flexBasis }}>
       <i className="advanced-place__name" aria-hidden="true">{title}</i>
       <section
         className={classes('mv-panel advanced-frame', isActive && 'is-active', isMaximized && 'is-maximized')} aria-label={title}
