@@ -29,7 +29,7 @@ function EssentialGraphicsPanel() {
       {tab === 'edit' && graphic && <GraphicLayerEditor doc={graphic} fonts={fonts} />}
       {tab === 'edit' && !graphic && (
         <EmptyState icon="text" title={t('No graphic selected')} text={t('Select a graphic clip in the Timeline, or create one.')}>
-          <Button variant="primary" onClick={() => addGraphicAtPlayhead()}>{t('New Text Layer')}</Button>
+          <Button onClick={() => addGraphicAtPlayhead()}>{t('New Text Layer')}</Button>
         </EmptyState>
       )}
     </div>
