@@ -4,6 +4,7 @@ import { t } from '../../../../../packages/app-core/i18n/translator';
 import type { ProjectItem } from '../../../../../src/core/model/project';
 import { useSteadyPicture } from '../../../../media/strips/steadyPicture';
 import { useThumbnail } from '../../../../media/strips/thumbnails';
+import { isStill } from '../../../../model/media/media';
 import { fileOf } from '../../../../model/time/shownClip';
 import { Tile } from '../../../../ui';
 import { ItemIcon } from './ItemIcon';
@@ -19,13 +20,14 @@ export function ProjectIconTile({ item }: { item: ProjectItem }) {
   const { video, durationSeconds = 0 } = item.media ?? {};
   const path = video && !item.offline ? fileOf(item) : null;
   const picture = useSteadyPicture(useThumbnail(path, seconds), path !== null);
+  const isFilm = path !== null && durationSeconds > 0 && !isStill(item);
   const scrub = ({ currentTarget, clientX }: PointerEvent) => {
     const { left, width } = currentTarget.getBoundingClientRect();
     const moment = Math.max(0, Math.min(durationSeconds * (clientX - left) / width, durationSeconds - BEFORE_END));
     setSeconds(Math.round(moment * PICTURES) / PICTURES);
   };
   return (
-    <div className="project-tile" data-tip={path ? t('Hover to scrub') : undefined} onPointerMove={path && durationSeconds > 0 ? scrub : undefined}>
+    <div className="project-tile" data-tip={isFilm ? t('Hover to scrub') : undefined} onPointerMove={isFilm ? scrub : undefined}>
       <Tile name={item.name}>
         {picture ? <img src={picture} alt="" draggable={false} /> : <ItemIcon item={item} size={28} />}
       </Tile>
