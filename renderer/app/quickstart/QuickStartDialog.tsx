@@ -144,7 +144,7 @@ export function QuickStartDialog({ kind, onClose }: QuickStartDialogProps) {
         {kind === 'template'
           ? (
             <ChoiceGroup label={t('Templates')} className="mv-cards" options={TEMPLATE_CHOICES} value={templateId} onChange={setTemplateId}>
-              {({ name, text, shape: its }) => <CardText icon={SHAPE_ICONS[its]} title={name} text={`${text} ${shapeName(its)}.`} />}
+              {({ name, text, shape: its }) => <CardText icon={SHAPE_ICONS[its]} title={name} text={`${text} ${shapeName(its).replace(' ', '\u00a0')}.`} />}
             </ChoiceGroup>
           )
           : <SegmentedControl label={t('Shape of the video')} options={SHAPES} value={shape} onChange={setShape} />}
