@@ -14,7 +14,7 @@ const FORMATS = [
 ].join();
 
 /** By their ending, FFmpeg takes these for one of many: "Photo %d.jpg" would show "Photo 1.jpg". */
-const PICTURE = /\.(jpe?g|png|webp|bmp|tiff?|dpx|exr|tga|psd)$/i;
+const PICTURE = /\.(jpe?g|png|webp|bmp|tiff?|jp2|dpx|exr|tga|psd)$/i;
 export const isPicture = (file: string): boolean => PICTURE.test(file);
 
 /** Pictures that FFmpeg can't read, by the copy that it reads in their place. */

@@ -49,7 +49,7 @@ export interface ImportResult {
 
 export type MediaKind = 'photo' | 'audio' | 'video';
 
-const PHOTO = /\.(jpe?g|jfif|png|webp|gif|bmp|tiff?|dpx|exr|tga|psd|hei[cf]|avif)$/i;
+const PHOTO = /\.(jpe?g|jfif|png|webp|gif|bmp|tiff?|jp2|dpx|exr|tga|psd|hei[cf]|avif)$/i;
 const SOUND = /\.(mp3|m4a|aac|wav|flac|ogg|opus|wma|aiff?)$/i;
 const FOREIGN_PHOTO = /\.hei[cf]$/i;
 

@@ -55,7 +55,7 @@ test('a project without a film to show gets its first sequence, or an empty one'
 });
 
 test.each([
-  ['a.JPG', 'photo'], ['mail.jfif', 'photo'], ['a.avif', 'photo'], ['scan.TIF', 'photo'], ['a.opus', 'audio'], ['a.aiff', 'audio'], ['a.mov', 'video'], ['jpg', 'video'], ['a.png/b', 'video'],
+  ['a.JPG', 'photo'], ['mail.jfif', 'photo'], ['a.avif', 'photo'], ['scan.TIF', 'photo'], ['archive.jp2', 'photo'], ['a.opus', 'audio'], ['a.aiff', 'audio'], ['a.mov', 'video'], ['jpg', 'video'], ['a.png/b', 'video'],
 ])('%s is a %s', (path, kind) => {
   expect(kindOf(path)).toBe(kind);
 });

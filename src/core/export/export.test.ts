@@ -8,7 +8,7 @@ import { estimateFileSize, proresBitrateMbps } from './fileSize';
 import { MEDIA_EXTENSIONS, stripExtension } from './mediaExtensions';
 
 test('every preset chooses what its format offers', () => {
-  expect([EXPORT_FORMATS.length, EXPORT_PRESETS.length, MEDIA_EXTENSIONS.size]).toEqual([16, 23, 45]);
+  expect([EXPORT_FORMATS.length, EXPORT_PRESETS.length, MEDIA_EXTENSIONS.size]).toEqual([16, 23, 46]);
   for (const preset of EXPORT_PRESETS) {
     const settings = applyPreset(defaultExportSettings(), preset.id);
     const format = formatById(preset.settings.format!);

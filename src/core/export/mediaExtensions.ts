@@ -1,12 +1,12 @@
 /** Endings of the files that people bring, by what they hold, without their dot. */
 export const FILM_ENDINGS = ['mp4', 'mov', 'mkv', 'mxf', 'avi', 'webm', 'm4v', 'mts', 'm2ts', 'ts', 'wmv', 'mpg', 'mpeg', 'vob', '3gp'] as const;
 export const SOUND_ENDINGS = ['wav', 'mp3', 'aac', 'flac', 'aif', 'aiff', 'm4a', 'ogg', 'opus', 'wma'] as const;
-export const PHOTO_ENDINGS = ['png', 'jpg', 'jpeg', 'jfif', 'tif', 'tiff', 'gif', 'webp', 'heic', 'bmp'] as const;
+export const PHOTO_ENDINGS = ['png', 'jpg', 'jpeg', 'jfif', 'tif', 'tiff', 'jp2', 'gif', 'webp', 'heic', 'bmp'] as const;
 
 /** Endings of media files, without their dot. Those of every export format are among them. */
 export const MEDIA_EXTENSIONS: ReadonlySet<string> = new Set([
   'mp4', 'mov', 'mkv', 'avi', 'mxf', 'm4v', 'webm', 'wmv', 'flv', 'mts', 'm2ts', 'ts', 'vob', '3gp', 'r3d', 'braw', 'dng', 'mpg', 'mpeg', 'm2v',
-  'dv', 'ogv', 'wav', 'aif', 'aiff', 'mp3', 'aac', 'm4a', 'flac', 'ogg', 'opus', 'wma', 'png', 'jpg', 'jpeg', 'jfif', 'tif', 'tiff', 'exr', 'dpx', 'gif',
+  'dv', 'ogv', 'wav', 'aif', 'aiff', 'mp3', 'aac', 'm4a', 'flac', 'ogg', 'opus', 'wma', 'png', 'jpg', 'jpeg', 'jfif', 'tif', 'tiff', 'jp2', 'exr', 'dpx', 'gif',
   'bmp', 'tga', 'webp', 'psd',
 ]);
 

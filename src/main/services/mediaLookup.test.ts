@@ -24,7 +24,7 @@ function write(name: string, content = name): string {
 }
 
 test('a folder becomes its media in natural order, a file stays what it is', async () => {
-  const clips = ['m/clip 2.mp4', 'm/clip 10.MP4', 'm/d/1/2/3/deep.wav', 'm/mail.jfif'].map((name) => write(name));
+  const clips = ['m/clip 2.mp4', 'm/clip 10.MP4', 'm/d/1/2/3/deep.wav', 'm/mail.jfif', 'm/plan.jp2'].map((name) => write(name));
   for (const name of ['m/notes.txt', 'm/.hidden/a.mp4', 'm/$Recycle.Bin/a.mp4', 'm/d/1/2/3/4/too deep.wav']) write(name);
   const letter = write('letter.txt');
   expect(await ask('media:expand', [letter, context.at('m'), 'relative', context.at('gone'), 5])).toEqual([letter, ...clips]);
