@@ -14,7 +14,11 @@ const MARKS = ['saving', 'partial', 'making'] as const;
 const MARKED = new RegExp(`\\.movri-(${MARKS.join('|')})\\b`);
 
 /** Bytes of a file name that every system takes. */
-const LONGEST_NAME = 255;
+export const LONGEST_NAME = 255;
+
+/** What of a text fits into so many bytes. A letter that is cut through goes. */
+export const beginningOf = (text: string, bytes: number): string =>
+  (Buffer.byteLength(text) <= bytes ? text : Buffer.from(text).subarray(0, bytes).toString('utf8').replace(/\uFFFD+$/, ''));
 
 /**
  * The name of a file while it is made, beside its place: `film.mp4.movri-partial`, or `film.movri-partial.mp4` where a
@@ -27,8 +31,7 @@ export function unfinishedPath(file: string, mark: typeof MARKS[number], { numbe
   const room = LONGEST_NAME - Buffer.byteLength(added);
   if (Buffer.byteLength(start) <= room) return path.join(dir, start + added);
   const own = createHash('sha256').update(base).digest('hex').slice(0, 8);
-  const kept = Buffer.from(start).subarray(0, room - own.length - 1).toString('utf8').replace(/\uFFFD+$/, '');
-  return path.join(dir, `${kept}-${own}${added}`);
+  return path.join(dir, `${beginningOf(start, room - own.length - 1)}-${own}${added}`);
 }
 
 let notes: string | undefined;
