@@ -27,7 +27,8 @@ function isHeardWith(clips: readonly Clip[], { linkId }: Clip): (picture: Clip) 
   return (picture) => shot.some((other) => areOneTake(other, picture));
 }
 
-export const isSoundOf = (sequence: Sequence, sound: Clip, picture: Clip): boolean => isHeardWith(allClips(forReading(sequence)), sound)(picture);
+export const isSoundOf = (sequence: Sequence, sound: Clip, picture: Clip): boolean =>
+  areOneTake(sound, picture) || isHeardWith(allClips(forReading(sequence)), sound)(picture);
 
 /**
  * Where a sound runs on to a later piece of its picture. Where only the picture was cut, as by a cutaway, that piece has a link of its own, which
