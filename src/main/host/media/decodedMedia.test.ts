@@ -73,6 +73,16 @@ test('a picture whose FFmpeg was killed is no broken one, and comes at the next 
   expect([await tries(), await tries()]).toEqual([503, 200]);
 });
 
+test('nobody waits for all the pictures of a master that lie between two far ones', async () => {
+  const starts = vi.spyOn(programs, 'startProgram');
+  const startsFor = async (run: string, frame: number) => {
+    starts.mockClear();
+    for (const wanted of [0, frame]) expect((await ask(film, `?frame=${wanted}&run=${run}&${SIZE}`)).status).toBe(200);
+    return starts.mock.calls.length;
+  };
+  expect([await startsFor('near', 20), await startsFor('far', 28)]).toEqual([1, 2]);
+});
+
 test('a photo comes as a PNG with the profile of its colours; of a damaged one nothing is asked twice', async () => {
   const [photo, damaged] = [path.join(folder, 'photo.jpg'), path.join(folder, 'damaged.jpg')];
   execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'color=red:s=64x48', '-frames:v', '1', photo]);
