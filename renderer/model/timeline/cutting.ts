@@ -11,7 +11,7 @@ import { SLACK } from '../time/moment';
 import { hasSpeedRamp, TIME_REMAPPING, trimRamp } from '../time/speedRamp';
 import { handles } from './handles';
 import { clipAt, clipEnd } from './lookup';
-import { multicamFrom } from './multicamAngles';
+import { multicamFrom, multicamUpTo } from './multicamAngles';
 import { takeOver } from './plainTracks';
 import { forReading } from './reading';
 
@@ -126,6 +126,7 @@ function endAt(clip: Clip, frame: number): void {
   noteWhole(clip);
   endBeforeFade(clip);
   trimTo(clip, clip.start, frame);
+  if (clip.multicam) clip.multicam = multicamUpTo(clip.multicam, clip.duration);
   forgetFarPictures(clip);
 }
 

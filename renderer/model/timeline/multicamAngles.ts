@@ -42,6 +42,15 @@ export function multicamFrom(multicam: MulticamInfo, offset: number): MulticamIn
   return { ...multicam, angle: first.angle, switches: [{ time: 0, angle: first.angle }, ...moved.filter((other) => other.time > 0 && other !== first)] };
 }
 
+/** The cameras of a clip that is cut at that time. Where another one takes over there, the cut is that switch, and moves it. */
+export function multicamUpTo(multicam: MulticamInfo, time: number): MulticamInfo {
+  const { switches } = multicam;
+  const first = switches.findIndex((other) => other.time === time);
+  if (first < 1) return multicam;
+  const next = switches.findIndex(({ angle }, at) => at > first && angle !== switches[first]!.angle);
+  return { ...multicam, switches: [...switches.slice(0, first), ...next < 0 ? [] : switches.slice(next)] };
+}
+
 /**
  * The cameras of a clip whose sequence has other tracks now; `from` and `to` hold their ids. Each switch stays with its camera,
  * and one whose camera has gone shows the next.

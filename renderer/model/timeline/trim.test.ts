@@ -14,6 +14,7 @@ import { insertFrameHoldSegment } from './frameHold';
 import { linkedEdges } from './linkedEdges';
 import { expandSelection } from './links';
 import { clipAt, findClip } from './lookup';
+import { multicamAngleAt } from './multicamAngles';
 import { nestClips } from './nesting';
 import { closeGaps, deleteClips, extractInOut, liftInOut, rippleDeleteGap } from './removal';
 import { slideClip, slipClip } from './slipAndSlide';
@@ -47,6 +48,17 @@ test('a rolling trim keeps the cut closed and takes its transition along', () =>
   expect(trim(context, 'b', 'in', -25, 'rolling')).toBe('Rolling Trim');
   expect(layout(context, 'V1')).toEqual(['0-35@0', '35-100@15']);
   expect(track!.transitions).toMatchObject([{ cutAt: 35, start: 25, duration: 20 }]);
+});
+
+test.each([-10, 10])('an edit that was added where the camera changes rolls that change by %i', (delta) => {
+  const switches = [[0, 0], [40, 1], [43, 1], [70, 2]].map(([time, angle]) => ({ time: time!, angle: angle! }));
+  const context = testTimeline({ V1: [clip('cameras', 0, 100, { multicam: { angle: 0, angleCount: 3, switches } })] });
+  const [track] = context.sequence.videoTracks;
+  const changes = () => Array.from({ length: 100 }, (_, frame) => multicamAngleAt(clipAt(track!, frame)!, frame)).flatMap((angle, at, all) => (angle === all[at - 1] ? [] : [at]));
+  addEditAt(context, 40, track!.id);
+  expect(changes()).toEqual([0, 40, 70]);
+  trim(context, 'cameras', 'out', delta, 'rolling');
+  expect(changes()).toEqual([0, 40 + delta, 70]);
 });
 
 test.each<[string, TrimSide]>([['a', 'out'], ['b', 'in'], ['sound a', 'out'], ['sound b', 'in']])('a cut whose sounds lie on tracks of their own rolls with them, taken by clip %s', (clipId, side) => {
