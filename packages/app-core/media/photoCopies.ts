@@ -23,7 +23,8 @@ interface Parts {
   jpegs: Buffer;
   width: number;
   height: number;
-  pixels: 'gray' | 'rgb24';
+  /** As they are stored, and what they are read as. Inks take the places of colours. */
+  pixels: readonly [stored: string, read: string];
 }
 
 /** Numbers of a TIFF's tags, and what two of them may say. */
@@ -31,6 +32,11 @@ const [WIDTH, HEIGHT, COMPRESSION, COLORS, ORIENTATION, TABLES, PROFILE] = [256,
 const [STRIPS, STRIP_HEIGHT, STRIP_BYTES, TILE_WIDTH, TILE_HEIGHT, TILES, TILE_BYTES] = [273, 278, 279, 322, 323, 324, 325] as const;
 const JPEG = 7;
 const RGB = 2;
+const INKS = 5;
+/** In a JPEG's lists of its four parts. By these names, FFmpeg would take them for the light that is left. */
+const NAMES_OF_INKS = /(?<=\cD)C(..?)M(..?)Y(..?)K/gs;
+/** Light is what no ink and no black takes away. */
+const LIGHT_OF_INKS = 'negate=components=r+g+b+a,premultiply=inplace=1,shuffleplanes=1:2:0:3,format=rgb24';
 /** Begins a JPEG, and says that its colours are stored as red, green and blue. */
 const [START, AS_RGB] = [Buffer.from('\xff\xd8', 'latin1'), Buffer.from('\xff\xee\0\x0eAdobe\0\x64\0\0\0\0\0', 'latin1')];
 /** By what the orientation's tag says. */
@@ -58,10 +64,15 @@ function inTiff(file: Buffer): Overlooked {
   const start = Buffer.concat([START, ...colors === RGB ? [AS_RGB] : [], Buffer.from(numbersOf(TABLES)).subarray(2, -2)]);
   const bytes = [...numbersOf(STRIP_BYTES), ...numbersOf(TILE_BYTES)];
   const jpegs = [...numbersOf(STRIPS), ...numbersOf(TILES)].flatMap((from, i) => [start, file.subarray(from + START.length, from + bytes[i]!)]);
-  const profile = numbersOf(PROFILE);
+  const isInk = colors === INKS;
+  const joined = Buffer.concat(jpegs);
+  const profile = isInk ? [] : numbersOf(PROFILE);
   return {
-    filters: [`tile=${Math.ceil(wide / width)}x${Math.ceil(high / height)},crop=${wide}:${high}:0:0`, ...turn ? [turn] : []].join(),
-    parts: { jpegs: Buffer.concat(jpegs), width, height, pixels: colors < RGB ? 'gray' : 'rgb24' },
+    filters: [...isInk ? [LIGHT_OF_INKS] : [], `tile=${Math.ceil(wide / width)}x${Math.ceil(high / height)},crop=${wide}:${high}:0:0`, ...turn ? [turn] : []].join(),
+    parts: {
+      jpegs: isInk ? Buffer.from(joined.toString('latin1').replace(NAMES_OF_INKS, '\x01$1\x02$2\x03$3\x04'), 'latin1') : joined,
+      width, height, pixels: isInk ? ['yuva444p', 'gbrap'] : colors < RGB ? ['gray', 'gray'] : ['rgb24', 'rgb24'],
+    },
     ...profile.length > 0 && { profile: Buffer.from(profile) },
   };
 }
@@ -103,9 +114,9 @@ async function drawAnew(photo: string, { filters = 'null', profile, parts }: Ove
   if (parts) await writeFile(jpegs, parts.jpegs);
   // One FFmpeg decodes the parts and fills up a lower strip, another one puts them together.
   const decode = parts && (() => startProgram(DEFAULT_TOOLS.ffmpeg, [
-    ...inputArgs(jpegs), '-vf', `format=${parts.pixels},pad=iw:max(ih\\,${parts.height})`, '-f', 'rawvideo', '-',
+    ...inputArgs(jpegs), '-vf', `format=${parts.pixels[0]},pad=iw:max(ih\\,${parts.height})`, '-f', 'rawvideo', '-',
   ], ['ignore', 'pipe', 'ignore']));
-  const input = parts ? ['-f', 'rawvideo', '-video_size', `${parts.width}x${parts.height}`, '-pixel_format', parts.pixels, '-i', '-'] : inputArgs(photo);
+  const input = parts ? ['-f', 'rawvideo', '-video_size', `${parts.width}x${parts.height}`, '-pixel_format', parts.pixels[1], '-i', '-'] : inputArgs(photo);
   await runFfmpeg([...input, '-frames:v', '1', '-vf', filters, '-compression_level', '1', png], undefined, undefined, undefined, decode);
   if (profile) await writeFile(png, withProfile(await readFile(png), profile));
   return png;

@@ -198,6 +198,12 @@ test('a scan whose strips are JPEGs is seen, upright as its tag says', async () 
   expect([pixels[0]! > 200, pixels.at(-2)! > 200]).toEqual([true, true]);
 });
 
+test('a scan for print whose strips are JPEGs has the colours of its inks', async () => {
+  const pixels = await decodeStill(await knownMedia.picture(path.join(import.meta.dirname, 'testing/printed.tif')), 0, 32, 24);
+  const near = (...color: number[]) => color.map((value) => expect.closeTo(value, -1) as number);
+  expect([[...pixels.subarray(0, 3)], [...pixels.subarray(-4, -1)]]).toEqual([near(0xe0, 0x80, 0x20), near(0x20, 0x40, 0xa0)]);
+});
+
 test('a damaged strip of a scan takes none of the others along', async () => {
   const scan = readFileSync(path.join(import.meta.dirname, 'testing/scan.tif'));
   // The first strip's picture.
