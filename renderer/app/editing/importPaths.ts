@@ -1,5 +1,6 @@
 import { t } from '../../../packages/app-core/i18n/translator';
-import type { ProjectItem } from '../../../src/core/model/project';
+import type { Project, ProjectItem } from '../../../src/core/model/project';
+import { framesToSeconds } from '../../../src/core/time/rational';
 import { baseName } from '../../bridge/files';
 import { hostErrorMessage } from '../../bridge/host';
 import { invokeMain } from '../../bridge/invoke';
@@ -8,8 +9,11 @@ import { damagedPhotos } from '../../media/strips/thumbnails';
 import { soundTracksOf } from '../../model/media/channels';
 import { addMedia, itemsByPath, readMedia } from '../../model/media/media';
 import { underWay } from '../../model/saving/underWay';
+import { mainTrack, seqOf } from '../../model/simple/lanes';
 import { normalise } from '../../model/simple/normalise';
 import { removeItem } from '../../model/simple/removeItem';
+import { setTransition, transitionAtCut, transitionIdOf } from '../../model/simple/transitions';
+import { forReading } from '../../model/timeline/reading';
 import { placedItemIds } from '../library/mediaItems';
 import { simpleStore } from '../store/simpleStore';
 
@@ -31,6 +35,17 @@ function tellUnreadable(paths: readonly string[]): void {
   simpleStore.toast('error', hints.length > 0 ? `${told}. ${hints.join(' ')}` : told);
 }
 
+/** Takes an item out as if it had never come: the clips beside it are joined as they were with it. False when it stays. */
+function takeOut(project: Project, id: string): boolean {
+  const before = forReading(seqOf(project));
+  const cut = mainTrack(before).clips.find(({ itemId }) => itemId === id)?.start ?? 0;
+  const joined = transitionAtCut(before, cut);
+  if (!project.items[id] || !removeItem(project, id)) return false;
+  normalise(project);
+  if (joined) setTransition(project, cut, transitionIdOf(joined), framesToSeconds(joined.duration, before.settings.timebase));
+  return true;
+}
+
 /**
  * Photos come in without being opened. Their small pictures, which the library wants anyway, tell which are damaged: those go again, as
  * other files that can't be read don't come in at all. That notice takes the place of an earlier one, and so names those files as well.
@@ -50,10 +65,7 @@ export async function lookAtPhotos(items: readonly ProjectItem[], unreadable: re
   for (const { id, media } of damaged) {
     if (gone.includes(media!.path)) continue;
     // It comes while somebody works: their next undo means their own last step.
-    simpleStore.adjust((project) => {
-      if (!project.items[id] || !removeItem(project, id)) return false;
-      normalise(project);
-    });
+    simpleStore.adjust((project) => takeOut(project, id));
   }
   tellUnreadable([...unreadable, ...damaged.map(({ media }) => media!.path)]);
 }

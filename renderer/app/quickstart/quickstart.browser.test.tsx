@@ -4,6 +4,7 @@ import { page } from 'vitest/browser';
 import { pretendMain } from '../../bridge/testing';
 import { addressOf } from '../../media/testing/files';
 import { mainTrack, musicTrack, seqOf } from '../../model/simple/lanes';
+import { FPS } from '../../model/simple/project';
 import { clearPage, mouse, show } from '../../ui/testing';
 import { simpleStore } from '../store/simpleStore';
 import type { QuickStartKind } from './QuickStartDialog';
@@ -126,21 +127,22 @@ test('a spoken message that ends as films do is no picture of a slideshow', asyn
 /** A photo of one pixel. */
 const PHOTO = 'data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw==';
 
-test('a slideshow opens before its photos are looked at; damaged ones go from it then, and are named', async () => {
+test('a slideshow opens before its photos are looked at; damaged ones go from it then, are named, and leave no plain cut', async () => {
   let see = () => {};
   const seen = new Promise<void>((resolve) => { see = resolve; });
   pretendMain({
-    'dialog:import': () => ['/v/damaged.jpg', '/v/whole.jpg'],
-    'media:url': async (path: string) => { await seen; return path === '/v/whole.jpg' ? PHOTO : 'data:,'; },
+    'dialog:import': () => ['/v/whole.jpg', '/v/damaged.jpg', '/v/other.jpg'],
+    'media:url': async (path: string) => { await seen; return path === '/v/damaged.jpg' ? 'data:,' : PHOTO; },
     'media:fingerprint': () => [], 'media:missing': () => [],
   });
   show(<QuickStartDialog kind="slideshow" onClose={() => undefined} />);
   await button('Add photos…').click();
   await button('Create project').click();
   const names = () => mainTrack(seqOf(simpleStore.get().project!)).clips.map(({ name }) => name);
-  await expect.poll(() => simpleStore.get().project && names()).toEqual(['damaged.jpg', 'whole.jpg']);
+  await expect.poll(() => simpleStore.get().project && names()).toEqual(['whole.jpg', 'damaged.jpg', 'other.jpg']);
   see();
-  await expect.poll(names).toEqual(['whole.jpg']);
+  await expect.poll(names).toEqual(['whole.jpg', 'other.jpg']);
+  expect(mainTrack(seqOf(simpleStore.get().project!)).transitions).toMatchObject([{ effectId: 'cross-dissolve', cutAt: 4 * FPS }]);
   await expect.poll(() => simpleStore.get().toast?.text).toBe('1 file could not be read: damaged.jpg');
 });
 
