@@ -167,6 +167,13 @@ test('imports get proxies where the project wants them, each under a name of its
   expect(main.payloads('sx:media.transcode').at(-1)).toMatchObject(['/a/C0001.mp4', expect.stringMatching(/_proxy\.mp4$/), { format: 'h264', width: 960 }]);
 });
 
+test('the copy of a film whose name is as long as disks allow has one that they take', async () => {
+  const [film] = await importMedia([`/a/${'映'.repeat(83)}.mp4`]);
+  await makeProxies([film!.id], '');
+  const [, copy] = main.payloads('sx:media.transcode').at(-1) as [string, string];
+  expect(new TextEncoder().encode(copy.split('/').at(-1)).length).toBeLessThan(256);
+});
+
 test('copies of films with transparency keep it, whatever the preset', () => {
   const video = infoOf('/a/film.mov').video!;
   const settings = [false, true].map((hasAlpha) => copySettings('proxy-h264-low', '', { ...video, hasAlpha }));

@@ -30,6 +30,9 @@ async function shortHash(text: string): Promise<string> {
 /** A folder that a project names. One from before this computer was known names no place on it. */
 export const knownFolder = (named: string): string => (/^([/\\]|[a-z]:)/i.test(named) ? named : getState().info?.paths.scratch ?? '.');
 
+/** Letters of a film's name in that of its copy. */
+const LONGEST_STEM = 50;
+
 /** Makes light copies of films one after the other, which play in their place. */
 export const makeProxies = (itemIds: readonly string[], presetId: string): Promise<void> => workOn('makeProxies', (place) => underWay('tool', async (isWanted) => {
   const folder = `${knownFolder(getState().project.settings.ingest.proxyDestination)}/Proxies`;
@@ -39,7 +42,9 @@ export const makeProxies = (itemIds: readonly string[], presetId: string): Promi
     if (!name || !media?.video || media.still) continue;
     const settings = copySettings(presetId, USUAL, media.video);
     setStatus(t('Making proxy for {name}…', { name }), true);
-    const file = `${folder}/${stripExtension(media.fileName)}_${await shortHash(media.path)}_proxy${formatById(settings.format ?? '').extension}`;
+    // Names of films from the web are often as long as disks allow.
+    const stem = Array.from(stripExtension(media.fileName)).slice(0, LONGEST_STEM).join('');
+    const file = `${folder}/${stem}_${await shortHash(media.path)}_proxy${formatById(settings.format ?? '').extension}`;
     try {
       const proxyPath = await host.media.transcode(media.path, file, settings);
       place.adjust(({ items }) => {
