@@ -5,6 +5,7 @@ import type { Project } from '../../../../src/core/model/project';
 import type { Sequence } from '../../../../src/core/model/sequence';
 import { createSequence } from '../../../../src/core/model/sequence';
 import { addSequence } from '../../../model/timeline/items';
+import { findClip } from '../../../model/timeline/lookup';
 import { createMulticamSequence } from '../../../model/timeline/multicamSequence';
 import { clearPage } from '../../../ui/testing';
 import { dispatch } from '../../core/registry/commands';
@@ -67,6 +68,23 @@ test('whoever lines up by nothing but a steady beat is told to look: the next on
   await userEvent.click(page.getByRole('radio', { name: 'Audio' }));
   await confirm();
   await expect.poll(() => getState().toasts.map(({ text }) => text)).toContain('The sound of Ridge walk.mov matched only weakly; check the result.');
+});
+
+test('a clip that was trimmed while its sound was compared stays where it is, and that is told', async () => {
+  let answer = (): void => undefined;
+  const listening = new Promise<void>((resolve) => { answer = resolve; });
+  await showDialog('clip.synchronize', undefined, { 'sx:media.decodeAudio': async () => { await listening; return [clatter(20)]; } });
+  setSelection({ clipIds: ['V1 0', 'A1 200'] });
+  await userEvent.click(page.getByRole('radio', { name: 'Audio' }));
+  await confirm();
+  mutate('Trim', (_, sequence) => {
+    const clip = findClip(sequence!, 'A1 200')!;
+    Object.assign(clip, { start: clip.start + 10, inPoint: clip.inPoint + 10, duration: clip.duration - 10 });
+  });
+  const trimmed = cut();
+  answer();
+  await expect.poll(() => getState().toasts.map(({ text }) => text)).toContain('The clip was changed or removed meanwhile. Please try again.');
+  expect(cut()).toBe(trimmed);
 });
 
 test('whose clips have no timecode is told what that does, and of their sound', async () => {

@@ -1,8 +1,10 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
+import type { Clip } from '../../../../src/core/model/clip';
 import type { SynchronizeOptions } from '../../../model/editing/synchronizeClips';
 import { synchronizeClips } from '../../../model/editing/synchronizeClips';
+import { showsTheSame } from '../../../model/effects/measured';
 import { itemOf } from '../../../model/time/shownClip';
-import { shownMarkers } from '../../../model/timeline/lookup';
+import { findClip, shownMarkers } from '../../../model/timeline/lookup';
 import { formDialog } from '../../controls';
 import { workOn } from '../../core/commands/laterWork';
 import { selectedClips } from '../../core/commands/subjects';
@@ -15,6 +17,8 @@ import { syncClipsByAudio } from './syncByAudio';
 import { unclockedNote, unmarkedNote } from './unmarked';
 
 type Meeting = Required<Pick<SynchronizeOptions, 'point' | 'ignoreHours'>>;
+
+const isSame = (before: Clip | undefined, now: Clip | undefined): boolean => (before && now ? showsTheSame(before, now) : before === now);
 
 const synchronize = (meeting: Meeting) => workOn('synchronize', async (place) => {
   const { project, selection: { clipIds } } = getState();
@@ -30,6 +34,11 @@ const synchronize = (meeting: Meeting) => workOn('synchronize', async (place) =>
   let warning: string | undefined;
   const isStep = place.mutate(t('Synchronize'), (film, cut) => {
     if (!cut) return false;
+    // Where its sound meets the others is counted from a clip's first frame.
+    if (clipIds.some((id) => !isSame(findClip(sequence, id), findClip(cut, id)))) {
+      warning = t('The clip was changed or removed meanwhile. Please try again.');
+      return false;
+    }
     [warning] = synchronizeClips({ project: film, sequence: cut }, clipIds, options).warnings ?? [];
     return true;
   });
