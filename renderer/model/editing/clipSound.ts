@@ -12,10 +12,10 @@ import { openClips } from '../timeline/lookup';
 import { onPlainTracks, trackEdit } from '../timeline/plainTracks';
 import { itemHasAudio } from './sourceItem';
 
-/** Gives sound clips, by their ids, a gain in dB, or adds it to the one that they have. False when none of them sounds, or all are locked. */
-export const setGain = (sequence: Sequence, gains: ReadonlyMap<string, number>, isAdded = false): boolean => onPlainTracks(sequence, (plain) => {
+/** Gives sound clips, by their ids, a gain in dB. False when none of them sounds, or all are locked. */
+export const setGain = (sequence: Sequence, gains: ReadonlyMap<string, number>): boolean => onPlainTracks(sequence, (plain) => {
   const clips = openClips(plain, [...gains.keys()]).filter(({ track }) => track.kind === 'audio');
-  for (const { clip } of clips) clip.gainDb = gains.get(clip.id)! + (isAdded ? clip.gainDb ?? 0 : 0);
+  for (const { clip } of clips) clip.gainDb = gains.get(clip.id)!;
   return clips.length > 0;
 });
 

@@ -117,9 +117,12 @@ const modeRow = (mode: Gain['mode'], label: string, begins?: true): FormRow<Gain
 
 const applyGain = (gain: Gain) => workOn('audio-gain', async (place) => {
   const { clipIds } = getState().selection;
+  // What peaks lack comes on top of the gain that was measured: whoever asks twice doesn't get it twice.
+  const before = presentGains();
   const gains = isNormalizing(gain) ? measuredGains(gain) ?? await measure(gain) : new Map(clipIds.map((id) => [id, gain.value]));
   if (gains === null) return;
-  const isStep = place.mutate(t('Audio Gain'), (_, sequence) => sequence !== null && setGain(sequence, gains, gain.mode !== 'set'));
+  const wanted = gain.mode === 'set' ? gains : new Map([...gains].map(([id, added]) => [id, added + (before.get(id) ?? 0)]));
+  const isStep = place.mutate(t('Audio Gain'), (_, sequence) => sequence !== null && setGain(sequence, wanted));
   if (!isStep) setStatus(selectedClips().some(({ kind }) => kind === 'audio') ? t('Nothing was changed.') : t('This clip has no sound.'));
 });
 

@@ -431,6 +431,24 @@ test('a value that is changed while peaks are measured has its own gain', async 
   await expect.poll(() => cut().audioTracks[0]!.clips[0]!.gainDb).toBeCloseTo(measured()[0]! - 6, 0);
 });
 
+test('whoever asks for a peak once more while it is measured gets it once', async () => {
+  let goOn = (): void => undefined;
+  const isAskedTwice = new Promise<void>((resolve) => { goOn = resolve; });
+  await showDialog('clip.audio.audioGain', ({ sequences, activeSequenceId }) => {
+    Object.assign(sequences[activeSequenceId!]!.audioTracks[0]!.clips[0]!, { inPoint: 0, duration: 40, gainDb: -12 });
+  }, { 'media:url': () => isAskedTwice.then(() => addressOf('numbered.mp4')) });
+  const clip = () => cut().audioTracks[0]!.clips.find(({ duration }) => duration === 40)!;
+  setSelection({ clipIds: [clip().id] });
+  for (const time of [1, 2]) {
+    if (time === 2) await dispatch('clip.audio.audioGain');
+    await userEvent.click(page.getByLabelText('Normalize Max Peak to', { exact: true }).last());
+    await userEvent.keyboard('{Control>}a{/Control}-3{Enter}');
+  }
+  goOn();
+  await expect.poll(() => getState().toasts.length).toBe(2);
+  await expect.poll(() => Math.round(clip().gainDb)).toBe(-3);
+});
+
 test('a file\'s channels become clips of their own, and stay what they are', async () => {
   const stereo = { index: 1, codec: 'pcm_s24le', channels: 2, sampleRate: 48_000, layout: 'stereo', durationSeconds: 20 };
   await open('clip.audio.breakoutToMono', (item) => { item.media!.audio = [stereo, { ...stereo, index: 2 }]; });
