@@ -2,6 +2,7 @@ import { freeze } from 'immer';
 import { fixed, t } from '../../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../../src/core/model/clip';
 import type { EffectInstance } from '../../../../src/core/model/effects';
+import type { Sequence } from '../../../../src/core/model/sequence';
 import { evalParam, isAnimatedParam } from '../../../../src/core/model/keyframes';
 import { openMediaUrl } from '../../../bridge/files';
 import { measure } from '../../../media/analysis/measure';
@@ -53,7 +54,11 @@ export async function analyseWarpStabilizer(clipId: string): Promise<void> {
     return;
   }
   const begins = t('Warp Stabilizer: analysing…');
-  await analyse(clipId, { begins, progress: () => begins, failed: t('Warp Stabilizer stopped.') }, async (keep, watch) => {
+  const find = (now: Sequence) => {
+    const owner = findClip(now, clipId);
+    return owner && findEffect(owner, STABILISER);
+  };
+  await analyse(clipId, { begins, progress: () => begins, failed: t('Warp Stabilizer stopped.') }, find, async (keep, watch) => {
     const times = shownTimes(film);
     const found = times.length < 2 ? undefined : await measure('shake', {
       url: await openMediaUrl(film.path), times, ...smallSize(film.size, WIDTH), options: stabilizerSettings(effect),

@@ -2,6 +2,7 @@ import { freeze } from 'immer';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Keyframe } from '../../../../src/core/model/animation';
 import type { Mask } from '../../../../src/core/model/effects';
+import type { Sequence } from '../../../../src/core/model/sequence';
 import { findMask } from '../../../model/effects/effects';
 import { showsTheSame } from '../../../model/effects/measured';
 import { findClip } from '../../../model/timeline/lookup';
@@ -38,7 +39,11 @@ export async function trackMask(clipId: string, effectId: string, maskId: string
     return;
   }
   const later = effectsFrom(clip, effectId);
-  await analyse(maskId, TRACKING, async (keep, watch) => {
+  const find = (now: Sequence) => {
+    const owner = findClip(now, clipId);
+    return owner && findMask(owner, effectId, maskId);
+  };
+  await analyse(maskId, TRACKING, find, async (keep, watch) => {
     const length = direction === 'forward' ? clip.duration - start : start + 1;
     // An effect on the source itself has its masks there, too.
     const isOnSource = actsOnSource(effect);

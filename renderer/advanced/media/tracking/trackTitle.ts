@@ -72,7 +72,7 @@ export async function trackTitle(clipId: string, direction: Direction = 'forward
   const inFilm = (x: number, y: number) => placeInPicture(lying(film, start), inFrame(x, y));
   const corners = [inFilm(0, 0), inFilm(1, 0), inFilm(0, 1), inFilm(1, 1)];
   const length = direction === 'forward' ? Math.min(clipEnd(clip), clipEnd(below)) - frame : frame - Math.max(clip.start, below.start) + 1;
-  await analyse(clipId, TRACKING, async (keep, watch) => {
+  await analyse(clipId, TRACKING, (open) => findClip(open, clipId), async (keep, watch) => {
     const followed = await follow(film, { corners, start, direction, length, margin: [1.2, 1.4], smallest: 16 }, watch);
     if (!followed) return undefined;
     const { path, count } = followed;

@@ -15,7 +15,7 @@ import { placeInPicture } from '../../../model/frameGraph/placement';
 import { activeSequence, mutate, setPlayhead } from '../../core/store/edits';
 import { getState, set } from '../../core/store/store';
 import { openForTest } from '../../core/testing';
-import { stopAnalysis } from './analysis';
+import { analysis, stopAnalysis } from './analysis';
 import { lying } from './follow';
 import { analyseWarpStabilizer, stabilizerState } from './steadyClip';
 import { trackMask } from './trackMask';
@@ -253,4 +253,12 @@ test('a clip that was split meanwhile keeps what it has, and what is stopped cha
   set({ toasts: [] });
   await analyseWarpStabilizer(id);
   expect(toasts(), 'with the same result').toEqual([]);
+});
+
+test('what is analysed ends with its clip, whose Stop button is gone: another one can begin', async () => {
+  await open('target25.mp4', ({ effects }) => effects.push(newEffect('warp-stabilizer')));
+  const work = analyseWarpStabilizer(clip().id);
+  mutate('Delete', (_, sequence) => { sequence!.videoTracks[0]!.clips = []; });
+  await work;
+  expect([toasts(), analysis.get().running, getState().statusText]).toEqual([[], null, 'Ready']);
 });
