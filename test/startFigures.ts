@@ -8,15 +8,13 @@ import { until } from './program';
 import { openScreen } from './screen';
 
 const ROOT = path.resolve(import.meta.dirname, '..');
-/** Single starts scatter by more than a language costs. */
+/** Single starts scatter by more than a language costs. With both, that takes three minutes. */
 const RUNS = 25;
 
-/** When the largest part of the first screen was painted, in milliseconds since the epoch. */
+/** When the largest part of the first screen was painted, in milliseconds since the epoch. All that was painted before is told at once. */
 const PAINTED = `new Promise((painted) => {
-  let last = 0;
-  new PerformanceObserver((list) => { last = performance.timeOrigin + list.getEntries().at(-1).startTime; })
+  new PerformanceObserver((list) => painted(performance.timeOrigin + list.getEntries().at(-1).startTime))
     .observe({ type: 'largest-contentful-paint', buffered: true });
-  setTimeout(() => painted(last), 1500);
 })`;
 
 async function startOnce(display: string, userData: string): Promise<number> {
