@@ -449,6 +449,14 @@ test('cameras go with their clip while another panel follows the playhead', asyn
   expect(place.querySelector('output:last-child')?.textContent).toBe('500');
 });
 
+test('a low monitor shows each camera whole', async () => {
+  await openCameras();
+  const place = show(<Monitor kind="program" />);
+  place.style.height = '230px';
+  const cutOff = () => [...place.querySelectorAll('.monitor-cameras canvas')].map((canvas) => canvas.getBoundingClientRect().bottom - canvas.parentElement!.getBoundingClientRect().bottom);
+  await expect.poll(cutOff).toEqual([0, 0]);
+});
+
 test('cameras run in step in their tiles, and a click cuts to one', async () => {
   const { camera, created } = await openCameras();
   showMonitor('program');
