@@ -183,10 +183,13 @@ test('an export names what files have already, and films all else', async () => 
   expect(dissolved).toEqual([
     { ...whole, count: 48, frames: 48 }, { ...whole, start: 48, count: 2, frames: 4, incoming }, { ...whole, start: 2, count: 48, frames: 48 },
   ]);
-  const titled = (isMoving: boolean) => madeOf(0, ({ project }) => {
+  const titled = (isMoving: boolean, isNested = false) => madeOf(0, (film) => {
+    const { project, sequence } = film;
     addText(project, 'lower-line', 0, 50, 'Above the fjord');
     for (const { layers } of Object.values(project.graphics)) for (const layer of layers) if (!isMoving) delete layer.keyframes;
+    if (isNested) nestClips(film, sequence.videoTracks.flatMap((track) => track.clips.map(({ id }) => id)));
   });
+  expect(await titled(false, true)).toEqual(await titled(false));
   expect(await titled(false)).toEqual([{ ...whole, titles: { like: 0, opacities: Array.from({ length: 50 }, () => [1]) } }, whole]);
   expect(await titled(true)).toEqual([{ ...whole, after: 50 }, ...filmed(50)]);
 });
