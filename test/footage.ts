@@ -69,6 +69,10 @@ const FILMS: Record<string, readonly string[]> = {
   'Old web.wmv': ['-c:v', 'wmv2', '-q:v', '3', '-c:a', 'wmav2'],
   'Old camcorder.MOD': ['-c:v', 'mpeg2video', '-q:v', '3', '-c:a', 'ac3', '-f', 'vob'],
   'Recording.ts': ['-c:v', 'mpeg2video', '-q:v', '3', '-c:a', 'mp2', '-f', 'mpegts'],
+  'Older film.mpeg': ['-c:v', 'mpeg1video', '-q:v', '3', '-c:a', 'mp2', '-f', 'mpeg'],
+  'Home DVD.vob': ['-c:v', 'mpeg2video', '-q:v', '3', '-c:a', 'ac3', '-f', 'vob'],
+  'Old phone.3gp': [...H264, ...AAC],
+  'Broadcast.mxf': ['-c:v', 'mpeg2video', '-q:v', '3', '-pix_fmt', 'yuv422p', '-c:a', 'pcm_s16le'],
   'Free web.ogv': ['-c:v', 'libtheora', '-q:v', '8', '-c:a', 'libvorbis'],
 };
 

@@ -17,8 +17,13 @@ const at = (name: string) => path.join(home, name);
 const saved = at('Formats.movrivid');
 const ffmpeg = (...args: string[]) => execFileSync('ffmpeg', ['-v', 'error', '-y', ...args], { cwd: home });
 
-const PHOTOS = ['Photo.jpg', 'Phone photo.jpeg', 'Drawing.png', 'Web picture.webp', 'Animation.gif', 'Old picture.bmp', 'Newer phone.heic', 'Scan.tif', 'Film scan.dpx', 'Render.exr', 'Old drawing.tga'];
-const SOUNDS = ['Song.mp3', 'Narration.m4a', 'Recording.wav', 'Concert.flac', 'Free song.ogg', 'Radio.aac'];
+const PHOTOS = [
+  'Photo.jpg', 'Phone photo.jpeg', 'Mail.jfif', 'Drawing.png', 'Web picture.webp', 'Animation.gif', 'Old picture.bmp', 'Newer phone.heic', 'Scan.tif',
+  'Plan.tiff', 'Archive.jp2', 'Film scan.dpx', 'Render.exr', 'Old drawing.tga',
+];
+const SOUNDS = [
+  'Song.mp3', 'Narration.m4a', 'Recording.wav', 'Concert.flac', 'Free song.ogg', 'Radio.aac', 'Studio.aif', 'Tape.aiff', 'Message.opus', 'Old song.wma',
+];
 /** What every photo shows. */
 const NUMBER = 37;
 
@@ -31,9 +36,10 @@ beforeAll(async () => {
   ffmpeg('-i', 'Camera.mp4', '-vf', `select=eq(n\\,${NUMBER})`, '-frames:v', '1', 'numbered.png');
   for (const photo of PHOTOS) {
     if (photo.endsWith('heic')) execFileSync('heif-enc', [at('numbered.png'), '-o', at(photo)]);
-    else ffmpeg('-i', 'numbered.png', photo);
+    else ffmpeg('-i', 'numbered.png', ...photo.endsWith('jfif') ? ['-f', 'mjpeg'] : [], photo);
   }
-  for (const sound of SOUNDS) ffmpeg('-i', 'Camera.mp4', '-vn', '-ac', '2', sound);
+  // FFmpeg's WMA begins 2,048 samples late.
+  for (const sound of SOUNDS) ffmpeg('-i', 'Camera.mp4', '-vn', '-ac', '2', ...sound.endsWith('wma') ? ['-af', 'atrim=start_sample=2048,asetpts=PTS-STARTPTS'] : [], sound);
 }, 120_000);
 afterEach(closePrograms);
 afterAll(() => rmSync(home, { recursive: true, force: true }));
