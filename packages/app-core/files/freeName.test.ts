@@ -20,7 +20,7 @@ afterAll(() => rmSync(folder, { recursive: true, force: true }));
 
 test.each([
   ['/v/film.mp4', 2, '/v/film (2).mp4'], ['/v.1/film', 3, '/v.1/film (3)'], ['/v/a.b.webm', 1, '/v/a.b.webm'],
-  [`/v/${'映'.repeat(83)}.mp4`, 10, `/v/${'映'.repeat(82)} (10).mp4`], [`/v/${'a'.repeat(250)}_rendered.mov`, 1, `/v/${'a'.repeat(250)}_.mov`],
+  [`/v/${'映'.repeat(83)}.mp4`, 10, `/v/${'映'.repeat(82)} (10).mp4`],
 ])('%s numbered %i', (file, number, expected) => expect(numberedPath(file, number)).toBe(expected));
 
 test.each([true, false])('several finished files with one target keep all of them, on a disk that knows links: %s', async (knowsLinks) => {

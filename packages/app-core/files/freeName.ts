@@ -4,12 +4,16 @@ import { writeBeside } from './atomicWrite';
 import { inTurn } from './turns';
 import { begin, beginningOf, LONGEST_NAME } from './unfinished';
 
-/** `film.mp4` and 2 give `film (2).mp4`; a number of 1 adds nothing. A name that would be too long for disks loses its last letters. */
+/**
+ * `film.mp4` and 2 give `film (2).mp4`; a number of 1 leaves the path as it is. Where the number would make the name too long for disks,
+ * that loses its last letters.
+ */
 export function numberedPath(file: string, number: number): string {
+  if (number === 1) return file;
   const name = path.basename(file);
   const point = name.lastIndexOf('.');
   const stem = point < 0 ? name : name.slice(0, point);
-  const end = (number === 1 ? '' : ` (${number})`) + name.slice(stem.length);
+  const end = ` (${number})${name.slice(stem.length)}`;
   return path.join(path.dirname(file), beginningOf(stem, LONGEST_NAME - Buffer.byteLength(end)) + end);
 }
 
