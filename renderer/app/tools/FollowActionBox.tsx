@@ -8,7 +8,7 @@ import { showClip } from '../editing/showInPlayer';
 import { simpleStore } from '../store/simpleStore';
 import { followAction } from './followAction';
 import type { ToolWatch } from './toolRuns';
-import { runTool, useToolRun } from './toolRuns';
+import { runOnClip, runTool, useToolRun } from './toolRuns';
 import { ToolStatus } from './ToolStatus';
 
 /** The run over all clips of the main lane. */
@@ -65,7 +65,7 @@ export function FollowActionBox({ clip }: { clip: Clip }) {
           onClick={() => {
             if (areLocked([clip.id])) return;
             showClip(clip.id);
-            void runTool(own, (watch) => followInOne(clip.id, watch));
+            void runOnClip(clip.id, own, (watch) => followInOne(clip.id, watch));
           }}
         >
           {isFollowingAction(clip) ? t('Follow the action again') : t('Follow the action')}

@@ -9,13 +9,13 @@ import { areLocked } from '../editing/commands';
 import { showClip } from '../editing/showInPlayer';
 import { simpleStore } from '../store/simpleStore';
 import { hasRemovedBackground, keepBackground, outgrewMatte, removeBackground } from './removeBackground';
-import { runTool, useToolRun } from './toolRuns';
+import { runOnClip, useToolRun } from './toolRuns';
 import { ToolStatus } from './ToolStatus';
 
 const runOf = (clipId: string) => `background ${clipId}`;
 
 function start(clipId: string): void {
-  void runTool(runOf(clipId), async ({ report, isStopped }) => {
+  void runOnClip(clipId, runOf(clipId), async ({ report, isStopped }) => {
     if (!await removeBackground(clipId, report, isStopped)) return;
     const isOnTop = !mainTrack(seqOf(simpleStore.get().project!)).clips.some(({ id }) => id === clipId);
     simpleStore.toast('info', isOnTop

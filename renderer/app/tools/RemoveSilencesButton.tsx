@@ -2,7 +2,7 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import { Button } from '../../ui';
 import { removeSilences } from './removeSilences';
-import { runTool, useToolRun } from './toolRuns';
+import { runOnClip, useToolRun } from './toolRuns';
 import { ToolStatus } from './ToolStatus';
 
 /** For clips of the main lane. */
@@ -13,7 +13,7 @@ export function RemoveSilencesButton({ clip }: { clip: Clip }) {
   return (
     <Button
       icon="scissors"
-      onClick={() => void runTool(name, ({ report, isStopped }) => removeSilences(clip.id, report, isStopped))}
+      onClick={() => void runOnClip(clip.id, name, ({ report, isStopped }) => removeSilences(clip.id, report, isStopped))}
     >
       {t('Remove silences')}
     </Button>

@@ -5,7 +5,7 @@ import { Group, SliderRow, ToggleRow } from '../../ui';
 import { areLocked } from '../editing/commands';
 import { showClip } from '../editing/showInPlayer';
 import { isStabilised, removeStabilising, stabiliseClip } from './stabiliseClip';
-import { runTool, useToolRun } from './toolRuns';
+import { runOnClip, useToolRun } from './toolRuns';
 import { ToolStatus } from './ToolStatus';
 
 const USUAL_STRENGTH = 50;
@@ -18,7 +18,7 @@ export function StabiliseBox({ clip }: { clip: Clip }) {
   const stabilise = (wanted: number) => {
     if (areLocked([clip.id])) return;
     showClip(clip.id);
-    void runTool(name, ({ report, isStopped }) => stabiliseClip(clip.id, wanted, report, isStopped));
+    void runOnClip(clip.id, name, ({ report, isStopped }) => stabiliseClip(clip.id, wanted, report, isStopped));
   };
   const undo = () => {
     showClip(clip.id);

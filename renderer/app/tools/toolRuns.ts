@@ -1,6 +1,8 @@
 import { useSyncExternalStore } from 'react';
 import { hostErrorMessage } from '../../bridge/host';
 import { underWay } from '../../model/saving/underWay';
+import { clipById } from '../../model/simple/clips';
+import { seqOf } from '../../model/simple/lanes';
 import { createStore } from '../../model/store/store';
 import { simpleStore } from '../store/simpleStore';
 
@@ -58,4 +60,13 @@ export async function runTool(
   } finally {
     runs.set({ [key]: undefined });
   }
+}
+
+/** The same for a tool that works on one clip. Once that is deleted, nobody waits for it. */
+export function runOnClip(clipId: string, ...[key, work, failure]: Parameters<typeof runTool>): Promise<void> {
+  const isThere = () => {
+    const { project } = simpleStore.get();
+    return project !== null && clipById(seqOf(project), clipId) !== undefined;
+  };
+  return runTool(key, ({ report, isStopped }) => work({ report, isStopped: () => isStopped() || !isThere() }), failure);
 }

@@ -30,7 +30,7 @@ import { hasRemovedBackground, keepBackground, outgrewMatte, removeBackground } 
 import { removeSilences } from './removeSilences';
 import { framesASecond, playedFrames, usedSpan } from './sourceSpan';
 import { captionsFromSpeech, mergeCaptionSegments, withoutOverheard } from './speechCaptions';
-import { runTool, stopTool } from './toolRuns';
+import { runOnClip, runTool, stopTool } from './toolRuns';
 
 vi.mock('../../media/analysis/measure');
 vi.mock('../../media/reading/mediaReaders');
@@ -220,6 +220,15 @@ test('a stopped tool tells the helper, changes nothing and says nothing', async 
   await ended(running);
   expect(asked.map(({ method }) => method)).toEqual(['bg.start', 'bg.status', 'bg.cancel', 'bg.status', 'bg.close']);
   expect([hasRemovedBackground(clipAt(0)), simpleStore.get().toast]).toEqual([false, null]);
+});
+
+test('a tool ends with the clip that it works on, and nobody is asked to try again', async () => {
+  const { id } = clipAt(0);
+  statuses.push({ state: 'cancelled' });
+  const running = runOnClip(id, 'background', ({ report, isStopped }) => removeBackground(id, report, isStopped));
+  simpleStore.commit('Delete', (project) => remove(project, [id]));
+  await ended(running);
+  expect([asked.map(({ method }) => method), simpleStore.get().toast]).toEqual([['bg.start', 'bg.cancel', 'bg.status', 'bg.close'], null]);
 });
 
 test('captions lie where the words are heard when they are found, on a lane of their own', async () => {
