@@ -1,7 +1,7 @@
 import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { makeShot, makeSpatial, numbersOn, SHOTS } from '../../test/footage';
 import { sentFailure } from '../app-core/i18n/messageError';
 import { probeMedia } from '../app-core/media/probe';
@@ -149,8 +149,10 @@ test('a cancelled or failed job leaves nothing', async () => {
   writeFileSync(at('letter.mkv'), 'Dear Anna');
   await expect(makeMedia(job('letter.mkv', 'letter.webm', ...PROXY), control())).rejects.toThrow('Invalid data');
   rmSync(at('letter.mkv'));
-  const unnamed = await makeMedia(job('film.mkv', `${'a'.repeat(300)}.mp3`, { mode: 'none' }, { encoder: 'libmp3lame', bitrateKbps: 192 }), control()).catch(sentFailure);
-  expect(unnamed).toEqual({ message: 'That name is too long. Choose a shorter one.' });
+  const progress = vi.fn();
+  const unnamed = await makeMedia(job('film.mkv', `${'a'.repeat(300)}.mp3`, { mode: 'none' }, { encoder: 'libmp3lame', bitrateKbps: 192 }), control(progress)).catch(sentFailure);
+  // It is told before any work.
+  expect([unnamed, progress.mock.calls]).toEqual([{ message: 'That name is too long. Choose a shorter one.' }, []]);
   expect(readdirSync(folder).sort()).toEqual(before);
 });
 

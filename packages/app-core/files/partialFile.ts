@@ -2,7 +2,7 @@ import { mkdir, realpath, rename, rm, stat } from 'node:fs/promises';
 import path from 'node:path';
 import { flushFile, flushFolder } from './flush';
 import { moveToFreeName } from './freeName';
-import { begin, unfinishedPath } from './unfinished';
+import { begin, refuseLongName, unfinishedPath } from './unfinished';
 
 const taken = new Set<string>();
 
@@ -16,6 +16,7 @@ function partialPath(output: string): string {
 
 /** Lets `make` write a file, or a folder of them, beside its place and move it there. When it fails, nothing is left. */
 export async function writePartial<Result>(output: string, make: (partial: string) => Promise<Result>): Promise<Result> {
+  await refuseLongName(output);
   const partial = partialPath(output);
   taken.add(partial);
   const finished = await begin(partial);

@@ -1,6 +1,6 @@
 import { createHash, randomBytes } from 'node:crypto';
 import { existsSync, readdirSync } from 'node:fs';
-import { mkdir, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
+import { lstat, mkdir, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { factsOf } from '../media/mediaDisks';
 
@@ -19,6 +19,13 @@ export const LONGEST_NAME = 255;
 /** What of a text fits into so many bytes. A letter that is cut through goes. */
 export const beginningOf = (text: string, bytes: number): string =>
   (Buffer.byteLength(text) <= bytes ? text : Buffer.from(text).subarray(0, bytes).toString('utf8').replace(/\uFFFD+$/, ''));
+
+/** Fails where the disk won't take the name that a file gets once it is made: that may take hours, and its name until then is a shorter one. */
+export async function refuseLongName(file: string): Promise<void> {
+  await lstat(file).catch((error: NodeJS.ErrnoException) => {
+    if (error.code === 'ENAMETOOLONG') throw error;
+  });
+}
 
 /**
  * The name of a file while it is made, beside its place: `film.mp4.movri-partial`, or `film.movri-partial.mp4` where a

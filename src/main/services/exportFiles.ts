@@ -5,7 +5,7 @@ import path from 'node:path';
 import { flushFolder } from '../../../packages/app-core/files/flush';
 import { moveToFreeName } from '../../../packages/app-core/files/freeName';
 import { inTurn } from '../../../packages/app-core/files/turns';
-import { begin, unfinishedPath } from '../../../packages/app-core/files/unfinished';
+import { begin, refuseLongName, unfinishedPath } from '../../../packages/app-core/files/unfinished';
 import { t } from '../../../packages/app-core/i18n/translator';
 import { diskOf } from '../../../packages/app-core/media/mediaDisks';
 import type { MainContext } from '../context';
@@ -68,6 +68,7 @@ export class ExportFiles {
       throw new Error(t('choose a folder that exists'));
     }
     if (this.activity.closing) throw new Error(t('The update is being prepared. Try again after restarting.'));
+    await refuseLongName(target);
     const partial = this.partialPath(target);
     const id = randomBytes(8).toString('hex');
     const finished = await begin(partial);

@@ -75,6 +75,8 @@ test('a given up export leaves nothing, and bad calls say why', async () => {
   expect([await ask('exports:brokenOff'), await ask('exports:brokenOff')]).toEqual([true, false]);
   await expect(ask('export:write', { id, position: 0, data: bytes('') })).rejects.toThrow('no such export');
   await expect(ask('export:open', context.at('nowhere/film.mp4'))).rejects.toThrow('choose a folder that exists');
+  // The film would have no place once it is made.
+  await expect(ask('export:open', context.at(`Videos/${'a'.repeat(252)}.mp4`))).rejects.toThrow('name too long');
   context.activity.freeze(true);
   await expect(ask('export:open', context.at('Videos/film.mp4'))).rejects.toThrow('The update is being prepared.');
   expect(videos()).toEqual([]);
