@@ -4,18 +4,17 @@ import { writeBeside } from './atomicWrite';
 import { inTurn } from './turns';
 import { begin, beginningOf, LONGEST_NAME } from './unfinished';
 
-/**
- * `film.mp4` and 2 give `film (2).mp4`; a number of 1 leaves the path as it is. Where the number would make the name too long for disks,
- * that loses its last letters.
- */
-export function numberedPath(file: string, number: number): string {
-  if (number === 1) return file;
+/** A file's path with something added before its ending. Where that is too long for disks, its name loses its last letters. */
+export function pathWith(file: string, added = ''): string {
   const name = path.basename(file);
   const point = name.lastIndexOf('.');
   const stem = point < 0 ? name : name.slice(0, point);
-  const end = ` (${number})${name.slice(stem.length)}`;
+  const end = added + name.slice(stem.length);
   return path.join(path.dirname(file), beginningOf(stem, LONGEST_NAME - Buffer.byteLength(end)) + end);
 }
+
+/** `film.mp4` and 2 give `film (2).mp4`; a number of 1 leaves the path as it is. */
+export const numberedPath = (file: string, number: number): string => (number === 1 ? file : pathWith(file, ` (${number})`));
 
 const codeOf = (error: unknown) => (error as NodeJS.ErrnoException).code;
 

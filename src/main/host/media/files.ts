@@ -3,6 +3,7 @@ import { appendFile, mkdir, readFile, rm, stat, truncate } from 'node:fs/promise
 import path from 'node:path';
 import { atomicWrite } from '../../../../packages/app-core/files/atomicWrite';
 import { copyContent } from '../../../../packages/app-core/files/copyContent';
+import { pathWith } from '../../../../packages/app-core/files/freeName';
 import { makeFile, replaceFile } from '../../../../packages/app-core/files/partialFile';
 import { inTurn } from '../../../../packages/app-core/files/turns';
 import { askMediaDisk, factsOf } from '../../../../packages/app-core/media/mediaDisks';
@@ -14,10 +15,10 @@ import { absolutePath } from '../hostRequests';
 
 /**
  * Lets `make` write a file that appears at `output` once it is whole: in the place of the one there or, with `beside`, next
- * to it under a number. Answers where it is.
+ * to it under a number. Answers where it is. What goes beside others has a name that no person chose: it is shortened where disks need that.
  */
 export async function placeFile(output: string, options: unknown, make: (partial: string) => Promise<unknown>): Promise<string> {
-  if (fieldsOf(options).beside === true) return (await makeFile(output, async (partial) => { await make(partial); })).output;
+  if (fieldsOf(options).beside === true) return (await makeFile(pathWith(output), async (partial) => { await make(partial); })).output;
   await replaceFile(output, make);
   return output;
 }

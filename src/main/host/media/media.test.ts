@@ -31,6 +31,8 @@ test('files are written whole, with their folder, added to and copied', async ()
   await expect(ask('readFile', file, 7)).rejects.toThrow('The file is too large');
   expect(await ask('copyFile', file, context.at('copy.txt'))).toBe(context.at('copy.txt'));
   expect(await ask('copyFile', file, context.at('copy.txt'), { beside: true })).toBe(context.at('copy (2).txt'));
+  // A film's name may be as long as disks allow, and what is made of it gets a few letters more.
+  expect(await ask('copyFile', file, context.at(`${'a'.repeat(251)}_rendered.mov`), { beside: true })).toBe(context.at(`${'a'.repeat(251)}.mov`));
   await ask('writeFile', file, 'new');
   await ask('copyFile', file, context.at('copy.txt'));
   expect(['copy.txt', 'copy (2).txt'].map((name) => readFileSync(context.at(name), 'utf8'))).toEqual(['new', 'Grüße!']);
