@@ -48,9 +48,9 @@ function takeOut(project: Project, id: string): boolean {
 
 /**
  * Photos come in without being opened. Their small pictures, which the library wants anyway, tell which are damaged: those go again, as
- * other files that can't be read don't come in at all. That notice takes the place of an earlier one, and so names those files as well.
+ * other files that can't be read don't come in at all.
  */
-export async function lookAtPhotos(items: readonly ProjectItem[], unreadable: readonly string[] = []): Promise<void> {
+export async function lookAtPhotos(items: readonly ProjectItem[]): Promise<void> {
   const { opening } = simpleStore;
   const damaged: ProjectItem[] = [];
   // One at a time: somebody may play the film already.
@@ -67,7 +67,7 @@ export async function lookAtPhotos(items: readonly ProjectItem[], unreadable: re
     // It comes while somebody works: their next undo means their own last step.
     simpleStore.adjust((project) => takeOut(project, id));
   }
-  tellUnreadable([...unreadable, ...damaged.map(({ media }) => media!.path)]);
+  tellUnreadable(damaged.map(({ media }) => media!.path));
 }
 
 /** Streamers record their game, their own voice and the chat side by side. Films have the same sound twice, in stereo and around. */
@@ -123,8 +123,7 @@ async function readFiles(paths: readonly string[], isWanted: () => boolean): Pro
     end = tellImporting(files.length, opening);
     const { added, failed } = await readMedia(project, files, mediaSource, isWanted);
     if (!isWanted()) return NOTHING;
-    const unreadable = failed.map(({ path }) => path);
-    if (unreadable.length) tellUnreadable(unreadable);
+    if (failed.length) tellUnreadable(failed.map(({ path }) => path));
     for (const item of added) item.name = builtInNames.get(item.media?.path ?? '') ?? item.name;
     let fresh: string[] = [];
     simpleStore.commit(t('Import media'), (draft) => {
@@ -133,8 +132,8 @@ async function readFiles(paths: readonly string[], isWanted: () => boolean): Pro
     });
     const items = simpleStore.get().project?.items;
     const imported = fresh.flatMap((id) => items?.[id] ?? []);
-    if (unreadable.length === 0) tellUnheard(imported);
-    void lookAtPhotos(imported, unreadable);
+    tellUnheard(imported);
+    void lookAtPhotos(imported);
     return { files, added: imported };
   } catch (error) {
     simpleStore.toast('error', t('The files could not be imported: {reason}', { reason: hostErrorMessage(error) }));

@@ -202,12 +202,13 @@ test('a song of the program keeps its name in the film', async () => {
   await expect.poll(() => Object.values(film().items).map(({ name }) => name)).toContain('Calm piano');
 });
 
-test('of several files that can\'t be read, one notice names all', async () => {
+test('each file that can\'t be read is named once', async () => {
   open('media', testFilm(100), {
     'media:expand': (paths: string[]) => paths, 'media:url': () => 'data:,', 'media:fingerprint': () => [null],
   });
   expect(await importPaths(['/trip/film.mp4', '/trip/photo.jpg'])).toHaveLength(1);
-  await expect.poll(notice).toBe('2 files could not be read: film.mp4, photo.jpg');
+  await expect.poll(notice).toBe('1 file could not be read: photo.jpg');
+  expect(simpleStore.get().olderErrors.map(({ text }) => text)).toEqual(['1 file could not be read: film.mp4']);
   expect(Object.values(film().items).map(({ name }) => name)).not.toContain('photo.jpg');
   expect(simpleStore.get().undoLabel).toBe('Import media');
   await importPaths(['/trip/Logo.svg']);
