@@ -7,7 +7,6 @@ import { underWay } from '../../../model/saving/underWay';
 import { createStore } from '../../../model/store/store';
 import type { WorkPlace } from '../../core/commands/laterWork';
 import { workOn } from '../../core/commands/laterWork';
-import { activeSequence } from '../../core/store/edits';
 import { setStatus, toast } from '../../core/store/notices';
 import { getState } from '../../core/store/store';
 
@@ -46,23 +45,19 @@ export const TRACKING: Words = {
 type Keep = WorkPlace['mutate'];
 
 /**
- * Follows a long analysis until it ends, is stopped, its project is closed or `find` finds nothing in its sequence any more: with the
- * subject, its Stop button has gone. `work` answers the status bar's last words; without any it is ready again.
+ * Follows a long analysis until it ends, is stopped, its project is closed or `find` finds nothing in any sequence: with the subject, its
+ * Stop button has gone. `work` answers the status bar's last words; without any it is ready again.
  */
 export async function analyse(
   subject: string, { begins, progress, failed }: Words, find: (sequence: Sequence) => unknown, work: (keep: Keep, watch: Watch) => Promise<string | undefined>,
 ): Promise<void> {
   if (analysis.get().running) return;
   const run = ++runs;
-  const sequenceId = activeSequence()?.id ?? '';
   let ending: string | undefined;
   analysis.set({ running: { subject, share: 0 } });
   setStatus(begins, true);
   await workOn(failed, (place) => underWay('tool', async (isWanted) => {
-    const isThere = () => {
-      const sequence = getState().project.sequences[sequenceId];
-      return sequence !== undefined && Boolean(find(sequence));
-    };
+    const isThere = () => Object.values(getState().project.sequences).some(find);
     const isStopped = () => run !== runs || !isWanted() || !isThere();
     const report = (share: number) => {
       analysis.set({ running: { subject, share } });

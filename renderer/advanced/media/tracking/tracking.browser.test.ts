@@ -9,6 +9,7 @@ import { newEffect } from '../../../model/effects/effects';
 import { findClip } from '../../../model/timeline/lookup';
 import { enableMulticam, switchCameraAngle } from '../../../model/timeline/multicamAngles';
 import { createMulticamSequence } from '../../../model/timeline/multicamSequence';
+import { nestClips } from '../../../model/timeline/nesting';
 import { createGraphic, createLayer } from '../../../model/titles/graphic';
 import { createMask } from '../../../render/masks/mask';
 import { placeInPicture } from '../../../model/frameGraph/placement';
@@ -261,4 +262,12 @@ test('what is analysed ends with its clip, whose Stop button is gone: another on
   mutate('Delete', (_, sequence) => { sequence!.videoTracks[0]!.clips = []; });
   await work;
   expect([toasts(), analysis.get().running, getState().statusText]).toEqual([[], null, 'Ready']);
+});
+
+test('whoever nests a clip while it is analysed is told to do that again', async () => {
+  await open('target25.mp4', ({ effects }) => effects.push(newEffect('warp-stabilizer')));
+  const work = analyseWarpStabilizer(clip().id);
+  mutate('Nest', (project, sequence) => void nestClips({ project, sequence: sequence! }, [clip().id]));
+  await work;
+  expect(toasts()).toEqual(['The clip was changed or removed meanwhile. Please try again.']);
 });
