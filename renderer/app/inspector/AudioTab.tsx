@@ -3,7 +3,7 @@ import { isDucked, setDuckedLevels } from '../../model/editing/duckedLevels';
 import { hasCleanup, setCleanup } from '../../model/simple/cleanup';
 import type { SimpleRole } from '../../model/simple/clips';
 import { isMain, roleOf } from '../../model/simple/clips';
-import { isDucking, isLowered, setDucking } from '../../model/simple/ducking';
+import { isDucking, isLowered, playsOverVideo, setDucking } from '../../model/simple/ducking';
 import { seqOf } from '../../model/simple/lanes';
 import { stepToVideoEnd, trim } from '../../model/simple/length';
 import { audioOf, detachAudio, getVolume, isMuted, setMuted, setVolume } from '../../model/simple/volume';
@@ -38,8 +38,8 @@ function VolumeGroup({ project, clip, role }: SoundProps) {
           })}
         />
       )}
-      {/* Whoever talks in the video itself is no reason: without a word, the switch would seem broken. */}
-      {role === 'music' && isDucking(clip) && !isLowered(clip) && (
+      {/* Whoever talks in the video itself is no reason: without a word, the switch would seem broken, also beside a voice-over. */}
+      {role === 'music' && isDucking(clip) && (!isLowered(clip) || playsOverVideo(sequence, clip)) && (
         <p className="mv-hint">{t('Music goes down for voice-overs and detached audio on the Voice lane, not for the sound of the video clips.')}</p>
       )}
       {/* A sound may have been muted with its picture, before it was detached. */}

@@ -22,7 +22,7 @@ import { textDoc } from '../../model/simple/titles/simpleGraphic';
 import { addSticker } from '../../model/simple/titles/simpleSticker';
 import { addText, getText } from '../../model/simple/titles/simpleText';
 import { setTransition, transitionAtCut, transitionIdOf } from '../../model/simple/transitions';
-import { detachAudio } from '../../model/simple/volume';
+import { detachAudio, setMuted } from '../../model/simple/volume';
 import { nestClips } from '../../model/timeline/nesting';
 import { createLayer } from '../../model/titles/graphic';
 import { middleOf } from '../../media/testing/files';
@@ -217,7 +217,7 @@ test('a sound that was muted before it was detached can be heard again', async (
   expect(now(sound).enabled).toBe(true);
 });
 
-test('a song that should go down for speech tells when nothing does that', async () => {
+test('a song that should go down for speech tells when it plays over some that does not do that', async () => {
   const { clips: [song] } = musicTrack(sequence());
   const hint = page.getByText(/^Music goes down for voice-overs and detached audio on the Voice lane/);
   pick(song);
@@ -227,8 +227,12 @@ test('a song that should go down for speech tells when nothing does that', async
   const speaker = overlayTrack(sequence()).clips[0]!;
   simpleStore.commit('Detach audio', (project) => detachAudio(seqOf(project), clipById(seqOf(project), speaker.id)!));
   await expect.element(hint).toBeVisible();
+  for (const at of [0, 1]) simpleStore.commit('Mute', (project) => setMuted(seqOf(project), mainTrack(seqOf(project)).clips[at]!, true));
+  await expect.element(hint).toBeVisible();
   simpleStore.commit('Move clip', (project) => moveFree(project, soundTrack(seqOf(project)).clips[0]!.id, 0, voiceTrack(seqOf(project)).id));
   await expect.element(hint).not.toBeInTheDocument();
+  simpleStore.commit('Mute', (project) => setMuted(seqOf(project), mainTrack(seqOf(project)).clips[0]!, false));
+  await expect.element(hint).toBeVisible();
 });
 
 test('a song that the advanced editor lowers for speech counts as lowered, and never goes down twice', async () => {

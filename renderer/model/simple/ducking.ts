@@ -27,10 +27,16 @@ export const isDucking = (clip: Clip): boolean => clip.movriDuck === true;
 /** Whether somebody talks while a song plays that goes down for it. */
 export const isLowered = (clip: Clip): boolean => findEffect(clip, 'volume', NAMES.ducking) !== undefined;
 
-/** What makes room for itself: voice-overs and detached sound. */
-const speechIn = (sequence: Sequence): Clip[] => [voiceTrack(sequence), ...extraVoiceTracks(sequence)]
+const heardVoices = (sequence: Sequence): Clip[] => [voiceTrack(sequence), ...extraVoiceTracks(sequence)]
   .filter((track) => !isLaneMuted(sequence, track))
-  .flatMap((track) => track.clips.filter((clip) => !clip.linkId && isHeard(clip)));
+  .flatMap((track) => track.clips.filter(isHeard));
+
+/** What makes room for itself: voice-overs and detached sound. */
+const speechIn = (sequence: Sequence): Clip[] => heardVoices(sequence).filter(({ linkId }) => !linkId);
+
+/** Whether a video's own sound is heard while a song plays. The song doesn't go down for whoever talks there. */
+export const playsOverVideo = (sequence: Sequence, song: Clip): boolean => heardVoices(sequence)
+  .some((voice) => voice.linkId && voice.start < clipEnd(song) && clipEnd(voice) > song.start);
 
 /** When someone is heard to talk. Between sentences the music doesn't come back. */
 function speechRanges(sequence: Sequence): FrameRange[] {
