@@ -1,5 +1,6 @@
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
+import { isStill } from '../../model/media/media';
 import { frames } from '../../model/simple/clips';
 import { filmLength, seqOf } from '../../model/simple/lanes';
 import { getTitle } from '../../model/simple/titles/simpleTitle';
@@ -15,17 +16,17 @@ export function arrivalOf(project: Project, clip: Clip): number {
   return clip.start + Math.min(coming, Math.floor(clip.duration / 2));
 }
 
-/** Where a title or a sticker begins, and where the playhead went to show it. */
+/** Where a title, a sticker or a photo begins, and where the playhead went to show it. */
 let shownLast = { opening: 0, from: 0, to: 0 };
 
-/** Lets a title or a sticker that was added at a frame be seen once it has come in. */
+/** Lets what begins at a frame be seen where it is clear. */
 export function showAdded(from: number, to: number): void {
   shownLast = { opening: simpleStore.opening, from, to };
   simpleStore.set({ playhead: to });
 }
 
 /**
- * Where something is added: at the playhead, or together with the title that this merely went on to show. From the film's last picture,
+ * Where something is added: at the playhead, or together with the title or photo that this merely went on to show. From the film's last picture,
  * beyond which the playhead can't go, the film goes on.
  */
 export function frameToAddAt(): number {
@@ -44,7 +45,8 @@ export function showClip(id: string): void {
   const frame = isTitle ? arrivalOf(project, clip) : clip.start + Math.floor(clip.duration / 2);
   if (frame === playhead || (!isTitle && playhead === clip.start)) return;
   seek(frame);
-  if (isTitle) showAdded(clip.start, frame);
+  // A photo is the same everywhere: what is written on it next belongs to the whole of it.
+  if (isTitle || isStill(project.items[clip.itemId ?? ''])) showAdded(clip.start, frame);
 }
 
 /** The same for the transition at a cut, which is halfway there. */

@@ -27,6 +27,7 @@ import { nestClips } from '../../model/timeline/nesting';
 import { createLayer } from '../../model/titles/graphic';
 import { middleOf } from '../../media/testing/files';
 import { clearPage, comeForward, drag, mouse, pointOn, show } from '../../ui/testing';
+import { addTitleAtPlayhead } from '../editing/commands';
 import { sendEditorEvent } from '../editing/events';
 import { titleBox } from '../player/drawnTitles';
 import { Player } from '../player/Player';
@@ -193,6 +194,16 @@ test('what is changed on a clip\'s picture is brought into the player; its sound
   await button('Put on top of the video').click();
   const { start, duration } = now(clip);
   expect([playhead() >= start, playhead() < start + duration]).toEqual([true, true]);
+});
+
+test('a title that is added to a photo that was just changed begins with it', async () => {
+  const photo = main(2);
+  pick(photo);
+  simpleStore.set({ playhead: 0 });
+  await button('Rotate right').click();
+  expect(simpleStore.get().playhead).toBe(photo.start + photo.duration / 2);
+  addTitleAtPlayhead();
+  expect(now({ id: simpleStore.get().selection[0] } as Clip).start).toBe(photo.start);
 });
 
 test('words that are typed at the beginning of their title, where it is invisible, are seen', async () => {
