@@ -6,6 +6,7 @@ import { readFiles, writeText } from '../../packages/desktop-shell/clipboard';
 import { createDialogs } from '../../packages/desktop-shell/dialogs';
 import { openWithDesktop, showInFileManager } from '../../packages/desktop-shell/opening';
 import { moveToTrash } from '../../packages/desktop-shell/trash';
+import { isProjectFile } from '../core/project/endings';
 import type { Desktop } from './context';
 import { EXTERNAL_HOSTS, NAME } from './product';
 
@@ -24,7 +25,9 @@ export function createDesktop(attach: (pid: number) => () => void): Desktop {
         type: 'question',
         title: NAME,
         message: t('Replace “{name}”?', { name: path.basename(file) }),
-        detail: t('A file with this name already exists in the folder. Its content will be lost.'),
+        detail: isProjectFile(file)
+          ? t('A project with this name already exists in the folder. As it is now, it stays in Backups.')
+          : t('A file with this name already exists in the folder. Its content will be lost.'),
         buttons: [t('Replace'), t('Cancel')],
         defaultId: 1,
       }),

@@ -26,6 +26,7 @@ export async function duplicateProject(row: RecentProject, app: Pick<AppContext,
       path,
       text: toText(underName(fromText(text), name), app.info.version),
       meta: { name, shape: row.shape, seconds: row.seconds, thumb: row.thumb ?? null },
+      replace: true,
     });
     await refreshRecent(app);
   } catch (error) {

@@ -149,7 +149,7 @@ test('a copy goes into the named file, with its own name and the source\'s facts
   await menuItem('Duplicate').click();
   await expect.poll(() => main.payloads('settings:set')).toHaveLength(1);
   const [saved] = main.payloads('project:save') as [{ path: string; text: string; meta: object }];
-  expect(saved).toMatchObject({ path: '/v/Boat at sunset copy.movrivid', meta: { name: 'Boat at sunset copy', shape: '9:16, 1080 × 1920', seconds: 24.9 } });
+  expect(saved).toMatchObject({ path: '/v/Boat at sunset copy.movrivid', replace: true, meta: { name: 'Boat at sunset copy', shape: '9:16, 1080 × 1920', seconds: 24.9 } });
   expect(fromText(saved.text).name).toBe('Boat at sunset copy');
 });
 

@@ -123,7 +123,8 @@ test('the last state of a film, only saved automatically, is kept when an older 
   await ask('project:save', { ...own, text: 'an hour later', version: false });
   await ask('project:save', { path: file, key: 'unsaved-older', text: 'first again' });
   await ask('project:save', { ...own, text: 'going on', version: false });
-  expect(await versionTexts(file)).toEqual(['first again', 'an hour later', 'first']);
+  await ask('project:save', { path: file, replace: true, text: 'the copy of another film' });
+  expect(await versionTexts(file)).toEqual(['the copy of another film', 'going on', 'first again', 'an hour later', 'first']);
 });
 
 test('a film is saved though nothing beside it can be written, which is told apart', async () => {

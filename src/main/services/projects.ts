@@ -72,7 +72,7 @@ export function projectServices(context: MainContext): RequestHandlers {
   /**
    * Writes a project's file. `key` names the recovery copy whose work is in the file then. With `beside`, a file that
    * exists is left alone, and the project gets a numbered name next to it; the answer tells where it went. With
-   * `replace` false, a file that was changed elsewhere is left alone until the person has decided.
+   * `replace` false, a file that was changed elsewhere is left alone until the person has decided. True: they chose this file.
    */
   async function save(payload: unknown, settleCopy: (file: string) => Promise<void>): Promise<SaveAnswer> {
     const { path: wanted, text, key, version, meta, beside, replace } = fieldsOf(payload);
@@ -83,8 +83,8 @@ export function projectServices(context: MainContext): RequestHandlers {
       throw new Error(t('{folder} is not there any more. Is its disk still connected? Otherwise choose another place with “Save as…”.', { folder }));
     }
     const isNew = beside === true || !await exists(wanted);
-    // Whoever goes back to an older version and saves that over the film replaces its last state, which may be in no version.
-    const takesFile = textOf(key) !== '' && key !== journalKey(wanted);
+    // Whoever saves an older version or another film over this one replaces its last state, which may be in no version.
+    const takesFile = replace === true || (textOf(key) !== '' && key !== journalKey(wanted));
     const replaced = isNew ? null : await (takesFile ? standingText : openedText)(wanted).catch(() => null);
     const file = beside === true ? await writeNewFile((number) => numberedPath(wanted, number), text) : wanted;
     if (beside !== true) await atomicWrite(file, text);
