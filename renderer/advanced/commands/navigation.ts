@@ -9,7 +9,7 @@ import { openInSource } from '../core/project/openInSource';
 import { activeSequence, setPlayhead } from '../core/store/edits';
 import { toast } from '../core/store/notices';
 import { getState, set } from '../core/store/store';
-import { revealPanel } from '../core/workspace/revealPanel';
+import { goToPanel } from '../core/workspace/walkToFrame';
 
 export type Direction = 'next' | 'previous';
 
@@ -78,6 +78,6 @@ export function matchFrame(reverse = false, clicked?: unknown): void {
   // Marks belong to the item that they were set on.
   openInSource(itemId, itemId === openId ? { inPoint, outPoint } : undefined);
   set(({ source }) => ({ source: { ...source, playhead: frame } }));
-  if (reverse) revealPanel('program-monitor');
+  if (reverse) goToPanel('program-monitor');
   toast('info', reverse ? t('Reverse match frame') : t('Match frame'));
 }

@@ -22,8 +22,9 @@ const togglesPanel = (panel: PanelId): CommandHandler => ({
   panel,
   run: () => {
     dockPanels((layout) => togglePanel(layout, panel), panel);
-    // Whoever opens it by keyboard goes on in it.
-    if (isWalking() && findFrame(getState().layout, panel)?.active === panel) goToPanel(panel);
+    const { layout, focusedPanel } = getState();
+    // Whoever opens it by keyboard goes on in it, and whoever closes it where the keys are then.
+    if (isWalking()) goToPanel(findFrame(layout, panel)?.active === panel ? panel : focusedPanel);
   },
   isEnabled: ({ layout }) => togglePanel(layout, panel) !== layout,
 });

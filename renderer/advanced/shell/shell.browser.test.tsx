@@ -13,6 +13,7 @@ import { cutRings } from '../../ui/cutRings';
 import { layoutFaults } from '../../ui/layoutFaults';
 import { clearPage, drag, pointOn, show, WHOLE_PAGE } from '../../ui/testing';
 import { setDragData } from '../core/dragData';
+import { dispatch } from '../core/registry/commands';
 import { panelRegistry } from '../core/registry/panels';
 import { getState, set } from '../core/store/store';
 import { adjustProject } from '../core/store/edits';
@@ -150,9 +151,16 @@ test('F6 leads from panel to panel, whose keys are then tried first, and Tab goe
   expect(frames).toEqual(['project', 'source-monitor', 'program-monitor']);
   await userEvent.keyboard('{Shift>}{F6}{F6}{/Shift}');
   await userEvent.keyboard('{End}{Enter}');
-  expect([getState().source.itemId, getState().focusedPanel]).toEqual(['red', 'source-monitor']);
+  const tabGoesOnIn = document.activeElement?.getAttribute('data-panel');
+  expect([getState().source.itemId, getState().focusedPanel, tabGoesOnIn]).toEqual(['red', 'source-monitor', 'source-monitor']);
   walkTo(page.getByRole('grid').element() as HTMLElement);
   expect(getState().focusedPanel).toBe('project');
+});
+
+test('whoever closes a panel by keyboard goes on where the keys are then', async () => {
+  walkTo(document.querySelector<HTMLElement>('[data-panel="source-monitor"]'));
+  await dispatch('window.panel.source-monitor');
+  expect([getState().focusedPanel, document.activeElement?.getAttribute('data-panel')]).toEqual(['timeline', 'timeline']);
 });
 
 test('neither F6 nor Tab leads to what a maximised frame covers', async () => {

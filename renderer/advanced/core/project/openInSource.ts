@@ -1,7 +1,7 @@
 import type { ProjectItem } from '../../../../src/core/model/project';
 import type { SourceMonitorState } from '../state/monitors';
 import { set } from '../store/store';
-import { revealPanel } from '../workspace/revealPanel';
+import { goToPanel } from '../workspace/walkToFrame';
 
 const MOST_OPEN = 12;
 
@@ -20,5 +20,5 @@ export function openInSource(itemId: string, marks: Pick<SourceMonitorState, 'in
     source: { ...source, itemId, playhead: marks.inPoint ?? 0, ...marks, openItemIds: openedFirst(source, itemId) },
     ...playback.target === 'source' && { playback: { ...playback, playing: false, rate: 0 } },
   }));
-  revealPanel('source-monitor');
+  goToPanel('source-monitor');
 }

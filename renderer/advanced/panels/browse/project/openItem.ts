@@ -6,7 +6,7 @@ import { openInSource } from '../../../core/project/openInSource';
 import { openSequence } from '../../../core/project/openSequence';
 import { toast } from '../../../core/store/notices';
 import { getState, set } from '../../../core/store/store';
-import { revealPanel } from '../../../core/workspace/revealPanel';
+import { goToPanel } from '../../../core/workspace/walkToFrame';
 
 /** Shows captions in their panel, and the sequence that they belong to. */
 function openCaptions(item: ProjectItem): void {
@@ -18,7 +18,7 @@ function openCaptions(item: ProjectItem): void {
   }
   if (found.sequence.id !== project.activeSequenceId) openSequence(found.sequence.id);
   set({ captionTrackId: found.track.id });
-  revealPanel('captions');
+  goToPanel('captions');
 }
 
 /** Bins open in the panel, sequences in the timeline, captions in theirs, everything else in the source monitor. The keys go along. */
@@ -28,7 +28,7 @@ export function openItem(item: ProjectItem): void {
   if (isBin(item)) set({ currentBinId: id, projectSearch: '' });
   else if (kind === 'sequence' && sequenceId !== undefined) {
     openSequence(sequenceId);
-    revealPanel('timeline');
+    goToPanel('timeline');
   } else if (kind === 'captions') openCaptions(item);
   else openInSource(id);
 }
