@@ -17,6 +17,7 @@ import { clipAt, clipEnd, shownTracks } from '../timeline/lookup';
 import { transitionProgress } from '../timeline/transitionProgress';
 import type { CutClips } from '../timeline/transitions';
 import { clipsAtCut, transitionAt } from '../timeline/transitions';
+import { blendedGraph } from './blendedGraph';
 import { cameraEffects, scalingAt } from './cameraEffects';
 import type { Adjustment } from './effects';
 import { adjustmentsAt, blendingAt, enabledEffects, isAdjustmentLayer, shownEffects, stepBack } from './effects';
@@ -178,7 +179,12 @@ function sideOf(scene: Scene, clip: Clip): LayerSide | undefined {
   const placement = placementOf(scene, clip, at);
   if (placement) side.placement = placement;
   const nested = project.sequences[source.nestedSequenceId ?? ''];
-  if (nested) source.nested = nestedGraph(nested, source.sourceFrame, nestedScale(scene, side));
+  if (nested) {
+    const { sourceFrame, blendWith, rate } = source;
+    const graphOf = (at: number) => nestedGraph(nested, at, nestedScale(scene, side));
+    const [shown, next] = [graphOf(sourceFrame), blendWith && graphOf(blendWith.sourceFrame)];
+    source.nested = shown && next && blendWith ? blendedGraph(shown, next, blendWith.mix, rate) : shown;
+  }
   return side;
 }
 

@@ -323,6 +323,16 @@ test('the list of sources holds the incoming and the blended pictures', () => {
   expect(sourcesOf(graphAt(context, 155))).toEqual([]);
 });
 
+test('a nested sequence in slow motion blends its frames, where that was chosen', () => {
+  const inner = testTimeline({ V1: [named('shot', 0, 200)] });
+  const context = testTimeline({ V1: [named('nest', 0, 100, { speed: { rate: 0.5, reverse: false, maintainAudioPitch: true, interpolation: 'frame-blending' } })] });
+  context.sequence.videoTracks[0]!.clips[0]!.itemId = addSequence(context, inner.sequence, 200).id;
+  addTestItem(context, { id: 'shot', media: media(rational(25)) });
+  const seen = (frame: number) => sourcesOf(graphAt(context, frame)).map(({ sourceFrame }) => sourceFrame);
+  expect([10, 11].map(seen)).toEqual([[5], [5, 6]]);
+  expect(graphAt(context, 11).layers[0]!.source.nested!.layers[0]!.transition!.progress).toBe(0.5);
+});
+
 test('a multi-camera clip shows the active angle in step, and nothing where that camera did not run', () => {
   const cameras = testTimeline({ V1: [named('one', 0, 100)], V2: [named('two', 30, 100, { inPoint: 5 })] });
   const context = testTimeline({ V1: [named('multi', 100, 180, { inPoint: 10 })] });
