@@ -91,6 +91,13 @@ test('nobody is told that a film fell silent because its mixer was closed', asyn
   expect(told).toEqual([]);
 });
 
+test('a step whose film is left before its sound is there is silent', async () => {
+  const context = new AudioContext({ sampleRate: 48_000 });
+  const step = playSnippet(mixer, filmOf([[{ duration: 300 }]]), 10, context, context.destination);
+  await context.close();
+  await expect(step).resolves.toBeUndefined();
+});
+
 test('a tone plays on without a click, at the pace of its film', async () => {
   const film = filmOf([[{ duration: 300 }]]);
   const sound = await play(() => film);

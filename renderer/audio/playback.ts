@@ -223,7 +223,8 @@ export async function playSnippet(
 ): Promise<void> {
   const { num, den } = film.sequence.settings.timebase;
   const sound = await mixer.render(film, frame, Math.max(1, Math.round(SNIPPET * num / den)));
-  if (!sound) return;
+  // Whoever has left the film meanwhile hears no more of it.
+  if (!sound || context.state === 'closed') return;
   for (const samples of sound.channels) {
     const ramp = Math.min(samples.length >> 2, Math.round(SNIPPET_RAMP * sound.sampleRate));
     for (let i = 0; i < ramp; i++) {
