@@ -145,6 +145,17 @@ test('muting, cleaning up and detaching act on the sound', () => {
   expect([sound.effects, sound.enabled, isMuted(sequence, picture)]).toEqual([[], false, false]);
 });
 
+test('a shot is heard though its file lacks some of its sounds, and those stay off when it is muted and heard again', () => {
+  const { sequence, picture, sound } = film(100);
+  const chat = { ...sound, id: 'chat', enabled: false, lacksSound: true };
+  sequence.audioTracks.at(-1)!.clips.push(chat);
+  const states = [undefined, true, false].map((muted) => {
+    if (muted !== undefined) setMuted(sequence, picture, muted);
+    return [isMuted(sequence, picture), sound.enabled, chat.enabled];
+  });
+  expect(states).toEqual([[false, true, false], [true, false, false], [false, true, false]]);
+});
+
 test('a song goes down under speech, stays down in its pauses, and forgets it on another lane', () => {
   const { project, sequence, sound } = film(600);
   const [song] = addItem(project, testItem(project, 'song', { length: 600, picture: false }));

@@ -50,14 +50,21 @@ export function setVolume(sequence: Sequence, clip: Clip, percent: number): void
 /** Whether an effect silences a sound, as the advanced editor mutes voices. */
 const isMuting = ({ effectId, enabled, params }: EffectInstance): boolean => effectId === 'mute-audio' && enabled && evalBoolParam(params.mute, 0, true);
 
+/** The sounds of a clip that its file has. The others are off, or the first one would be heard in place of each. */
+function soundsThere(sequence: Sequence, clip: Clip): Clip[] {
+  const sounds = audioOf(sequence, clip);
+  const there = sounds.filter(({ lacksSound }) => !lacksSound);
+  return there.length > 0 ? there : sounds;
+}
+
 export function setMuted(sequence: Sequence, clip: Clip, muted: boolean): void {
-  for (const sound of audioOf(sequence, clip)) {
+  for (const sound of soundsThere(sequence, clip)) {
     sound.enabled = !muted;
     if (!muted) removeEffects(sound, isMuting);
   }
 }
 
-export const isMuted = (sequence: Sequence, clip: Clip): boolean => audioOf(sequence, clip).some(({ enabled, effects }) => !enabled || effects.some(isMuting));
+export const isMuted = (sequence: Sequence, clip: Clip): boolean => soundsThere(sequence, clip).some(({ enabled, effects }) => !enabled || effects.some(isMuting));
 
 /** Whether anything of a sound is heard, as far as its own settings go. */
 export const isHeard = (sound: Clip): boolean => sound.enabled && !sound.effects.some(isMuting) && getVolume(sound) > 0;
