@@ -69,9 +69,9 @@ const ALPHA_DECODERS: Readonly<Record<string, string>> = { vp8: 'libvpx', vp9: '
  * when the last has begun.
  */
 const IN_PARTS: readonly string[] = ['prores', 'dnxhd'];
-
-/** Frames ahead up to which an FFmpeg that runs has a picture sooner than a new one. Those in parts stand alone, and each takes long. */
-export const quickAhead = ({ codec }: VideoStreamInfo): number => (IN_PARTS.includes(codec) ? 24 : 48);
+/** Frames ahead from which on a new FFmpeg has a picture of theirs sooner than one that runs: each stands alone, and takes long. */
+const FAR_IN_PARTS = 24;
+export const isSoonerAnew = ({ codec }: VideoStreamInfo, ahead: number): boolean => IN_PARTS.includes(codec) && ahead > FAR_IN_PARTS;
 
 /** The options before an input by which its picture is decoded with all that it holds. */
 export function decoderArgs({ codec, hasAlpha }: VideoStreamInfo): string[] {

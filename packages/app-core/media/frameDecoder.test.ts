@@ -117,7 +117,7 @@ test('frames in a row come out of one program, which stands still between them a
   const request = await requestFor(shots[0]!);
   await decoder.decode({ ...request, frame: 0 });
   const [program] = running();
-  for (const frame of [1, 2, 9, 9 + 24]) {
+  for (const frame of [1, 2, 9, 9 + 48]) {
     // Long enough to decode the whole film.
     await new Promise((resolve) => { setTimeout(resolve, 100); });
     expect([numberOn(await decoder.decode({ ...request, frame })), running()]).toEqual([frame, [program]]);
@@ -126,11 +126,11 @@ test('frames in a row come out of one program, which stands still between them a
   expect(running()).toEqual([program]);
   // Somebody who waits for long still wants it.
   process.kill(program!, 'SIGSTOP');
-  const late = decoder.decode({ ...request, frame: 50 });
+  const late = decoder.decode({ ...request, frame: 70 });
   await new Promise(setImmediate);
   decoder.sweep(-1);
   process.kill(program!, 'SIGCONT');
-  expect(numberOn(await late)).toBe(50);
+  expect(numberOn(await late)).toBe(70);
   decoder.sweep(-1);
   await expect.poll(running).toEqual([]);
 });
@@ -183,7 +183,7 @@ test('a program that stands still is not waited for', async () => {
   const request = await requestFor(shots[1]!);
   await decoder.decode({ ...request, frame: 0 });
   for (const id of running()) process.kill(id, 'SIGSTOP');
-  await expect(decoder.decode({ ...request, frame: 20 }, 200)).rejects.toThrow('decode timed out for frame 20 of 25.mov');
+  await expect(decoder.decode({ ...request, frame: 40 }, 200)).rejects.toThrow('decode timed out for frame 40 of 25.mov');
 });
 
 test('a picture keeps the colours of its film', async () => {

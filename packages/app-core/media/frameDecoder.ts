@@ -2,7 +2,7 @@ import type { ChildProcess } from 'node:child_process';
 import path from 'node:path';
 import { sdrTableFolder } from './colorTables';
 import type { PictureRequest } from './decodeArgs';
-import { buildDecodeArgs, pictureBytes, quickAhead } from './decodeArgs';
+import { buildDecodeArgs, pictureBytes } from './decodeArgs';
 import { isHdr } from './hdr';
 import { passedPictures } from './passedPictures';
 import { PieceStream } from './pieceStream';
@@ -20,6 +20,8 @@ export async function decodePictures(request: PictureRequest, startFrame: number
   return startProgram(tools.ffmpeg, buildDecodeArgs(request, startFrame, frames), ['ignore', 'pipe', 'ignore'], folder);
 }
 
+/** Frames ahead up to which a running stream is read forward: beyond, starting anew is quicker. */
+const SEEK_AHEAD_LIMIT = 48;
 /** More than any film has. */
 const ALL_FRAMES = 1_000_000;
 /** Milliseconds between looks for streams that nobody uses. */
@@ -48,7 +50,7 @@ export class FrameDecoder {
     const passed = await picture?.catch(() => undefined);
     if (passed) return passed;
     const running = this.sessions.get(key);
-    if (running && frame >= running.next && frame <= running.next + quickAhead(source.video)) {
+    if (running && frame >= running.next && frame <= running.next + SEEK_AHEAD_LIMIT) {
       try {
         return await running.ask(frame, timeoutMs, late);
       } catch (error) {

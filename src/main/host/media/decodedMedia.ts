@@ -1,4 +1,5 @@
 import type { ServerResponse } from 'node:http';
+import { isSoonerAnew } from '../../../../packages/app-core/media/decodeArgs';
 import type { DecodeRequest } from '../../../../packages/app-core/media/frameDecoder';
 import { FrameDecoder } from '../../../../packages/app-core/media/frameDecoder';
 import { isVerdict, knownMedia } from '../../../../packages/app-core/media/knownMedia';
@@ -40,7 +41,7 @@ class Question {
  */
 export class DecodedMedia {
   /** Least recently used first. */
-  private readonly runs = new Map<string, { decoder: FrameDecoder; key: string }>();
+  private readonly runs = new Map<string, { decoder: FrameDecoder; key: string; last: number }>();
   private readonly sounds = new SoundDecoder();
 
   private readonly answers: Readonly<Record<string, (file: string, question: Question) => Promise<string | Uint8Array>>> = {
@@ -98,12 +99,12 @@ export class DecodedMedia {
   };
 
   private pictureOf(run: string, request: DecodeRequest): Promise<Uint8Array> {
-    const { decoder, key: before } = this.runs.get(run) ?? { decoder: new FrameDecoder(), key: '' };
+    const { decoder, key: before, last } = this.runs.get(run) ?? { decoder: new FrameDecoder(), key: '', last: 0 };
     const key = decoder.key(request);
     // A run shows one size at a time.
-    if (before !== key) decoder.closeAll();
+    if (before !== key || isSoonerAnew(request.source.video, request.frame - last)) decoder.closeAll();
     this.runs.delete(run);
-    this.runs.set(run, { decoder, key });
+    this.runs.set(run, { decoder, key, last: request.frame });
     const [oldest] = this.runs.keys();
     if (this.runs.size > MOST_RUNS) this.end(oldest!);
     return decoder.decode(request);
