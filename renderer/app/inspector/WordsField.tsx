@@ -4,7 +4,7 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
 import type { TextRoom } from '../../model/simple/titles/simpleText';
-import { roomOf, setWords } from '../../model/simple/titles/simpleText';
+import { isSampleText, roomOf, setWords } from '../../model/simple/titles/simpleText';
 import { isFocusReturning, TextArea } from '../../ui';
 import { TEXT_FIELD_ID } from '../editing/commands';
 import { simpleStore } from '../store/simpleStore';
@@ -28,14 +28,16 @@ export function WordsField({ project, clip, text }: WordsFieldProps) {
   const [room, setRoom] = useState<TextRoom>();
   const [typed, setTyped] = useState<string | null>(null);
   const letGo = useRef<() => void>(undefined);
+  const isPointedAt = useRef(false);
   const change = (draft: Clip, words: string, film: Project) => setWords(film, draft, words, room);
   const { onPreview } = livePicture(clip, t('Edit text'), change);
   // Whoever has typed may be elsewhere in the film by now, and stays there.
   const { onCommit } = liveEdit(clip, t('Edit text'), change);
   const begin = ({ target }: FocusEvent<HTMLTextAreaElement>) => {
     setRoom(roomOf(project, clip));
-    // Whoever looks something up in another window goes on typing.
-    if (!isFocusReturning()) target.select();
+    // Whoever looks something up in another window goes on typing, and whoever points at a letter mends it and keeps the others.
+    if (!isFocusReturning() && (!isPointedAt.current || isSampleText(target.value))) target.select();
+    isPointedAt.current = false;
   };
   const type = (words: string) => {
     letGo.current?.();
@@ -56,6 +58,7 @@ export function WordsField({ project, clip, text }: WordsFieldProps) {
   return (
     <TextArea
       id={TEXT_FIELD_ID} label={t('Text')} dir="auto" value={typed ?? text}
+      onPointerDown={({ currentTarget }) => { isPointedAt.current = document.activeElement !== currentTarget; }}
       onFocus={begin} onChange={({ target }) => type(target.value)} onBlur={() => simpleStore.applyPendingEdits()}
     />
   );

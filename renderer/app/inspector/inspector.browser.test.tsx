@@ -355,6 +355,20 @@ test('typed text lands in its own title, whatever is done next', async () => {
   await expect.element(field).toHaveValue('Two');
 });
 
+test('whoever points at a letter of their own words mends that one; a sample goes with the first letter', async () => {
+  pick(title());
+  const field = page.getByRole('textbox', { name: 'Text' });
+  await field.click();
+  await userEvent.keyboard('Ingredeents: rice');
+  pick(title(1));
+  await expect.element(field).toHaveValue('Your title');
+  pick(title());
+  await expect.element(field).toHaveValue('Ingredeents: rice');
+  await userEvent.dblClick(field, { position: { x: 30, y: 14 } });
+  await userEvent.keyboard('Ingredients');
+  await expect.element(field).toHaveValue('Ingredients: rice');
+});
+
 test('whoever looks up a name in another window goes on typing where they were', async () => {
   pick(title());
   const field = page.getByRole('textbox', { name: 'Text' });

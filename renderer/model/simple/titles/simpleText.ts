@@ -64,6 +64,9 @@ export function defaultTextOf({ group }: TextPreset): string {
   return group === 'caption' ? t('What is being said') : t('Your title');
 }
 
+/** Whether nobody has written a title's words yet. */
+export const isSampleText = (words: string): boolean => TEXT_STYLES.some((style) => defaultTextOf(style) === words);
+
 export const styleOf = (styleId: string): TextPreset => TEXT_STYLES.find((style) => style.id === styleId) ?? TEXT_STYLES[0]!;
 
 /** A new caption's words on the lines that its style gives them. */
