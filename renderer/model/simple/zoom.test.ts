@@ -12,7 +12,7 @@ import { setCrop } from './crop';
 import { ownMotion, placeEffect } from './effects';
 import type { FitChoice } from './fit';
 import { setFitChoice, setShape } from './fit';
-import { setFrame } from './frame';
+import { getFrame, setFrame } from './frame';
 import { mainTrack, seqOf } from './lanes';
 import { newProject } from './project';
 import { testFilm, testItem } from './testFilm';
@@ -68,6 +68,16 @@ test('a zoom on a photo, whose size projects don\'t know, goes on to show the sa
   const [film, still] = motions.map(({ params }) => evalPointParam(params.position));
   expect(film![0]).toBeGreaterThan(1);
   expect(still).toEqual(film!.map((at) => expect.closeTo(at, 6) as number));
+});
+
+test.each<[FitChoice, place: number]>([['fill', 0.5], ['fit', 0.3], ['blur', 0.3]])('a picture that stands aside is seen in an upright film (%s)', (choice, place) => {
+  const project = testFilm(300);
+  addItem(project, testItem(project, 'square', { width: 1080 }));
+  const { clips } = mainTrack(seqOf(project));
+  for (const clip of clips) setFrame(clip, { x: 0.3 });
+  setFitChoice(project, choice);
+  setShape(project, 1080, 1920, '9:16');
+  for (const clip of clips) expect(getFrame(clip)).toMatchObject({ x: place, y: 0.5 });
 });
 
 test('a small picture stays in its corner of the frame', () => {

@@ -8,6 +8,7 @@ import { fullFrame } from '../frameGraph/frameShape';
 import { clipFrameSource } from '../frameGraph/frameSource';
 import type { Size } from '../frameGraph/placement';
 import { placed } from '../frameGraph/placement';
+import { SLACK } from '../time/moment';
 import { getCrop } from './crop';
 import { ownMotion } from './effects';
 import { seqOf } from './lanes';
@@ -37,6 +38,10 @@ export function isZoomed(clip: Clip): boolean {
   return valuesOf(motion.params.scale ?? 100).every((percent) => Number(percent) >= 100);
 }
 
+/** Whether the frame has room for a whole picture, of a size in frames. Its place then says where it stands, as beside a text. */
+const isWhole = (clip: Clip, size: readonly number[]): boolean =>
+  size.every((length) => length < 1 + SLACK) && valuesOf(ownMotion(clip)?.params.scale ?? 100).every((percent) => percent === 100);
+
 /** Lets a motion show the same of its picture in the frame's middle, once that is so many times as wide and high in frames. */
 export function keepMiddle(motion: EffectInstance, grown: readonly number[]): void {
   for (const id of ['position', 'anchorPoint']) {
@@ -56,8 +61,8 @@ function sizeIn(project: Project, sequence: Sequence, clip: Clip): [width: numbe
 }
 
 /**
- * Runs a change of the frame, or of how pictures lie in it. What a zoomed one shows in the frame's middle stays there. `from`: where they
- * lay before, if not here.
+ * Runs a change of the frame, or of how pictures lie in it. What a zoomed one shows in the frame's middle stays there; one that stands
+ * aside does so still, or fills the frame. `from`: where they lay before, if not here.
  */
 export function underZoom<Result>(project: Project, clips: readonly Clip[], change: () => Result, from = seqOf(project)): Result {
   const before = clips.map((clip) => (isZoomed(clip) ? sizeIn(project, from, clip) : undefined));
@@ -65,7 +70,10 @@ export function underZoom<Result>(project: Project, clips: readonly Clip[], chan
   for (const [i, clip] of clips.entries()) {
     const [motion, was] = [ownMotion(clip), before[i]];
     const is = motion && was && sizeIn(project, seqOf(project), clip);
-    if (is) keepMiddle(motion, is.map((size, axis) => size / was[axis]!));
+    if (!is) continue;
+    if (!isWhole(clip, was)) keepMiddle(motion, is.map((size, axis) => size / was[axis]!));
+    // Where there is no room beside it any more, the picture's own middle is seen.
+    else if (!isWhole(clip, is)) keepMiddle(motion, [0, 0]);
   }
   return result;
 }
