@@ -57,6 +57,8 @@ export interface ClipAttributes extends Partial<Record<Exclude<FixedName, 'pan'>
   speed: ClipSpeed;
   blendMode: string;
   gainDb: number;
+  /** Its volume instead, where that makes room for others: what is heard over another clip lowers that. */
+  ducked?: EffectInstance;
   /** How long the clip is that they come from. */
   duration: number;
   /** Of its sequence: masks are measured by it. */
@@ -71,8 +73,8 @@ export interface ClipAttributes extends Partial<Record<Exclude<FixedName, 'pan'>
 }
 
 /**
- * Of one clip, or of a picture and the sounds linked to it, one of each track. Music that makes room for speech keeps that to itself:
- * elsewhere, other things are said.
+ * Of one clip, or of a picture and the sounds linked to it, one of each track. A sound that makes room for speech keeps its levels to
+ * itself: elsewhere, other things are said.
  */
 export function attributesOf(picture: Clip, sounds: readonly Clip[] = []): ClipAttributes {
   const [sound = picture, ...others] = sounds;
@@ -82,7 +84,7 @@ export function attributesOf(picture: Clip, sounds: readonly Clip[] = []): ClipA
   return deepCopy({
     kinds: sounds.length === 0 ? ['video'] : sound === picture ? ['audio'] : ['video', 'audio'],
     underMotion: addedEffects(picture).filter((effect) => picture.effects.indexOf(effect) < motionAt).length,
-    motion: motion(picture), opacity: opacity(picture), timeRemapping: timeRemapping(picture), volume: isDucked(sound) ? undefined : volume(sound),
+    motion: motion(picture), opacity: opacity(picture), timeRemapping: timeRemapping(picture), [isDucked(sound) ? 'ducked' : 'volume']: volume(sound),
     fades: { opacity: picture.movriFades, volume: sound.movriFades },
     effects: [picture, ...sound === picture ? [] : [sound]].flatMap(addedEffects).filter(({ name }) => name !== NAMES.ducking), movriSound: sound.movriSound, gainDb: sound.gainDb,
     speed, blendMode, duration, pictures: picturesOf(picture), itemId, soundItemId: sound.itemId,

@@ -12,6 +12,7 @@ import { applyEdit } from '../../../model/store/edit';
 import { isSame } from '../../../model/store/isSame';
 import { clipEnd, clipNeighbours, findClip, openClips, placedClip } from '../../../model/timeline/lookup';
 import { setClipSpeed } from '../../../model/timeline/speed';
+import { duck, duckingOf, fpsOf, generateDuckingKeyframes, typeOf } from '../../core/commands/ducking';
 import { editSequence } from '../../core/commands/editSequence';
 import type { AudioType, DuckingSettings, EssentialSoundState } from '../../core/state/sound';
 import type { ProjectEdit } from '../../core/store/edits';
@@ -20,10 +21,8 @@ import { tellFailure, toast } from '../../core/store/notices';
 import { getState, set } from '../../core/store/store';
 import { projectMixer } from '../../media/files';
 import { buildEssentialSoundChain, isDescribed } from './chain';
-import { duckingOf, generateDuckingKeyframes, noteDucking } from './ducking';
 import { readSound } from './readChain';
 
-const fpsOf = ({ settings: { timebase } }: Sequence): number => timebase.num / timebase.den;
 
 /** A clip of the open sequence. */
 export function activeClip(clipId: string): Clip | undefined {
@@ -117,8 +116,6 @@ export async function measureClip(clipId: string): Promise<number | undefined> {
   }
 }
 
-const typeOf = ({ movriSound }: Clip): AudioType | null => movriSound ?? null;
-
 /**
  * Lets music last for some seconds at its own pitch. Only the clip changes: it ends where the next one begins. Music that makes room
  * for others does so in all its length.
@@ -133,10 +130,7 @@ export function stretchMusicToDuration(clipId: string, targetSeconds: number): v
     const durationFrames = Math.min(wanted, (next?.start ?? Infinity) - clip.start);
     const result = setClipSpeed(context, [clipId], { durationFrames, maintainAudioPitch: true, linkedChange: false });
     const ducking = duckingOf(clip);
-    if (ducking && !track.locked) {
-      setDuckedLevels(context.sequence, clip, generateDuckingKeyframes(context.sequence, clipId, ducking, typeOf, fpsOf(context.sequence)));
-      noteDucking(clip, ducking);
-    }
+    if (ducking && !track.locked) duck(context.sequence, clip, ducking);
     return durationFrames < wanted ? { ...result, warnings: [t('The music ends where the next clip begins.')] } : result;
   });
 }
@@ -151,8 +145,7 @@ export function duckClip(clipId: string, ducking: DuckingSettings): number {
     mutate(t('Generate Ducking Keyframes'), (_, draft) => {
       const clip = openClip(draft, clipId);
       if (!draft || !clip) return false;
-      setDuckedLevels(draft, clip, keyframes);
-      noteDucking(clip, ducking);
+      duck(draft, clip, ducking);
       return true;
     });
   }

@@ -4,10 +4,10 @@ import { evalParam } from '../../../../src/core/model/keyframes';
 import { CLEANING } from '../../../model/simple/cleanup';
 import { applyEdit } from '../../../model/store/edit';
 import { isSame } from '../../../model/store/isSame';
+import { duckingOf } from '../../core/commands/ducking';
 import type { AudioType, DialogueSound, EssentialSoundState } from '../../core/state/sound';
 import type { Params } from './chain';
 import { AMOUNT_EFFECTS, buildEssentialSoundChain, eqPresetParams, isDescribed, PRESET_FILTERS, reverbPresetParams } from './chain';
-import { duckingOf } from './ducking';
 import { defaultSound, eqPresetNames, reverbPresetNames } from './settings';
 
 const ROUNDING = 1e-6;

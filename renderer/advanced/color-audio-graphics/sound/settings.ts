@@ -1,7 +1,6 @@
 import { markMessage } from '../../../../packages/app-core/i18n/translator';
-import type {
-  AmbienceSound, AudioType, DialogueSound, DuckingSettings, EssentialSoundState, MusicSound, SfxSound,
-} from '../../core/state/sound';
+import { defaultDucking } from '../../core/commands/ducking';
+import type { AmbienceSound, AudioType, DialogueSound, EssentialSoundState, MusicSound, SfxSound } from '../../core/state/sound';
 
 /** Stored in English, as all names of presets; translated where they are shown. */
 export const eqPresetNames = [
@@ -17,9 +16,6 @@ export const reverbPresetNames = [
 const off = () => ({ enabled: false, amount: 5 });
 const noReverb = (preset: string) => ({ reverb: { enabled: false, preset, amount: 20 } });
 const atItsLevel = () => ({ enabled: false, level: 0 });
-
-export const defaultDucking = (): DuckingSettings =>
-  ({ enabled: false, duckAgainst: ['dialogue'], sensitivity: 6, duckAmount: -18, fades: 1, fadeDurationMs: 800 });
 
 export const defaultDialogueSound = (): DialogueSound => ({
   loudnessAutoMatch: false,

@@ -14,16 +14,16 @@ import { hasCleanup, setCleanup } from '../../../model/simple/cleanup';
 import { setOwnFades } from '../../../model/simple/fades';
 import { isMuted, setMuted } from '../../../model/simple/volume';
 import { testClip, testTimeline } from '../../../model/timeline/testTimeline';
+import { defaultDucking, generateDuckingKeyframes } from '../../core/commands/ducking';
 import type { AudioType, DialogueSound, EssentialSoundState } from '../../core/state/sound';
 import { buildEssentialSoundChain, eqPresetParams, reverbPresetParams } from './chain';
-import { generateDuckingKeyframes } from './ducking';
 import { aloneIn, soundEdit } from './essentialSound';
 import {
   ambiencePresets, dialoguePresets, musicPresets, sfxPresets, withAmbiencePreset, withDialoguePreset, withMusicPreset, withSfxPreset,
 } from './presets';
 import { readSound } from './readChain';
 import {
-  defaultAmbienceSound, defaultDialogueSound, defaultDucking, defaultMusicSound, defaultSfxSound, defaultSound, eqPresetNames, reverbPresetNames,
+  defaultAmbienceSound, defaultDialogueSound, defaultMusicSound, defaultSfxSound, defaultSound, eqPresetNames, reverbPresetNames,
 } from './settings';
 
 const dialogue = (change: (sound: DialogueSound) => void): EssentialSoundState => {

@@ -3,8 +3,10 @@ import type { PasteAttributeOptions, RemoveAttributeOptions, RemoveEffectOptions
 import { pasteAttributeOptions, pasteAttributes, removeAttributes, removeEffects } from '../../../model/editing/attributes';
 import { contentAtRate } from '../../../model/editing/clipboard';
 import type { EditContext } from '../../../model/timeline/edit';
+import { openClips } from '../../../model/timeline/lookup';
 import type { FormRow } from '../../controls';
 import { fieldTitle, formDialog } from '../../controls';
+import { duck, duckingOf } from '../../core/commands/ducking';
 import type { DialogViews } from '../../core/registry/dialogs';
 import { getState } from '../../core/store/store';
 
@@ -27,7 +29,11 @@ export default {
   'paste-attributes': choicesDialog<PasteAttributeOptions>(t('Paste Attributes'), pasteAttributeOptions, (context, clipIds, options) => {
     const { clipboard } = getState();
     const attributes = clipboard ? contentAtRate(clipboard, context.sequence.settings.timebase).attributes : undefined;
-    return attributes !== undefined && pasteAttributes(context, attributes, clipIds, options);
+    if (!attributes) return false;
+    pasteAttributes(context, attributes, clipIds, options);
+    const ducking = attributes.ducked && options.volume && duckingOf({ effects: [attributes.ducked] });
+    if (ducking) for (const { clip, track } of openClips(context.sequence, clipIds)) if (track.kind === 'audio') duck(context.sequence, clip, ducking);
+    return true;
   }, () => !getState().clipboard?.attributes && t('Copy a single clip first to paste its attributes.')),
   'remove-attributes': choicesDialog<RemoveAttributeOptions>(
     t('Remove Attributes'), { motion: false, opacity: false, timeRemapping: false, volume: false, effects: true, pan: false }, removeAttributes,

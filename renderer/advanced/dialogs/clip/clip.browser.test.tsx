@@ -1,10 +1,13 @@
 import { afterEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import type { AnimatedParam } from '../../../../src/core/model/animation';
 import type { Clip } from '../../../../src/core/model/clip';
 import type { Project } from '../../../../src/core/model/project';
+import { clipLevel } from '../../../model/editing/clipLevel';
 import { fileSequences } from '../../../model/timeline/items';
 import { allTracks } from '../../../model/timeline/lookup';
 import { clearPage } from '../../../ui/testing';
+import { defaultDucking, duck } from '../../core/commands/ducking';
 import { dispatch } from '../../core/registry/commands';
 import { activeOf, adjustProject, undo } from '../../core/store/edits';
 import { selectClips, setSelection } from '../../core/store/selection';
@@ -17,6 +20,8 @@ afterEach(clearPage);
 const clipsOf = (film: Project): Record<string, Clip> => Object.fromEntries(allTracks(activeOf(film)!).flatMap(({ clips }) => clips).map((clip) => [clip.id, clip]));
 const clips = () => clipsOf(getState().project);
 const speeds = (...ids: string[]) => ids.map((id) => [clips()[id]!.duration, clips()[id]!.speed.rate]);
+
+const duckedTimes = (clip: Clip) => (clipLevel(clip) as AnimatedParam).keyframes.map(({ time, value }) => `${time}:${String(value)}`).join(' ');
 
 /** Leaves one long pair on the tracks. */
 const onePair = (rate: number, duration: number) => (film: Project) => {
@@ -193,4 +198,21 @@ test('OK alone leaves tracks, transitions and effects as they are', async () => 
     await userEvent.keyboard('{Enter}');
     expect([id, getState().dialogs, getState().history.undoLabel]).toEqual([id, [], undefined]);
   }
+});
+
+test('sounds that get the volume of one that makes room for speech do so under what is said over them', async () => {
+  await showDialog(() => {
+    adjustProject((film) => {
+      const sequence = activeOf(film)!;
+      const sound = clipsOf(film)['A1 0']!;
+      sequence.audioTracks[1]!.clips = [{ ...sound, id: 'speech', linkId: undefined, start: 0, duration: 250, movriSound: 'dialogue', effects: [] }];
+      duck(sequence, sound, { ...defaultDucking(), duckAmount: -9, fadeDurationMs: 0 });
+    });
+    setSelection({ clipIds: ['A1 0'] });
+    void dispatch('edit.copy');
+    setSelection({ clipIds: ['A1 200'] });
+    openDialog('paste-attributes');
+  });
+  await userEvent.keyboard('{Enter}');
+  expect(duckedTimes(clips()['A1 200']!)).toBe('0:0 0:-9 50:-9 51:0');
 });

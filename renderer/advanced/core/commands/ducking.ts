@@ -3,12 +3,16 @@ import type { Clip } from '../../../../src/core/model/clip';
 import { evalNumberParam, evalStringParam } from '../../../../src/core/model/keyframes';
 import type { Sequence } from '../../../../src/core/model/sequence';
 import { storedFixedEffect } from '../../../model/editing/clipEffects';
-import { isDucked, levelUnducked } from '../../../model/editing/duckedLevels';
+import { isDucked, levelUnducked, setDuckedLevels } from '../../../model/editing/duckedLevels';
 import { ownVolume } from '../../../model/simple/fades';
 import type { FrameRange } from '../../../model/timeline/gaps';
 import { clipEnd, findClip } from '../../../model/timeline/lookup';
-import type { AudioType, DuckingSettings } from '../../core/state/sound';
-import { defaultDucking } from './settings';
+import type { AudioType, DuckingSettings } from '../state/sound';
+
+export const defaultDucking = (): DuckingSettings =>
+  ({ enabled: false, duckAgainst: ['dialogue'], sensitivity: 6, duckAmount: -18, fades: 1, fadeDurationMs: 800 });
+
+export const fpsOf = ({ settings: { timebase } }: Sequence): number => timebase.num / timebase.den;
 
 /** When others are heard that a clip is to make room for, in frames of the sequence. Between them it stays down for `pause` frames. */
 function heardOver(
@@ -41,7 +45,7 @@ export function duckingOf(clip: Pick<Clip, 'effects'>): DuckingSettings | undefi
   return { ...ducking, enabled: true, duckAgainst: against.split(' ').filter(Boolean) as AudioType[] };
 }
 
-export function noteDucking(clip: Clip, ducking: DuckingSettings): void {
+function noteDucking(clip: Clip, ducking: DuckingSettings): void {
   const { params } = storedFixedEffect(clip, 'volume');
   // Also while nobody is heard over it.
   params.movriDucked = true;
@@ -70,4 +74,12 @@ export function generateDuckingKeyframes(
     ];
     return levels.map(([time, change]): Keyframe<number> => ({ time, value: own + change, interpolation: 'linear' }));
   });
+}
+
+export const typeOf = ({ movriSound }: Clip): AudioType | null => movriSound ?? null;
+
+/** Lowers a clip under what is heard over it now, from its own level. */
+export function duck(sequence: Sequence, clip: Clip, ducking: DuckingSettings): void {
+  setDuckedLevels(sequence, clip, generateDuckingKeyframes(sequence, clip.id, ducking, typeOf, fpsOf(sequence)));
+  noteDucking(clip, ducking);
 }
