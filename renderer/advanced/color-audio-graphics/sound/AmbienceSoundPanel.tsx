@@ -2,11 +2,13 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import { Checkbox } from '../../../ui';
 import type { AmbienceSound } from '../../core/state/sound';
 import type { SoundPanelProps } from './DialogueSoundPanel';
+import { Ducking } from './Ducking';
 import { ambiencePresets, withAmbiencePreset } from './presets';
 import { Level, Loudness, PresetChoice, raise, SoundSection, WET } from './soundControls';
 
-export function AmbienceSoundPanel({ sound, editor: { clipId, change, follow } }: SoundPanelProps<AmbienceSound>) {
-  const { creative: { reverb }, stereoWidth } = sound;
+export function AmbienceSoundPanel({ sound, editor }: SoundPanelProps<AmbienceSound>) {
+  const { creative: { reverb }, stereoWidth, ducking } = sound;
+  const { clipId, change, follow } = editor;
   return (
     <>
       <Loudness clipId={clipId} onDone={(gainDb) => change((draft) => raise(draft.clipVolume, gainDb))} />
@@ -22,6 +24,7 @@ export function AmbienceSoundPanel({ sound, editor: { clipId, change, follow } }
           live={follow((draft, width) => { draft.stereoWidth = { enabled: true, width }; })}
         />
       </SoundSection>
+      <Ducking ducking={ducking} editor={editor} />
     </>
   );
 }

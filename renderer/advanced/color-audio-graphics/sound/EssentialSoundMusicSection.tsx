@@ -1,23 +1,14 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { Button, Checkbox, FieldRow, SelectField } from '../../../ui';
-import type { DuckingSettings, MusicSound } from '../../core/state/sound';
-import { TYPES } from './audioTypes';
+import type { MusicSound } from '../../core/state/sound';
 import type { SoundPanelProps } from './DialogueSoundPanel';
-import { duckClip, removeDuckingKeyframes, stretchMusicToDuration, writeDuckingKeyframes } from './essentialSound';
+import { Ducking } from './Ducking';
+import { stretchMusicToDuration, switchDucking } from './essentialSound';
 import { musicPresets, withMusicPreset } from './presets';
 import { LEVEL, Level, Loudness, PresetChoice, raise, SoundSection } from './soundControls';
 
 const METHODS = [
   { value: 'stretch', label: t('Stretch') }, { value: 'remix', label: t('Remix (not available: analysis-based)'), disabled: true },
-];
-
-type Amount = 'sensitivity' | 'duckAmount' | 'fades' | 'fadeDurationMs';
-
-const AMOUNTS: readonly { name: Amount; label: string; min: number; max: number; step: number; field: { precision: number; unit?: string } }[] = [
-  { name: 'sensitivity', label: t('Sensitivity'), min: 0, max: 10, step: 0.1, field: { precision: 1 } },
-  { name: 'duckAmount', label: t('Duck Amount'), min: -60, max: 0, step: 0.5, field: { precision: 1, unit: ' dB' } },
-  { name: 'fades', label: t('Fades'), min: 0, max: 5, step: 0.1, field: { precision: 1 } },
-  { name: 'fadeDurationMs', label: t('Fade Duration'), min: 0, max: 4000, step: 10, field: { precision: 0, unit: ' ms' } },
 ];
 
 export function EssentialSoundMusicSection({ sound, editor }: SoundPanelProps<MusicSound>) {
@@ -29,13 +20,6 @@ export function EssentialSoundMusicSection({ sound, editor }: SoundPanelProps<Mu
     change((draft) => { draft.duration = next; });
     if (next.enabled) stretchMusicToDuration(clipId, next.targetSeconds);
   };
-  /** While the music makes room for others, other settings are heard at once. */
-  const changeDucking = (part: Partial<DuckingSettings>) => {
-    const next = { ...ducking, ...part };
-    change((draft) => { draft.ducking = next; });
-    if (next.enabled) duckClip(clipId, next);
-  };
-  const duck = (next: DuckingSettings) => (next.enabled ? writeDuckingKeyframes(clipId, next) : removeDuckingKeyframes(clipId));
   return (
     <>
       <Loudness clipId={clipId} onDone={(gainDb) => change((draft) => raise(draft.volume, gainDb))} />
@@ -45,7 +29,7 @@ export function EssentialSoundMusicSection({ sound, editor }: SoundPanelProps<Mu
           onChoose={(name) => {
             const next = withMusicPreset(sound, name);
             change((draft) => { Object.assign(draft, next); });
-            if (next.ducking.enabled !== ducking.enabled) duck(next.ducking);
+            if (next.ducking.enabled !== ducking.enabled) switchDucking(clipId, next.ducking);
           }}
         />
         <Checkbox label={t('Duration')} checked={duration.enabled} onChange={(enabled) => changeDuration({ enabled })} />
@@ -64,28 +48,7 @@ export function EssentialSoundMusicSection({ sound, editor }: SoundPanelProps<Mu
       <SoundSection title={t('Volume')}>
         <Level {...LEVEL} value={volume.level} live={follow((draft, level) => { draft.volume = { enabled: true, level }; })} />
       </SoundSection>
-      <SoundSection title={t('Ducking')} defaultOpen={false}>
-        <Checkbox
-          label={t('Duck against')} checked={ducking.enabled}
-          onChange={(enabled) => {
-            change((draft) => { draft.ducking.enabled = enabled; });
-            duck({ ...ducking, enabled });
-          }}
-        />
-        <div className="sound-buttons" role="group" aria-label={t('Duck against')}>
-          {TYPES.map(({ type, name }) => {
-            const isChosen = ducking.duckAgainst.includes(type);
-            const others = ducking.duckAgainst.filter((other) => other !== type);
-            return (
-              <Button key={type} variant="ghost" size="sm" pressed={isChosen} onClick={() => changeDucking({ duckAgainst: isChosen ? others : [...others, type] })}>
-                {name}
-              </Button>
-            );
-          })}
-        </div>
-        {AMOUNTS.map(({ name, ...row }) => <Level key={name} {...row} value={ducking[name]} live={{ onCommit: (value) => changeDucking({ [name]: value }) }} />)}
-        <Button size="sm" onClick={() => writeDuckingKeyframes(clipId, ducking)}>{t('Generate Keyframes')}</Button>
-      </SoundSection>
+      <Ducking ducking={ducking} editor={editor} />
     </>
   );
 }

@@ -166,3 +166,7 @@ export function removeDuckingKeyframes(clipId: string): void {
     return draft && clip && isDucked(clip) ? setDuckedLevels(draft, clip, []) : false;
   });
 }
+
+/** Lets a clip make room for others, or no longer. */
+export const switchDucking = (clipId: string, ducking: DuckingSettings): void =>
+  (ducking.enabled ? writeDuckingKeyframes(clipId, ducking) : removeDuckingKeyframes(clipId));

@@ -92,7 +92,8 @@ export function readSound(type: AudioType | null, clip: DescribedClip, known = d
     turn(ambience?.stereoWidth, typeof expansion === 'number' ? { width: expansion + 100 } : undefined);
     if (type && (dialogue ?? sfx)) readPreset(type, (dialogue ?? sfx)!, made);
     if (dialogue) readDialogue(dialogue, made);
-    if (music) music.ducking = duckingOf(clip) ?? { ...music.ducking, enabled: false };
+    const ducked = music ?? ambience;
+    if (ducked) ducked.ducking = duckingOf(clip) ?? { ...ducked.ducking, enabled: false };
   })!;
 }
 
@@ -106,7 +107,7 @@ export function currentSound(clip: Pick<Clip, 'effects' | 'movriSound'>, said?: 
   const { movriSound: type = null } = clip;
   if (said?.type !== type) return readSound(type, clip);
   const isHeard = written(clip.effects.filter((effect) => isDescribed(effect, type))) === written(buildEssentialSoundChain(said));
-  const ducking = said.music?.ducking;
+  const ducking = (said.music ?? said.ambience)?.ducking;
   const isDuckedSo = !ducking || isSame(ducking, duckingOf(clip) ?? { ...ducking, enabled: false });
   return isHeard && isDuckedSo ? said : readSound(type, clip, said);
 }

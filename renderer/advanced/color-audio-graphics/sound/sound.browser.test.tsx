@@ -98,13 +98,13 @@ test('a slider is heard on its way, makes one step, and turns its control on', a
   await expect.element(box('Pan Position')).not.toBeChecked();
 });
 
-test('music goes down under speech while that is wanted', async () => {
+test.each(['Music', 'Ambience'])('%s goes down under speech while that is wanted', async (type) => {
   await open('song');
   const levels = () => {
     const level = clip('song').effects[0]?.params.level as { keyframes?: { value: number }[] } | undefined;
     return level?.keyframes?.map(({ value }) => value).join(' ');
   };
-  await button('Music').click();
+  await button(type).click();
   await button('Expand Ducking').click();
   await box('Duck against').click();
   await expect.poll(() => getState().toasts.map(({ text }) => text)).toEqual(['Nothing to duck against on the other audio tracks.']);
@@ -115,16 +115,16 @@ test('music goes down under speech while that is wanted', async () => {
   await userEvent.fill(amount, '-30');
   await userEvent.keyboard('{Enter}');
   expect(levels()).toBe('0 -30 -30 0');
-  const type = (name: string) => page.getByRole('group', { name: 'Duck against' }).getByRole('button', { name, exact: true });
+  const against = (name: string) => page.getByRole('group', { name: 'Duck against' }).getByRole('button', { name, exact: true });
   // Else the two changes would be one step.
   mutate('Name', (_, sequence) => { sequence!.name = 'Cut'; });
-  await type('Dialogue').click();
+  await against('Dialogue').click();
   expect(levels()).toBeUndefined();
   await expect.element(box('Duck against')).toBeChecked();
   undo();
   selectClips(['song']);
   expect(levels()).toBe('0 -30 -30 0');
-  await expect.element(type('Dialogue')).toHaveAttribute('aria-pressed', 'true');
+  await expect.element(against('Dialogue')).toHaveAttribute('aria-pressed', 'true');
   await box('Duck against').click();
   expect([levels(), clip('song').effects[0]!.params.level]).toEqual([undefined, 0]);
 });
