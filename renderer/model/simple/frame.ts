@@ -39,11 +39,15 @@ export function getFrame(clip: Clip): FrameSettings {
   };
 }
 
+/** A picture is mirrored before it is turned. Turned the other way it is seen mirrored as it lay: level, or on its side. */
 function setFlip(clip: Clip, id: 'horizontal-flip' | 'vertical-flip', on: boolean): void {
   if (on === !!findEffect(clip, id)) return;
   if (on) effect(clip, id);
   else removeEffect(clip, id);
   if (id === 'horizontal-flip') mirrorPan(clip);
+  const motion = ownMotion(clip);
+  const rotation = motion?.params.rotation;
+  if (motion && rotation !== undefined) setParams(motion, { rotation: changedParam(rotation, (angle) => 0 - Number(angle)) });
 }
 
 /** Changes what is named, as a whole where it was animated by hand; all else stays, an animated pan too. */

@@ -3,6 +3,8 @@ import type { Clip } from '../../../src/core/model/clip';
 import { createClip } from '../../../src/core/model/clip';
 import { evalParam } from '../../../src/core/model/keyframes';
 import { animated, effectDefinition, findEffect, newEffect } from '../effects/effects';
+import { layoutOf } from '../frameGraph/layout';
+import { placeInPicture } from '../frameGraph/placement';
 import { createMask } from '../../render/masks/mask';
 import { getAdjust, NO_ADJUST, setAdjust } from './adjust';
 import { cropToShape, getCrop, setCrop } from './crop';
@@ -75,6 +77,22 @@ test('framing keeps within its limits and leaves nothing behind when it is undon
   expect(getFrame(clip)).toEqual({ rotation: -90, flipH: false, flipV: true, fill: true, zoom: 400, x: 1.5, y: 0.5 });
   setFrame(clip, { rotation: 360, zoom: 100, x: 0.5, fill: false });
   expect([chain(clip), 'frameScaling' in clip]).toEqual([['vertical-flip Vertical Flip'], false]);
+});
+
+test.each([['flipH', 6], ['flipV', 6], ['flipH', 90], ['flipV', -84]] as const)('%s mirrors what is seen of a picture that is turned by %i degrees', (flip, rotation) => {
+  const clip = picture();
+  const size = { width: 1920, height: 1080, scale: 1 };
+  const seenAt = (u: number, v: number) => {
+    const source = { itemId: '', sourceFrame: 0 };
+    const { placement } = layoutOf({ clipId: '', source, effects: clip.effects, clipTime: 0, opacity: 1 }, size, size);
+    return placeInPicture(placement, [u, v]).map((place) => Number(place.toFixed(6)));
+  };
+  setFrame(clip, { rotation, zoom: 150 });
+  const before = seenAt(0.3, 0.4);
+  setFrame(clip, { [flip]: true });
+  expect(flip === 'flipH' ? seenAt(0.7, 0.4) : seenAt(0.3, 0.6)).toEqual(before);
+  setFrame(clip, { [flip]: false });
+  expect(getFrame(clip).rotation).toBe(rotation);
 });
 
 test('a picture that was animated by hand goes on moving when it is framed, all of its way with it', () => {
