@@ -19,6 +19,14 @@ test('a clip that begins at a mark shows the marked frame, and the mark is found
   }), { numRuns: 2000 });
 });
 
+test('the mark of a clip that begins anywhere, as a piece of a slowed one does, is the frame that it shows first', () => {
+  fc.assert(fc.property(rate, rate, fc.nat(4000), (itemRate, timebase, tenths) => {
+    const clip = testClip(0, 10);
+    setSourceStart(clip, tenths / 10);
+    expect(sourceToMark(tenths / 10, itemRate, timebase)).toBe(itemFrameAt(sourceMoment(clip, momentOf(0)), timebase, itemRate).frame);
+  }), { numRuns: 2000 });
+});
+
 test('a slower item’s ranges that meet share no frame of the sequence and leave none out', () => {
   // 24 frames a second in 30: each frame of the item is shown once or twice.
   const [item, timebase] = [rational(24), rational(30)];

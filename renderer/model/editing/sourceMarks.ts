@@ -34,11 +34,11 @@ export function markToSource(mark: number, rate: Rational, timebase: Rational): 
   return beyond > 0 && whole > 0 ? whole - beyond / (shown(whole) - shown(whole - 1)) : whole;
 }
 
-/** The frame of the item with which a clip begins whose source begins there: the inverse of {@link markToSource}. */
+/** The frame of the item that a clip shows first whose source begins there: the inverse of {@link markToSource}. */
 export function sourceToMark(position: number, rate: Rational, timebase: Rational): number {
   const whole = Math.floor(position + SLACK);
   const first = convertFrames(whole, timebase, rate);
-  return first + Math.round((position - whole) * (convertFrames(whole + 1, timebase, rate) - first));
+  return first + Math.floor((position - whole) * (convertFrames(whole + 1, timebase, rate) - first) + SLACK);
 }
 
 /** A range of an item, in its own frames; the out point is the first one that doesn't belong to it. */
