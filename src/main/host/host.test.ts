@@ -3,6 +3,7 @@ import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { DirectoryEntry } from '../../core/host/directoryEntry';
 import { defaultPreferences } from '../../core/project/preferences';
+import { Backups } from '../services/backups';
 import { TestContext } from '../services/testContext';
 import { HostRequests } from './hostRequests';
 import { createHost } from './index';
@@ -79,6 +80,13 @@ test('a copy is written whole, with its folder; other paths than absolute ones a
   for (const request of ['project.read', 'project.write', 'shell.openPath', 'shell.showItemInFolder']) {
     await expect(ask(request, 'Copy.corvel')).rejects.toThrow('not an absolute path');
   }
+});
+
+test('a project over which a copy is written stays in the backups', async () => {
+  const file = context.at('films/Other.corvel');
+  for (const text of ['another film', 'the copy']) await ask('project.write', file, text);
+  const [version, ...others] = await new Backups(context.at('data/backups')).versions(file);
+  expect([readFileSync(version!.file, 'utf8'), others, await ask('project.read', file)]).toEqual(['another film', [], 'the copy']);
 });
 
 test('backups lie beside their project, so many of them, and hold a text or what its file does', async () => {

@@ -3,9 +3,11 @@ import path from 'node:path';
 import { atomicWrite } from '../../../packages/app-core/files/atomicWrite';
 import { inTurn } from '../../../packages/app-core/files/turns';
 import { autosaveName } from '../../core/project/autosave';
+import { isProjectFile } from '../../core/project/endings';
 import type { MainContext } from '../context';
+import { Backups } from '../services/backups';
 import { fieldsOf, listOf, textOf } from '../services/checks';
-import { rememberFile } from '../services/knownFiles';
+import { rememberFile, standingText } from '../services/knownFiles';
 import type { HostService } from './hostRequests';
 import { absolutePath } from './hostRequests';
 import { writeTo } from './media/files';
@@ -47,9 +49,10 @@ const keepCopy = (folder: string, name: string, contents: string, most: unknown)
 });
 
 /** Files of the advanced editor that are no save of a project: copies, automatic saves, and its own list of recent ones. */
-export function projectFileServices({ folders }: MainContext): Record<string, HostService> {
+export function projectFileServices({ folders, settings }: MainContext): Record<string, HostService> {
   const autosaves = path.join(folders.userData, 'autosave-advanced');
   const recents = new StoredJson(path.join(folders.userData, 'recents-advanced.json'));
+  const backups = new Backups(path.join(folders.userData, 'backups'));
 
   return {
     'project.read': async (file) => {
@@ -57,7 +60,13 @@ export function projectFileServices({ folders }: MainContext): Record<string, Ho
       await rememberFile(absolutePath(file), text);
       return text;
     },
-    'project.write': (file, contents) => writeTo(absolutePath(file), textOf(contents)),
+    'project.write': async (file, contents) => {
+      const target = absolutePath(file);
+      // Whoever writes a copy over another project was told that this stays in Backups.
+      const replaced = isProjectFile(target) && await standingText(target).catch(() => null);
+      if (replaced) await backups.keepStanding(target, replaced, settings.get().versions);
+      await writeTo(target, textOf(contents));
+    },
     'project.autosave': (name, contents, most) => keepCopy(autosaves, safeName(name), textOf(contents), most),
     'project.backup': async (file, most, contents) => {
       const project = absolutePath(file);
