@@ -29,18 +29,21 @@ const KEY_STEP = 16;
 export function PanelGap({ label, direction, value, min, max, perPixel = 1, onResize, reset }: PanelGapProps) {
   const drag = useRef<{ at: number; value: number } | null>(null);
   const resize = (size: number) => onResize(Math.min(max, Math.max(min, size)));
-  const position = (event: PointerEvent) => (direction === 'row' ? event.clientX * forwards(event.currentTarget) : event.clientY);
+  const within = ({ currentTarget, clientX, clientY }: PointerEvent) => {
+    const { left, top } = currentTarget.getBoundingClientRect();
+    return direction === 'row' ? (clientX - left) * forwards(currentTarget) : clientY - top;
+  };
 
   const press = (event: PointerEvent<HTMLElement>) => {
     if (event.button !== 0) return;
     event.currentTarget.setPointerCapture(event.pointerId);
-    drag.current = { at: position(event), value };
+    drag.current = { at: within(event), value };
   };
   const scale = (gap: HTMLElement) => (typeof perPixel === 'function' ? perPixel(gap) : perPixel);
   const move = (event: PointerEvent<HTMLElement>) => {
     const from = drag.current;
-    // In this frame, as in useDrag.
-    if (from) flushSync(() => resize(from.value + (position(event) - from.at) * scale(event.currentTarget)));
+    // By how far the hand has left it: a panel may be drawn larger than `value`, as it has to hold its buttons. In this frame, as in useDrag.
+    if (from) flushSync(() => resize(value + (within(event) - from.at) * scale(event.currentTarget)));
   };
   const key = (event: KeyboardEvent<HTMLElement>) => {
     if (event.key === 'Escape' && drag.current) {

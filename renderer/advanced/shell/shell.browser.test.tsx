@@ -87,13 +87,17 @@ test('a double-click on a panel\'s close mark closes that, and leaves the next t
   expect([frameOf('media-browser').panels, getState().maximizedFrame]).toEqual([panels.filter((panel) => panel !== 'project'), null]);
 });
 
-test('a gap stays under the pointer, also beside a third frame, and stops before a panel is gone', async () => {
+test('a gap stays under the pointer, also beside a third frame and beside meters wider than their share, and stops before a panel is gone', async () => {
   // A larger page would be scaled down under the mouse.
   await page.viewport(1100, 650);
   const gap = document.querySelectorAll('.mv-gap--row')[0]!;
   const from = pointOn(gap);
   await drag(from, { ...from, x: from.x + 150 });
   expect(Math.abs(pointOn(gap).x - from.x - 150)).toBeLessThan(2);
+  const besideMeters = [...document.querySelectorAll('.mv-gap--row')].at(-1)!;
+  const right = pointOn(besideMeters);
+  await drag(right, ...[20, 40, 55, 60, 60].map((further) => ({ ...right, x: right.x - further })));
+  expect(Math.abs(pointOn(besideMeters).x - right.x + 60)).toBeLessThan(2);
   await drag(pointOn(gap), { ...from, x: 1090 });
   const { layout } = getState();
   expect([findFrame(layout, 'source-monitor')!.size, findFrame(layout, 'program-monitor')!.size]).toEqual([expect.closeTo(0.05), 0.37]);
