@@ -8,7 +8,7 @@ import { showClip } from '../editing/showInPlayer';
 import { simpleStore } from '../store/simpleStore';
 import { followAction } from './followAction';
 import type { ToolWatch } from './toolRuns';
-import { runOnClip, runTool, useToolRun } from './toolRuns';
+import { isClipThere, runOnClip, runTool, useToolRun } from './toolRuns';
 import { ToolStatus } from './ToolStatus';
 
 /** The run over all clips of the main lane. */
@@ -19,7 +19,7 @@ async function followIn(clipIds: readonly string[], { report, isStopped }: ToolW
   let count = 0;
   for (const [k, id] of clipIds.entries()) {
     if (isStopped()) break;
-    if (await followAction(id, (share) => report((k + share) / clipIds.length), isStopped)) count++;
+    if (await followAction(id, (share) => report((k + share) / clipIds.length), () => isStopped() || !isClipThere(id))) count++;
   }
   return count;
 }

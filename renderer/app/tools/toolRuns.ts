@@ -62,11 +62,12 @@ export async function runTool(
   }
 }
 
-/** The same for a tool that works on one clip. Once that is deleted, nobody waits for it. */
-export function runOnClip(clipId: string, ...[key, work, failure]: Parameters<typeof runTool>): Promise<void> {
-  const isThere = () => {
-    const { project } = simpleStore.get();
-    return project !== null && clipById(seqOf(project), clipId) !== undefined;
-  };
-  return runTool(key, ({ report, isStopped }) => work({ report, isStopped: () => isStopped() || !isThere() }), failure);
+/** Whether the open film still has a clip that a tool works on. Once it is deleted, nobody waits for that. */
+export function isClipThere(clipId: string): boolean {
+  const { project } = simpleStore.get();
+  return project !== null && clipById(seqOf(project), clipId) !== undefined;
 }
+
+/** The same for a tool that works on one clip, and ends with it. */
+export const runOnClip = (clipId: string, ...[key, work, failure]: Parameters<typeof runTool>): Promise<void> =>
+  runTool(key, ({ report, isStopped }) => work({ report, isStopped: () => isStopped() || !isClipThere(clipId) }), failure);

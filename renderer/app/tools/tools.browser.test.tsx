@@ -2,7 +2,9 @@ import axe from 'axe-core';
 import { afterEach, expect, onTestFinished, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { pretendMain } from '../../bridge/testing';
+import { addressOf } from '../../media/testing/files';
 import { addItem } from '../../model/simple/addItem';
+import { remove } from '../../model/simple/cut';
 import { mainTrack, seqOf } from '../../model/simple/lanes';
 import { testFilm, testItem } from '../../model/simple/testFilm';
 import { clearPage, show } from '../../ui/testing';
@@ -62,6 +64,20 @@ test('tools tell how far they are, can be stopped, and read well', async () => {
   const language = page.getByRole('combobox', { name: 'Language' });
   await expect.element(language).toHaveValue('en');
   expect([...language.element().querySelectorAll('option')].map(({ text }) => text)).toEqual(['English']);
+});
+
+test('all clips but one that is deleted meanwhile follow the action', async () => {
+  let goOn = (): void => undefined;
+  const isDeleted = new Promise<void>((resolve) => { goOn = resolve; });
+  pretendMain({ helper: () => ({}), 'media:url': async () => { await isDeleted; return addressOf('numbered.mp4'); } });
+  const film = testFilm(50, 50);
+  Object.assign(seqOf(film).settings, { frameWidth: 1080, frameHeight: 1920 });
+  simpleStore.open(film, null);
+  show(<Boxes />);
+  await page.getByRole('button', { name: 'In all clips' }).click();
+  simpleStore.commit('Delete', (project) => remove(project, [mainTrack(seqOf(project)).clips[0]!.id]));
+  goOn();
+  await expect.poll(() => simpleStore.get().toast?.text, { timeout: 20_000 }).toBe('1 clip now follows the action. The others stay as they are.');
 });
 
 test('captions are offered while the helper starts, and refused only when it says so', async () => {
