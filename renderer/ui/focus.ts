@@ -2,8 +2,8 @@
 import type { KeyboardEvent } from 'react';
 import { sideStep } from './direction';
 
-/** Whether a key brought the focus to where it is: false from a press of the mouse until Tab moves on. */
-let isWalked = true;
+/** Whether a key brought the focus to where it is: false from a press of the mouse until Tab moves on, and where there is no page. */
+let isWalked = typeof document !== 'undefined';
 
 /** Whether somebody works by keyboard where the focus is. Unlike `:focus-visible`, a press of a key after the mouse doesn't count. */
 export const isWalking = (): boolean => isWalked;
