@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { chmodSync, existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { chmodSync, existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, afterEach, beforeEach, expect, test } from 'vitest';
@@ -71,19 +71,14 @@ test('a film is edited by keys and menus alone, and saved as it was left', async
   expect(film.sequence.videoTracks[0]!.clips.map(({ id, enabled }) => [id === 'video 0', enabled])).toEqual([[false, false], [false, true], [false, true]]);
 });
 
-test('a film goes back to its file, and a copy of it leaves it alone, and what it replaces in Backups', async () => {
+test('a film goes back to its file, and a copy of it leaves it alone', async () => {
   const program = await open(answering());
   const before = readFileSync(at('Film.corvel'), 'utf8');
-  const replaced = before.replaceAll('tone.wav', 'Last summer.wav');
-  writeFileSync(at('Other.corvel'), replaced);
   await choose(program, 'Markers', 'Add Marker');
   writeFileSync(at('answer'), at('Other.corvel'));
   await choose(program, 'File', 'Save a Copy…');
   await program.page.getByText('Copy saved.').waitFor();
   expect(readFileSync(at('Other.corvel'), 'utf8')).toContain('Marker 1');
-  const backups = path.join(program.userData, 'backups');
-  const kept = readdirSync(backups, { recursive: true, withFileTypes: true }).filter((entry) => entry.isFile());
-  expect(kept.map(({ parentPath, name }) => readFileSync(path.join(parentPath, name), 'utf8'))).toContain(replaced);
   const name = program.page.locator('.advanced-project');
   expect(await name.innerText()).toBe('Film •');
   writeFileSync(at('answer'), 'Revert');

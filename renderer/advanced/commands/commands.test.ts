@@ -655,16 +655,15 @@ test('a sequence made from that of several cameras has its settings and a name o
 
 test('a copy is written beside the project, which stays what it is', async () => {
   const { project } = present();
-  const main = openForTest({ ...project, path: '/films/Film.corvel' }, { 'sx:dialog.save': () => '/films/Cut', 'project:save': () => ({}) });
+  const main = openForTest({ ...project, path: '/films/Film.corvel' }, { 'sx:dialog.save': () => '/films/Cut', 'sx:project.write': () => null });
   vi.stubGlobal('Worker', class {
     onmessage: ((event: { data: string }) => void) | undefined;
     postMessage() { queueMicrotask(() => this.onmessage?.({ data: 'text' })); }
     terminate() { /* nothing runs */ }
   });
   await dispatch('file.saveCopy');
-  expect([main.payloads('project:save'), told(), getState().project.path])
-    .toEqual([[{ path: '/films/Cut.corvel', text: 'text', replace: true, version: false }], 'Copy saved.', '/films/Film.corvel']);
-  openForTest(project, { 'sx:dialog.save': () => '/full/Cut', 'project:save': () => { throw new Error('No space left on the disk.'); } });
+  expect([main.payloads('sx:project.write'), told(), getState().project.path]).toEqual([[['/films/Cut.corvel', 'text']], 'Copy saved.', '/films/Film.corvel']);
+  openForTest(project, { 'sx:dialog.save': () => '/full/Cut', 'sx:project.write': () => { throw new Error('No space left on the disk.'); } });
   await dispatch('file.saveCopy');
   expect(told()).toBe('No space left on the disk.');
 });

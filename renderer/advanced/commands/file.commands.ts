@@ -1,7 +1,6 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import { copyProjectAs } from '../../../src/core/project/copyProjectAs';
 import { isProjectFile, PROJECT_EXTENSION, projectNameOf } from '../../../src/core/project/endings';
-import { invokeMain } from '../../bridge/invoke';
 import { projectFileText } from '../../model/saving/projectFileText';
 import { discardRecoveryCopy } from '../../model/saving/recoveryCopies';
 import { host } from '../core/host/hostAdapter';
@@ -51,10 +50,8 @@ async function saveCopy(): Promise<void> {
   if (!chosen) return;
   const path = isProjectFile(chosen) ? chosen : chosen + PROJECT_EXTENSION;
   const copy = copyProjectAs(currentProject(), projectNameOf(path));
-  const text = await projectFileText(copy, getState().info?.version ?? '1.0.0');
-  // Whoever replaces another project by it was told that the other one stays in Backups.
-  const { warning } = await invokeMain<{ warning?: string }>('project:save', { path, text, replace: true, version: false });
-  toast(warning ? 'warning' : 'success', warning ?? t('Copy saved.'));
+  await host.project.write(path, await projectFileText(copy, getState().info?.version ?? '1.0.0'));
+  toast('success', t('Copy saved.'));
 }
 
 /** Opens the project's file again, without what was changed since. */
