@@ -92,7 +92,7 @@ export function AudioTab({ project, clip }: TabProps) {
             {t('Music stops where you trim it. Drag its end in the timeline to the end of the video, or add a fade out.')}
           </p>
           <Button
-            variant="ghost" disabled={stepToVideoEnd(project, clip) === 0}
+            variant="ghost" icon="skip-end" disabled={stepToVideoEnd(project, clip) === 0}
             onClick={() => editClip(clip, t('Fit music to the video'), (song, all) => trim(all, song.id, 'end', stepToVideoEnd(all, song)))}
           >
             {t('End with the video')}

@@ -37,7 +37,7 @@ export function DurationTab({ project, clip }: TabProps) {
         label={t('Slow zoom and drift')} checked={hasKenBurns(clip)}
         onChange={(on) => editPicture(clip, t('Slow zoom and drift'), (draft, all) => setKenBurns(seqOf(all), draft, on))}
       />
-      <Button variant="ghost" onClick={useForAll}>{t('Use for all photos')}</Button>
+      <Button variant="ghost" icon="image" onClick={useForAll}>{t('Use for all photos')}</Button>
     </Group>
   );
 }

@@ -34,7 +34,7 @@ export function TimingTab({ project, clip }: TabProps) {
         value={seconds(sequence, clip.duration)}
         {...liveEdit(clip, t('Text length'), setLength)}
       />
-      <Button variant="ghost" onClick={showAllTheTime}>{t('Show for the whole video')}</Button>
+      <Button variant="ghost" icon="fit-width" onClick={showAllTheTime}>{t('Show for the whole video')}</Button>
     </Group>
   );
 }
