@@ -5,7 +5,7 @@ import type { PictureSize } from '../../media/strips/pictureSize';
 import { usePictureSize } from '../../media/strips/pictureSize';
 import { frameShape } from '../../model/frameGraph/frameShape';
 import { getCrop } from '../../model/simple/crop';
-import type { FrameSettings } from '../../model/simple/frame';
+import { flipPicture } from '../../model/simple/flip';
 import { getFrame, setFrame, turnPicture } from '../../model/simple/frame';
 import { seqOf } from '../../model/simple/lanes';
 import { getPip } from '../../model/simple/pip';
@@ -29,8 +29,7 @@ export function TurnGroup({ project, clip }: TabProps) {
   const size = usePictureSize(project, seqOf(project), clip);
   const shape = filledShape(seqOf(project), clip, size);
   const { rotation, flipH, flipV } = getFrame(clip);
-  const set = (action: string, part: Partial<FrameSettings>) =>
-    editPicture(clip, action, (draft) => setFrame(draft, part));
+  const flip = (way: 'flipH' | 'flipV') => editPicture(clip, t('Flip'), (draft, film) => flipPicture(film, draft, way));
   const turn = (by: number) => editPicture(clip, t('Rotate'), (draft) => turnPicture(draft, by, size ? size.width / size.height : undefined));
   return (
     <Group title={t('Rotate and flip')}>
@@ -38,11 +37,11 @@ export function TurnGroup({ project, clip }: TabProps) {
         <IconButton icon="rotate" label={t('Rotate left')} onClick={() => turn(-90)} />
         <IconButton icon="rotate" className="is-mirrored" label={t('Rotate right')} onClick={() => turn(90)} />
         <IconButton
-          icon="flip" label={t('Flip horizontally')} pressed={flipH} onClick={() => set(t('Flip'), { flipH: !flipH })}
+          icon="flip" label={t('Flip horizontally')} pressed={flipH} onClick={() => flip('flipH')}
         />
         <IconButton
           icon="flip" className="is-turned" label={t('Flip vertically')} pressed={flipV}
-          onClick={() => set(t('Flip'), { flipV: !flipV })}
+          onClick={() => flip('flipV')}
         />
       </div>
       <SliderRow

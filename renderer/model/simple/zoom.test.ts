@@ -12,6 +12,7 @@ import { setCrop } from './crop';
 import { ownMotion, placeEffect } from './effects';
 import type { FitChoice } from './fit';
 import { setFitChoice, setShape } from './fit';
+import { flipPicture } from './flip';
 import { getFrame, setFrame } from './frame';
 import { mainTrack, seqOf } from './lanes';
 import { newProject } from './project';
@@ -45,6 +46,17 @@ test.each<[FitChoice, crop: number]>([['fill', 0], ['fit', 0], ['blur', 0], ['fi
     expect(middle()).toEqual(before);
   },
 );
+
+test.each(['flipH', 'flipV'] as const)('a zoom on a detail still shows it once the picture is mirrored (%s), and a small picture stays where it is', (flip) => {
+  const { project, clip, middle } = zoomed();
+  const before = middle();
+  flipPicture(project, clip, flip);
+  expect(middle().flat().map(Number)).toEqual(before.flat().map((place) => expect.closeTo(Number(place), 3)));
+  const [small] = addItem(project, testItem(project, 'small'));
+  setFrame(small!, { zoom: 40, x: 0.2, y: 0.3 });
+  flipPicture(project, small!, flip);
+  expect(getFrame(small!)).toMatchObject({ [flip]: true, x: 0.2, y: 0.3 });
+});
 
 test('a zoom on a detail shows it where the clip is pasted into an upright film', () => {
   const { project, clip, middle } = zoomed();
