@@ -39,8 +39,6 @@ actionRegistry.add(import.meta.glob<ContextActions>('./actions/*.actions.ts', { 
 vi.useFakeTimers();
 let now = 1_000_000;
 vi.spyOn(Date, 'now').mockImplementation(() => now += 1000);
-// Whoever works by keyboard is led to the panel that a command opens.
-vi.stubGlobal('document', { querySelector: () => null });
 
 const clip = (id: string, start: number, end: number, fields: TestClip = {}) => testClip(start, end, { id, itemId: 'take', ...fields });
 const told = () => getState().toasts.at(-1)?.text;
