@@ -31,6 +31,7 @@ test.each([
 test('dates are written as the system does, whatever the browser knows', () => {
   setLanguage('en', none, 'de-DE');
   expect(dateText(new Date(2026, 11, 28, 22, 5), { dateStyle: 'medium', timeStyle: 'short' })).toBe('28.12.2026, 22:05');
+  expect(dateText(new Date(NaN), { dateStyle: 'medium' })).toBe('—');
 });
 
 test('a translation replaces the message, even an empty one', () => {

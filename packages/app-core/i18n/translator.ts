@@ -105,6 +105,8 @@ export class I18n {
   }
 
   date(moment: Date, form: Intl.DateTimeFormatOptions): string {
+    // Files may have any date.
+    if (Number.isNaN(moment.getTime())) return '—';
     // Each is made for the zone that the computer is in, which changes on a journey.
     const key = JSON.stringify([moment.getTimezoneOffset(), form]);
     const format = this.dates.get(key) ?? new Intl.DateTimeFormat(this.locale, form);
