@@ -15,7 +15,9 @@ afterAll(() => rmSync(folder, { recursive: true, force: true }));
 test('a chooser that is asked for twice in a hurry is shown once, and again once it was answered', async () => {
   const dialogs = createDialogs({ replaceQuestion: (message) => ({ message }), attach: () => () => undefined });
   const open = () => dialogs.open({ title: 'Import' });
-  expect(await Promise.all([open(), open(), dialogs.open({ title: 'Open project file' })])).toEqual([[take], [], [take]]);
+  const [other, ...same] = await Promise.all([dialogs.open({ title: 'Open project file' }), open(), open()]);
+  // Whichever looked at its folder first.
+  expect([other, ...same.toSorted((a, b) => a.length - b.length)]).toEqual([[take], [], [take]]);
   expect(await open()).toEqual([take]);
   expect(readFileSync(asked, 'utf8').match(/Import/g)).toHaveLength(2);
 });
