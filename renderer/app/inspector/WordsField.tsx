@@ -1,5 +1,5 @@
 import { useRef, useState } from 'react';
-import type { FocusEvent } from 'react';
+import type { FocusEvent, MouseEvent } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
@@ -36,8 +36,15 @@ export function WordsField({ project, clip, text }: WordsFieldProps) {
   const begin = ({ target }: FocusEvent<HTMLTextAreaElement>) => {
     setRoom(roomOf(project, clip));
     // Whoever looks something up in another window goes on typing, and whoever points at a letter mends it and keeps the others.
-    if (!isFocusReturning() && (!isPointedAt.current || isSampleText(target.value))) target.select();
+    if (!isFocusReturning() && !isPointedAt.current) target.select();
     isPointedAt.current = false;
+  };
+  /** A sample stays selected under a click, so that the first letter takes its place. */
+  const press = (event: MouseEvent<HTMLTextAreaElement>) => {
+    if (event.button !== 0 || !isSampleText(event.currentTarget.value)) return;
+    event.preventDefault();
+    event.currentTarget.focus();
+    event.currentTarget.select();
   };
   const type = (words: string) => {
     letGo.current?.();
@@ -59,7 +66,8 @@ export function WordsField({ project, clip, text }: WordsFieldProps) {
     <TextArea
       id={TEXT_FIELD_ID} label={t('Text')} dir="auto" value={typed ?? text}
       onPointerDown={({ currentTarget }) => { isPointedAt.current = document.activeElement !== currentTarget; }}
-      onFocus={begin} onChange={({ target }) => type(target.value)} onBlur={() => simpleStore.applyPendingEdits()}
+      onMouseDown={press} onFocus={begin}
+      onChange={({ target }) => type(target.value)} onBlur={() => simpleStore.applyPendingEdits()}
     />
   );
 }

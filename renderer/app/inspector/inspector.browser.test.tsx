@@ -359,6 +359,7 @@ test('whoever points at a letter of their own words mends that one; a sample goe
   pick(title());
   const field = page.getByRole('textbox', { name: 'Text' });
   await field.click();
+  await field.click();
   await userEvent.keyboard('Ingredeents: rice');
   pick(title(1));
   await expect.element(field).toHaveValue('Your title');

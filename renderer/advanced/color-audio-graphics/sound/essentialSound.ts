@@ -23,7 +23,6 @@ import { projectMixer } from '../../media/files';
 import { buildEssentialSoundChain, isDescribed } from './chain';
 import { readSound } from './readChain';
 
-
 /** A clip of the open sequence. */
 export function activeClip(clipId: string): Clip | undefined {
   const sequence = activeSequence();
