@@ -1,10 +1,11 @@
-import { memo, useCallback } from 'react';
+import { memo, useCallback, useDeferredValue } from 'react';
 import type { ReactNode } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import { countUpTo } from '../../../src/core/model/bisect';
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
 import { roleOnTrack } from '../../model/simple/clips';
+import { isSame } from '../../model/store/isSame';
 import { clipEnd } from '../../model/timeline/lookup';
 import { classes, Icon } from '../../ui';
 import { CutMarkers } from './CutMarker';
@@ -44,21 +45,42 @@ function stretchesIn(clips: readonly Clip[], from: number, to: number): Stretch[
   return stretches;
 }
 
-interface ClipBoxesProps extends Pick<Stretch, 'start' | 'clips'> {
+/** Whether a stretch has moved as a whole, with nothing else about its clips changed. */
+function hasOnlyMoved(before: Stretch, now: Stretch): boolean {
+  const way = now.start - before.start;
+  return before.clips.length === now.clips.length
+    && now.clips.every((clip, at) => isSame({ ...before.clips[at], start: before.clips[at]!.start + way }, clip));
+}
+
+interface ClipBoxesProps {
+  stretch: Stretch;
   selection: ReadonlySet<string>;
-  /** Pixels. */
-  perFrame: number;
   boxOf: (clip: Clip, start: number, selected: boolean) => ReactNode;
 }
 
-const isSame = (before: ClipBoxesProps, now: ClipBoxesProps) =>
-  before.boxOf === now.boxOf && before.start === now.start && before.clips.length === now.clips.length
-  && before.clips.every((clip, at) => clip === now.clips[at] && before.selection.has(clip.id) === now.selection.has(clip.id));
+const isDrawnAlike = (before: ClipBoxesProps, { stretch: { start, clips }, selection, boxOf }: ClipBoxesProps) =>
+  before.boxOf === boxOf && before.stretch.start === start && before.stretch.clips.length === clips.length
+  && before.stretch.clips.every((clip, at) => clip === clips[at] && before.selection.has(clip.id) === selection.has(clip.id));
 
-/** Those of a stretch. An edit, or another selection, leaves all alone in which nothing changes. */
-const ClipBoxes = memo(({ start, clips, selection, perFrame, boxOf }: ClipBoxesProps) => (
-  <div className="timeline-stretch" style={{ left: start * perFrame }}>{clips.map((clip) => boxOf(clip, start, selection.has(clip.id)))}</div>
-), isSame);
+/** The clips of a stretch. An edit, or another selection, leaves all alone in which nothing changes. */
+const ClipBoxes = memo(({ stretch: { start, clips }, selection, boxOf }: ClipBoxesProps) => (
+  clips.map((clip) => boxOf(clip, start, selection.has(clip.id)))
+), isDrawnAlike);
+
+interface StretchBoxProps extends ClipBoxesProps {
+  /** Pixels. */
+  perFrame: number;
+}
+
+/** A stretch. Boxes that only move with it are made anew after all is drawn: their names tell when they are seen. */
+const StretchBox = memo(({ stretch, perFrame, ...boxes }: StretchBoxProps) => {
+  const before = useDeferredValue(stretch);
+  return (
+    <div className="timeline-stretch" style={{ left: stretch.start * perFrame }}>
+      <ClipBoxes stretch={hasOnlyMoved(before, stretch) ? before : stretch} {...boxes} />
+    </div>
+  );
+}, isDrawnAlike);
 
 export interface LaneProps extends LaneView, Pick<Project, 'items' | 'graphics'>, Pick<DragView, 'landing' | 'takesClip'> {
   /** Pixels a second, and frames. */
@@ -105,8 +127,8 @@ export const Lane = memo(({
       <LaneHead {...{ id, kind, icon, hidden, muted, locked }} lane={name} />
       <div className={classes('timeline-body', (hidden || (muted && medium === 'audio')) && 'is-off')} role="group" aria-label={name}>
         {origin && <span className="timeline-origin" style={{ left: origin.start * perFrame, width: origin.duration * perFrame }} />}
-        {stretchesIn(clips, from / perFrame, to / perFrame).map(({ key, start, clips: those }) => (
-          <ClipBoxes key={key} start={start} clips={those} selection={selection} perFrame={perFrame} boxOf={boxOf} />
+        {stretchesIn(clips, from / perFrame, to / perFrame).map((stretch) => (
+          <StretchBox key={stretch.key} stretch={stretch} selection={selection} perFrame={perFrame} boxOf={boxOf} />
         ))}
         {kind === 'main' && <CutMarkers {...{ track, perFrame, fps, from, to }} selected={cut} taking={takesCut} />}
         {mark !== undefined && <span className="timeline-mark" style={{ left: mark * perFrame }} />}

@@ -68,13 +68,13 @@ export function ClipFace(props: ClipFaceProps) {
   return (
     <>
       {item && !missing && <ClipMedia {...{ clip, item, width, fps, from, to }} />}
+      <FadeShades {...props} />
       {width >= LEAST_ICON && (
         <span className="timeline-label">
           {(missing || width < LEAST_NAME || width >= LEAST_BOTH) && <Icon name={iconOf(props)} size={12} />}
           {width >= LEAST_NAME && <Words {...props} />}
         </span>
       )}
-      <FadeShades {...props} />
     </>
   );
 }

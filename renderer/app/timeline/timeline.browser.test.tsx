@@ -42,8 +42,9 @@ const boxes = (lane = 'Video') => [...document.querySelectorAll<HTMLElement>(`[r
 const box = (name: string, lane?: string) => boxes(lane).find((each) => each.ariaLabel?.startsWith(`${name},`));
 const by = ({ x, y }: Point, right: number, down = 0): Point => ({ x: x + right, y: y + down });
 /** A point on the grip at an edge, clear of the markers at the cuts. */
+/** On the grip, which is there once the mouse is. */
 const edge = (name: string, side: 'start' | 'end', lane?: string): Point =>
-  by(pointOn(box(name, lane)!.querySelector(`[data-side="${side}"]`)), 0, 14);
+  by(pointOn(box(name, lane), side === 'end' ? 1 : 0), side === 'end' ? -4 : 4, 14);
 const selectedNames = () => simpleStore.get().selection.map((id) => boxes().find((each) => each.dataset.clip === id)?.ariaLabel);
 const steps = () => {
   const { undoLabel } = simpleStore.get();
@@ -275,6 +276,7 @@ test('N lets go of what an edge snaps to, also while it is dragged', async () =>
   open(testFilm(100, 60));
   simpleStore.set({ snap: true, playhead: 90 });
   const from = edge('a', 'end');
+  await mouse('mouseMoved', from);
   await mouse('mousePressed', from);
   await mouse('mouseMoved', by(from, -16));
   await userEvent.keyboard('n{Delete}');
