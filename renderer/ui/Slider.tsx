@@ -51,7 +51,10 @@ function Track({ label, min, max, step = 1, reset, center, disabled, live, ...re
       <input
         type="range" aria-label={label} aria-valuetext={written({ center, ...rest }, live.shown)}
         min={min} max={max} step={step} value={live.shown} disabled={disabled}
-        onChange={(event) => { if (!dropped.current) live.move(event.target.valueAsNumber); }}
+        onChange={({ target, nativeEvent }) => {
+          // React also answers the "change" after the hand has let go, where the value lies between two steps.
+          if (!dropped.current && nativeEvent.type === 'input') live.move(target.valueAsNumber);
+        }}
         onPointerUp={letGo}
         onKeyUp={(event) => { if (COMMIT_KEYS.has(event.key)) letGo(); }}
         onBlur={letGo}

@@ -103,6 +103,19 @@ test('a slider follows the hand and commits once; a double-click restores, Escap
   expect(seen.at(-1)).toBe('commit 0');
 });
 
+test('a slider whose value comes to lie between its steps commits once, also when it is left', async () => {
+  const commits: number[] = [];
+  function Page() {
+    const [value, setValue] = useState(0);
+    return <SliderRow label="Speed" min={-1} max={1} step={0.01} value={value} onCommit={(next) => { commits.push(next); setValue(next + 0.001); }} />;
+  }
+  show(<Page />);
+  const slider = find('input')!;
+  await drag(pointOn(slider, 0.5), pointOn(slider, 0.6), pointOn(slider, 0.7));
+  slider.blur();
+  expect(commits).toHaveLength(1);
+});
+
 test('what follows a hand is drawn in the frame in which the hand moved', async () => {
   function Handle() {
     const [x, setX] = useState(0);
