@@ -4,6 +4,7 @@ import { newId } from '../../../src/core/model/ids';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import type { PlacedClip } from './lookup';
 import { allClips, allTracks, clipEnd, openClips, overlap, placedClip } from './lookup';
+import { soundsCutOff } from './oneTake';
 import { forReading } from './reading';
 
 /** The clips of a track that pass the test, found without waking the others' drafts. */
@@ -92,7 +93,7 @@ export function groupedClipsOf(sequence: Sequence, clip: Clip): Clip[] {
   return groupId ? clipsWhere(sequence, (other) => other.groupId === groupId) : [clip];
 }
 
-/** The ids, each once, followed by the clips linked to and grouped with each. Links count while linked selection is on. */
+/** The ids, each once, followed by the clips linked to and grouped with each, and what was cut off their sounds. Links count while linked selection is on. */
 export function expandSelection(sequence: Sequence, ids: readonly string[], isLinked = sequence.linkedSelection): string[] {
   const selection = new Set(ids);
   const clips = allClips(forReading(sequence));
@@ -111,6 +112,7 @@ export function expandSelection(sequence: Sequence, ids: readonly string[], isLi
     const { linkId = '', groupId = '' } = chosen.get(id) ?? {};
     for (const other of [...linked.get(linkId) ?? [], ...grouped.get(groupId) ?? []]) selection.add(other);
   }
+  for (const { sound, picture } of linked.size ? soundsCutOff(clips) : []) if (selection.has(picture.id)) selection.add(sound.id);
   return [...selection];
 }
 

@@ -8,8 +8,9 @@ import { bondsIn } from './links';
 import type { PlacedClip } from './lookup';
 import { allClips, allTracks, clipAt, clipEnd, followsOthers, placedClip, syncLockedTracks } from './lookup';
 import { trackEdit } from './plainTracks';
+import { sourceAtStart } from './oneTake';
 import { forReading } from './reading';
-import { passagesIn, sourceAtStart } from './takes';
+import { passagesIn } from './takes';
 
 /** What moves in a ripple: the clips of a track that start at or after a frame. */
 export interface RippleFrom {

@@ -1,29 +1,16 @@
 import type { Clip } from '../../../src/core/model/clip';
 import { newId } from '../../../src/core/model/ids';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
-import { pieceStart } from '../time/clipSpeed';
 import { byStart, splitClipAt } from './cutting';
 import { expandSelection, linkedGroup, linkPartners, relinkCuts } from './links';
 import { allClips, extentOf, openClips, overlap, placedClip } from './lookup';
+import { areOneTake, distance, footageOf, runTogether, soundsCutOff } from './oneTake';
 import { forReading } from './reading';
 
-/** Where the clip's source would stand at the film's beginning, counted as before it was rendered. */
-export const sourceAtStart = (clip: Clip): number => pieceStart(clip, -clip.start, 0) + (clip.renderedShift ?? 0);
-
-const footageOf = ({ renderedFrom, itemId }: Clip): string | undefined => renderedFrom ?? itemId;
-
-const runTogether = ({ speed }: Clip, other: Clip): boolean => speed.rate === other.speed.rate && speed.reverse === other.speed.reverse;
-
-/** How many frames of their sources lie between clips that run together. */
-const distance = (one: Clip, other: Clip): number => sourceAtStart(one) - sourceAtStart(other);
-
-/** Whether clips are pieces of one recording, and in step. */
-const areOneTake = (one: Clip, other: Clip): boolean =>
-  Boolean(one.itemId && one.linkId && other.linkId) && footageOf(one) === footageOf(other) && runTogether(one, other) && Math.abs(distance(one, other)) < 0.5;
-
 /** Tells a sound's pictures among the clips of a sequence: those of its own recording, or of what it is linked to, as a recorder's. */
-function isHeardWith(clips: readonly Clip[], { linkId }: Clip): (picture: Clip) => boolean {
-  const shot = clips.filter((clip) => linkId && clip.linkId === linkId);
+function isHeardWith(clips: readonly Clip[], sound: Clip): (picture: Clip) => boolean {
+  const links = linksOf(clips.filter((clip) => areOneTake(clip, sound)));
+  const shot = clips.filter(({ linkId }) => links.has(linkId));
   return (picture) => shot.some((other) => areOneTake(other, picture));
 }
 
@@ -56,13 +43,14 @@ export function passagesIn(sequence: Sequence, sounds?: readonly Clip[]): Passag
   });
 }
 
-/** The clips linked to one, and where a cutaway parted their picture its other pieces: one sound runs below them all. */
+/** The clips linked to one, what was cut off their sounds and, where a cutaway parted their picture, its other pieces: one sound runs below them all. */
 export function takeOf(sequence: Sequence, clipId: string): Clip[] {
   const take = linkedGroup(sequence, clipId);
-  const passages = sequence.linkedSelection ? passagesIn(sequence) : [];
+  const [passages, cutOff] = sequence.linkedSelection ? [passagesIn(sequence), soundsCutOff(allClips(forReading(sequence)))] : [[], []];
   // Grows while it is read.
   for (const { clip: { id } } of take) {
     const others = passages.flatMap(({ sound, after }) => (id === sound.id ? after.id : id === after.id ? sound.id : []));
+    others.push(...cutOff.flatMap(({ sound, picture }) => (id === picture.id ? sound.id : [])));
     for (const other of others) take.push(...linkedGroup(sequence, other).filter(({ clip }) => !take.some((known) => known.clip.id === clip.id)));
   }
   return take.map(({ clip }) => clip);
@@ -77,6 +65,13 @@ function giveSound(sound: Clip, picture: Clip): void {
   sound.linkId = picture.linkId ??= newId('link');
   if (picture.groupId) sound.groupId = picture.groupId;
   else delete sound.groupId;
+}
+
+/** Lets what was cut off sounds alone go with its picture again: all of them, or those of some pictures. */
+function rejoinSounds(sequence: Sequence, isMeant: (picture: Clip) => boolean = () => true): void {
+  for (const { sound, picture } of soundsCutOff(allClips(forReading(sequence)))) {
+    if (isMeant(picture)) giveSound(placedClip(sequence, sound.id)!.clip, picture);
+  }
 }
 
 /**
@@ -106,22 +101,15 @@ export function withOwnSounds(sequence: Sequence, ids: readonly string[]): reado
 }
 
 /** Before clips get another speed, each with its own sound. That ends with the picture: else it would cover the next words. */
-export const takeOwnSounds = (sequence: Sequence, clips: readonly Clip[]): void =>
-  partSounds(sequence, new Set(clips.flatMap((clip) => linkPartners(sequence, clip)).map(({ id }) => id)), passagesIn(sequence), true);
+export function takeOwnSounds(sequence: Sequence, clips: readonly Clip[]): void {
+  const chosen = new Set(clips.flatMap((clip) => linkPartners(sequence, clip)).map(({ id }) => id));
+  partSounds(sequence, chosen, passagesIn(sequence), true);
+  rejoinSounds(sequence, ({ id }) => chosen.has(id));
+}
 
 /** Before clips are deleted, replaced or turned off: sounds that go with their picture leave what is heard below later pieces of it to those. */
 export const leaveSounds = (sequence: Sequence, chosen: ReadonlySet<string>): void =>
   partSounds(sequence, chosen, passagesIn(sequence).filter(({ sound, after }) => chosen.has(sound.id) && !chosen.has(after.id)));
-
-/** Lets what was cut off a sound alone, as to lower it or around a cough, go with its picture again. */
-function rejoinSounds(sequence: Sequence): void {
-  const pictures = clipsOf(sequence.videoTracks);
-  const links = linksOf(pictures);
-  for (const sound of clipsOf(sequence.audioTracks)) {
-    const picture = sound.linkId && !links.has(sound.linkId) && pictures.find((other) => overlap(other, sound) && areOneTake(other, sound));
-    if (picture) giveSound(sound, picture);
-  }
-}
 
 /** Gives each piece of a picture the sound that is heard with it, and silent cutaways between them theirs: for whoever cuts scenes. */
 export const partTakes = (sequence: Sequence): void => relinkPieces(sequence, () => {
