@@ -252,6 +252,16 @@ test.each([
   expect(document.activeElement).toBe(document.body);
 });
 
+test.each(['Journey to Bangkok', 'رحلة بانكوك'])('the name of the project "%s" stands beside the program\'s, behind a line', (name) => {
+  open(newProject(name, '16:9'));
+  const shown = document.querySelector('.editor-project')!;
+  const words = document.createRange();
+  words.selectNodeContents(shown);
+  const { borderLeftWidth, borderRightWidth } = getComputedStyle(shown);
+  const room = words.getBoundingClientRect().left - shown.getBoundingClientRect().left;
+  expect([borderLeftWidth, borderRightWidth, room > 10 && room < 20]).toEqual(['1px', '0px', true]);
+});
+
 test('a double-click on a title lets its words be typed: as keys of the film they would cut that', async () => {
   const project = testFilm(100);
   addText(project, 'title-clean', 0, 60, 'Happy birthday!');
