@@ -41,8 +41,7 @@ const main = () => layout(mainTrack(film()));
 const boxes = (lane = 'Video') => [...document.querySelectorAll<HTMLElement>(`[role="group"][aria-label="${lane}"] [data-clip]`)];
 const box = (name: string, lane?: string) => boxes(lane).find((each) => each.ariaLabel?.startsWith(`${name},`));
 const by = ({ x, y }: Point, right: number, down = 0): Point => ({ x: x + right, y: y + down });
-/** A point on the grip at an edge, clear of the markers at the cuts. */
-/** On the grip, which is there once the mouse is. */
+/** A point on the grip at an edge, which is there once the mouse is; clear of the markers at the cuts. */
 const edge = (name: string, side: 'start' | 'end', lane?: string): Point =>
   by(pointOn(box(name, lane), side === 'end' ? 1 : 0), side === 'end' ? -4 : 4, 14);
 const selectedNames = () => simpleStore.get().selection.map((id) => boxes().find((each) => each.dataset.clip === id)?.ariaLabel);
@@ -270,6 +269,13 @@ test('edges are trimmed to the frame, by no more than there is, and snap', async
   simpleStore.set({ snap: true, playhead: 120 });
   await drag(edge('b', 'end'), by(edge('b', 'end'), -34));
   expect(main()).toBe('a 0-100, b 100-120@20, c 120-160');
+});
+
+test('the last pixel of a clip trims it, where the line before the next one is', async () => {
+  open(testFilm(100, 60));
+  const line = by(pointOn(box('a'), 1), -1, 14);
+  await drag(line, by(line, -20));
+  expect(main()).toBe('a 0-90, b 90-150');
 });
 
 test('N lets go of what an edge snaps to, also while it is dragged', async () => {
