@@ -190,6 +190,16 @@ test.each([
   expect([layout(context, 'V1'), layout(context, 'V2')]).toEqual([lower, upper]);
 });
 
+test('a beep over a word of a shot stays where it is when the shot is slowed down and moves what follows: two clips lay on one place', () => {
+  const shot = { linkId: 'shot', sourceDuration: 200 };
+  const context = testTimeline({
+    V1: [clip('picture', 0, 40, shot), clip('next', 40, 80)],
+    A1: [clip('before', 0, 10, shot), clip('beep', 10, 30), clip('behind', 30, 40, { ...shot, inPoint: 30 }), clip('next sound', 40, 80)],
+  });
+  setClipSpeed(context, ['picture'], { speed: 0.5, rippleTrailing: true });
+  expect([layout(context, 'V1'), layout(context, 'A1')]).toEqual([['0-80@0', '80-120@0'], ['0-10@0', '10-30@0', '60-80@30', '80-120@0']]);
+});
+
 test('picture and sound that are both chosen move what follows once, whether linked ones change along or not', () => {
   const slowed = (linkedChange: boolean) => {
     const pairs = (kind: string) => [clip(`${kind} 1`, 0, 100, { linkId: '1' }), clip(`${kind} 2`, 100, 200, { linkId: '2' })];

@@ -134,11 +134,13 @@ function changeSpeed(
   const allowed = rippleLimit(following?.filter(({ track }) => !tracks.has(track)) ?? [], growth);
   // Closing up, what follows leaves a frame of each clip.
   const shift = growth < 0 ? Math.max(allowed, ...rooms.map(([from, to]) => from + 1 - to)) : allowed;
+  const nextMoves = movingFrom(following ?? []);
 
   const changed = group.map(({ clip, track }, i) => {
     if (clip === before) return after;
     const [from, to] = rooms[i]!;
-    const limit = { stay: to, ripple: to + shift, overwrite: Math.max(to, clipEnd(clip) + growth) }[surroundings];
+    // What lies between two pieces of a sound, as a beep over a word, stays where it is.
+    const limit = { stay: to, ripple: to < nextMoves(track) ? to : to + shift, overwrite: Math.max(to, clipEnd(clip) + growth) }[surroundings];
     const partner = alongside(clip, before, after, speedOf(clip));
     // Pictures go on meeting their neighbours, also where the sound that leads them begins or ends apart: black would flash there.
     const isCut = track.kind === 'video' && after.speed.reverse === before.speed.reverse;
