@@ -180,6 +180,8 @@ test('a clip’s fader sets its level in one step, beneath its fades, and its ke
   await expect.element(number).toHaveValue('0');
   await ride('A1 clip volume', 0, -6, -12);
   await type('-6');
+  // The next key is a command: Space plays the film.
+  expect(document.activeElement).not.toBe(number.element());
   expect(level('talk 0')).toEqual({ ...animated<number>([0, -96], [25, -6]), value: -6 });
   undo();
   undo();
