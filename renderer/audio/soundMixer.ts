@@ -199,10 +199,9 @@ export class SoundMixer {
   }
 
   /** Of a file that isn't there, the left and the right of its editing copy are heard: nobody knows where that has others. */
-  private readCopy({ path, channels, ...request }: SoundRequest): Promise<Float32Array[]> | undefined {
-    const copy = this.copies.get(path);
-    return copy === undefined ? undefined : this.read({ ...request, path: copy, channels: [0, 1] })
-      .then((sides) => channels.map((channel) => sides[channel] ?? new Float32Array(request.length)));
+  private async readCopy(copy: string, { channels, ...request }: SoundRequest): Promise<Float32Array[]> {
+    const sides = await this.read({ ...request, path: copy, channels: [0, 1] });
+    return channels.map((channel) => sides[channel] ?? new Float32Array(request.length));
   }
 
   private async readSource(request: SoundRequest): Promise<Float32Array[]> {
@@ -213,8 +212,10 @@ export class SoundMixer {
       return sound.length ? channels.map((channel) => sound[channel] ?? sound[0]!) : [];
     }
     if (path === REFERENCE_TONE) return referenceTone(request);
+    const copy = this.copies.get(path);
     try {
-      return await this.read(request).catch((error: unknown) => this.readCopy(request) ?? Promise.reject(error));
+      if (copy === path) return await this.readCopy(copy, request);
+      return await this.read(request).catch((error: unknown) => (copy ? this.readCopy(copy, request) : Promise.reject(error)));
     } catch (error) {
       throw new Error(t("The sound of {file} can't be read: {reason}", { file: baseName(path), reason: hostErrorMessage(error) }));
     }

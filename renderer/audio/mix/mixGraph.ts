@@ -147,7 +147,9 @@ export function soundSource(
   if (item?.kind === 'bars-tone') return { path: REFERENCE_TONE, channels };
   const { path, audio: [sound, ...others] = [] } = item?.media ?? {};
   const isPlain = others.length === 0 && (sound?.channels ?? 0) <= 2 && !item?.hasSilentProxy;
-  return isPlain ? { path: fileOf(item), channels } : { path, copy: item?.hasSilentProxy ? undefined : item?.proxyPath, channels };
+  const copy = item?.hasSilentProxy ? undefined : item?.proxyPath;
+  // Somebody may have had the file's place forgotten.
+  return isPlain ? { path: fileOf(item), channels } : { path: path || copy, copy, channels };
 }
 
 function sourceChannels(

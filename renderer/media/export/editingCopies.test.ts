@@ -25,11 +25,14 @@ const mixer = mixerHere(recordings({ 'copy.webm': () => 0.2, 'silent.webm': () =
 afterAll(() => mixer.dispose());
 
 test.each([
-  ['a copy', { proxyPath: 'copy.webm' }, 0.2],
-  ['a silent copy', { proxyPath: 'silent.webm', hasSilentProxy: true }, 0],
-])('a recording of game, microphone and chat whose file is away is heard once from %s', async (_, copy, level) => {
+  ['away', 'a copy', 'game.mkv', { proxyPath: 'copy.webm' }, 0.2],
+  ['away', 'a silent copy', 'game.mkv', { proxyPath: 'silent.webm', hasSilentProxy: true }, 0],
+  ['forgotten', 'a copy', '', { proxyPath: 'copy.webm' }, 0.2],
+  ['forgotten', 'a silent copy', '', { proxyPath: 'silent.webm', hasSilentProxy: true }, 0],
+])('a recording of game, microphone and chat whose file is %s is heard once from %s', async (_, _copy, path, copy, level) => {
   const { project, sequence } = filmOf([[0, 1], [2, 3], [4, 5]].map((channelMap) => [{ itemId: 'game.mkv', duration: 10, channelMap }]));
   const item = Object.assign(project.items['game.mkv']!, copy);
+  item.media!.path = path;
   item.media!.audio = [0, 1, 2].map((index) => ({ ...item.media!.audio[0]!, index }));
   const heard = await mixer.render({ project: heardWithCopies(project, new Set(['game.mkv'])), sequence }, 0, 10, { strict: true });
   expect(heard!.channels.map(peakOf)).toEqual([expect.closeTo(level, 5), expect.closeTo(level, 5)]);

@@ -2,11 +2,12 @@ import type { Project, ProjectItem } from '../../../src/core/model/project';
 import { isMissing } from '../../model/housekeeping/offlineItems';
 import { isForeignPhoto } from '../../model/media/media';
 
-/** The project without editing copies, but for photos that can only be seen by theirs. */
-export function withOriginals(project: Project): Project {
+/** The project without editing copies, or some of them, but for photos that can only be seen by theirs. */
+export function withOriginals(project: Project, isWanted: (item: ProjectItem) => boolean = () => true): Project {
   const items: Record<string, ProjectItem> = { ...project.items };
-  for (const [id, { proxyPath, ...original }] of Object.entries(project.items)) {
-    if (proxyPath !== undefined && original.media && !isForeignPhoto(original.media.path)) items[id] = original;
+  for (const [id, item] of Object.entries(project.items)) {
+    const { proxyPath, ...original } = item;
+    if (proxyPath !== undefined && original.media && !isForeignPhoto(original.media.path) && isWanted(item)) items[id] = original;
   }
   return { ...project, items };
 }
@@ -24,7 +25,9 @@ export function withCopies(project: Project, isWanted: (item: ProjectItem) => bo
 
 /**
  * The project as an export from copies is heard: from its own files, for copies may lack some of the sound. Where a file is `lost`, the
- * mixer takes of its copy what is sure to be there, but for silent copies and files whose place is forgotten.
+ * mixer takes of its copy what is sure to be there, but for silent copies.
  */
-export const heardWithCopies = (project: Project, lost: ReadonlySet<string>): Project =>
-  withCopies(project, (item) => item.media?.path === '' || (item.hasSilentProxy === true && isMissing(item, lost)));
+export function heardWithCopies(project: Project, lost: ReadonlySet<string>): Project {
+  const isLost = (item: ProjectItem) => isMissing(item, lost);
+  return withOriginals(withCopies(project, (item) => item.hasSilentProxy === true && isLost(item)), (item) => !isLost(item));
+}

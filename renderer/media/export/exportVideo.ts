@@ -5,6 +5,7 @@ import type { Film } from '../../audio/soundMixer';
 import { sequenceDuration } from '../../model/timeline/lookup';
 import type { SourceFrameCache } from '../frames/sourceFrameCache';
 import { Accompaniment } from './accompaniment';
+import { withOriginals } from './editingCopies';
 import { encodedFilm } from './encodedFilm';
 import { prepareProject } from './exportedProject';
 import type { FilmRange, FilmSoundOptions } from './filmSound';
@@ -87,7 +88,7 @@ export async function exportVideo(film: Film, options: VideoExportOptions, run: 
   const output = openOutput(options.container ?? 'mp4', run.sink);
   const picture = new EncodedVideoPacketSource(videoCodec);
   output.addVideoTrack(picture, { frameRate: fps });
-  const sound = options.audioCodec == null ? undefined : soundOf({ ...film, start, end }, options, output, {
+  const sound = options.audioCodec == null ? undefined : soundOf({ ...film, project: withOriginals(film.project), start, end }, options, output, {
     frames, signal: cancelling.signal, onMeasured: checkCancelled,
   });
   try {

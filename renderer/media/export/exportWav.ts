@@ -3,6 +3,7 @@ import type { Film } from '../../audio/soundMixer';
 import type { SampleSize } from '../../audio/wav';
 import { wavHeader, wavSamples } from '../../audio/wav';
 import type { SourceFrameCache } from '../frames/sourceFrameCache';
+import { withOriginals } from './editingCopies';
 import type { ExportRun, VideoExportOptions } from './exportVideo';
 import { rangeOf } from './exportVideo';
 import type { FilmRange, FilmSoundOptions } from './filmSound';
@@ -53,7 +54,7 @@ export async function exportWav(film: Film, { loudness, bits, ...range }: WavOpt
     if (isCancelled()) cancelling.abort(new Error('cancelled'));
     else onProgress?.(share);
   };
-  const pieces = wavPieces({ ...film, ...rangeOf(film, range) }, frames, {
+  const pieces = wavPieces({ ...film, project: withOriginals(film.project), ...rangeOf(film, range) }, frames, {
     bits, loudness, signal: cancelling.signal, onMeasured: (share) => report(share * measuring),
   });
   let written = 0;

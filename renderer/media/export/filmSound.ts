@@ -6,7 +6,6 @@ import { SoundMixer } from '../../audio/soundMixer';
 import type { ChannelBuffer } from '../../audio/types';
 import type { SourceFrameCache } from '../frames/sourceFrameCache';
 import { soundReader } from '../reading/soundService';
-import { withOriginals } from './editingCopies';
 
 export interface FilmRange extends Film {
   start: number;
@@ -23,13 +22,12 @@ export interface FilmSoundOptions {
 
 /** The sound of a film second by second, brought to a loudness. That takes a first pass over the whole. */
 export async function* filmSound(
-  { start, end, ...edited }: FilmRange,
+  { start, end, ...film }: FilmRange,
   frames: SourceFrameCache,
   { loudness, signal, onMeasured }: FilmSoundOptions,
 ): AsyncGenerator<ChannelBuffer> {
   const mixer = new SoundMixer(soundReader(frames.urlFor));
   try {
-    const film = { ...edited, project: withOriginals(edited.project) };
     let gain = 1;
     if (loudness !== undefined) {
       const reading = await measureFilm(mixer, film, start, end, { signal, onProgress: onMeasured });

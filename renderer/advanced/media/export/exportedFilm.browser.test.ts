@@ -3,11 +3,10 @@ import { defaultExportSettings } from '../../../../src/core/export/exportSetting
 import { sentSize } from '../../../../src/core/export/pictures';
 import { createCaptionStyle } from '../../../../src/core/model/captions';
 import { createClip } from '../../../../src/core/model/clip';
-import type { Project } from '../../../../src/core/model/project';
 import { createProject } from '../../../../src/core/model/project';
 import { createSequence, defaultSequenceSettings } from '../../../../src/core/model/sequence';
 import { pretendMain } from '../../../bridge/testing';
-import { withCopies } from '../../../media/export/editingCopies';
+import { heardWithCopies, withCopies } from '../../../media/export/editingCopies';
 import { addressOf, filmOf, testCache } from '../../../media/testing/files';
 import { newEffect } from '../../../model/effects/effects';
 import { createCaptionTrack } from '../../interchange/captions/captionTrack';
@@ -30,22 +29,26 @@ test('a part of a film shows the same echoes of the clip before it as the whole 
   expect(await pictureAt30(30) === await pictureAt30(0)).toBe(true);
 });
 
-test('a film that is drawn from copies is heard from its own files', async () => {
+test.each([
+  ['its own file', 'numbered.mp4', 'turned.mp4'],
+  ['the copy of a file that is away', 'gone.mp4', 'numbered.mp4'],
+  ['the copy of a file whose place is forgotten', '', 'numbered.mp4'],
+])('a film that is drawn from copies is heard from %s', async (_, path, proxyPath) => {
   pretendMain({ 'media:url': addressOf });
   const film = await filmOf(testCache(), { name: 'numbered.mp4', duration: 50 });
-  // This one has no sound.
-  for (const item of Object.values(film.project.items)) if (item.media) item.proxyPath = 'turned.mp4';
-  const isHeard = async (heard?: Project) => {
+  const [item] = Object.values(film.project.items).filter(({ media }) => media);
+  const media = { ...item!.media!, path };
+  for (const audio of [media.audio, [0, 1].map((index) => ({ ...media.audio[0]!, index }))]) {
+    Object.assign(item!, { proxyPath, media: { ...media, audio } });
     const made = new ExportedFilm({
-      ...film, project: withCopies(film.project), heard, start: 0, end: 50, settings: defaultExportSettings({ audioBitDepth: 16 }),
-      size: { width: 160, height: 90 }, pixels: 'rgba', renderer: 'gpu',
+      ...film, project: withCopies(film.project), heard: heardWithCopies(film.project, new Set(['gone.mp4'])), start: 0, end: 50,
+      settings: defaultExportSettings({ audioBitDepth: 16 }), size: { width: 160, height: 90 }, pixels: 'rgba', renderer: 'gpu',
     });
     let loudest = 0;
     for (let piece; (piece = await made.nextSound());) loudest = Math.max(loudest, piece.subarray(44).reduce((most, byte) => Math.max(most, byte), 0));
     made.close();
-    return loudest > 0;
-  };
-  expect([await isHeard(film.project), await isHeard()]).toEqual([true, false]);
+    expect(loudest, `${audio.length} tracks`).toBeGreaterThan(0);
+  }
 });
 
 test('captions of a wide film that fills an upright one are broken as if it had been upright from the beginning', async () => {

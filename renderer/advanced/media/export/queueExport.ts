@@ -7,7 +7,7 @@ import { framesToSeconds } from '../../../../src/core/time/rational';
 import type { Film } from '../../../audio/soundMixer';
 import { faultIn } from '../../../bridge/faults';
 import { placeInFile } from '../../../media/export/copyingCamera';
-import { heardWithCopies, withCopies } from '../../../media/export/editingCopies';
+import { heardWithCopies, withCopies, withOriginals } from '../../../media/export/editingCopies';
 import type { FrameRange } from '../../../media/export/filmedFrames';
 import { openedLayers } from '../../../media/export/planarMix';
 import type { Shot } from '../../../media/frames/shot';
@@ -65,7 +65,7 @@ export async function queueExport({ id, settings, ...range }: WantedExport): Pro
   const renderer = exportRenderer();
   const pixels = renderer === 'software' ? 'rgba' : sentPixels(settings);
   const drawn = settings.useProxies ? withCopies(project) : project;
-  const heard = settings.useProxies ? heardWithCopies(project, getState().lostFiles) : project;
+  const heard = settings.useProxies ? heardWithCopies(project, getState().lostFiles) : withOriginals(project);
   const ended = keepFilm(id, { ...range, project: drawn, heard, settings, size, pixels, renderer });
   try {
     await host.exports.start({
