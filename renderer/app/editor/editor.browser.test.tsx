@@ -16,7 +16,7 @@ import { setClipFit, setShape } from '../../model/simple/fit';
 import { filmLength, mainTrack, seqOf, textTracks, voiceTrack } from '../../model/simple/lanes';
 import { toOverlay } from '../../model/simple/move';
 import { normalise } from '../../model/simple/normalise';
-import { newProject } from '../../model/simple/project';
+import { newProject, SHAPES } from '../../model/simple/project';
 import { layout, testFilm, testItem } from '../../model/simple/testFilm';
 import { textDoc } from '../../model/simple/titles/simpleGraphic';
 import { addText, setText } from '../../model/simple/titles/simpleText';
@@ -694,6 +694,22 @@ test('in full screen no key reaches what lies below, and leaving it leads back',
   saving.mockRestore();
   await userEvent.keyboard('{Escape}');
   await expect.element(hide).toHaveFocus();
+});
+
+test.each(['16:9', '9:16', '1:1'] as const)('a film of the shape %s is seen whole in full screen', async (shape) => {
+  pretendMain({ ...ANSWERS, 'sx:window.setFullScreen': () => null });
+  await page.viewport(1024, 600);
+  const project = testFilm(100);
+  const { frameWidth, frameHeight } = SHAPES[shape];
+  setShape(project, frameWidth, frameHeight, shape);
+  open(project);
+  await userEvent.keyboard('f');
+  await expect.poll(() => {
+    const { width, height } = document.querySelector<HTMLCanvasElement>('.editor-full > canvas') ?? {};
+    return Math.round(100 * width! / height!);
+  }).toBe(Math.round(100 * frameWidth / frameHeight));
+  const { x, y, width, height } = document.querySelector('.editor-full > canvas')!.getBoundingClientRect();
+  expect([x, y, width, height]).toEqual([0, 0, 1024, 600]);
 });
 
 test.each<[string, () => unknown]>([
