@@ -17,6 +17,7 @@ import { TrackHeaders } from './TrackHeaders';
 import { useLaneEvents } from './useLaneEvents';
 import { useLanesPicture } from './useLanesPicture';
 import { useRevealedClip } from './useRevealedClip';
+import { useRowsPlace } from './useRowsPlace';
 import { useSequenceView } from './useSequenceView';
 import { useWheel } from './useWheel';
 
@@ -38,12 +39,13 @@ export function TrackArea() {
   useLayoutEffect(() => stage.set(size), [size]);
   useSequenceView(scroller);
   useRevealedClip(scroller);
+  const followScroll = useRowsPlace(scroller, size.height);
   if (!sequence) return null;
   const rows = rowsOf(sequence);
   return (
     <div ref={wheel} className="tracks-area" dir="ltr" {...events} {...drops}>
       <Ruler />
-      <div ref={scroller} className="tracks-rows" data-held={isDragging || undefined} onScroll={({ currentTarget }) => stage.set({ top: currentTarget.scrollTop })}>
+      <div ref={scroller} className="tracks-rows" data-held={isDragging || undefined} onScroll={followScroll}>
         <div className="tracks-sheet" style={{ height: rowsHeight(rows) }}>
           <TrackHeaders rows={rows} />
           <div ref={measure} className="tracks-lanes" role="group" aria-label={t('Clips')}>

@@ -285,6 +285,12 @@ test('in a low panel the first tracks of both kinds are in sight, and the rows s
   clearPage();
   openTimeline(opened, 200);
   expect([rowTops(), stage.get().top]).toEqual([[pictures - 20, sounds - 20], document.querySelector('.tracks-rows')!.scrollTop]);
+  // Maximised, the panel has room for all tracks.
+  const panel = document.querySelector('main')!;
+  panel.style.height = '900px';
+  await expect.poll(() => stage.get().top).toBe(0);
+  panel.style.height = '200px';
+  await expect.poll(rowTops).toEqual([pictures - 20, sounds - 20]);
 });
 
 test('each sequence keeps its place, a new one is shown at its playhead, and a playhead that jumps out of sight is followed', async () => {
