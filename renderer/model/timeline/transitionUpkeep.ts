@@ -1,11 +1,10 @@
 import type { Clip } from '../../../src/core/model/clip';
 import type { Track } from '../../../src/core/model/sequence';
 import type { Transition } from '../../../src/core/model/transitions';
-import { sortTransitions } from './cutting';
 import { clipEnd } from './lookup';
 import { forReading } from './reading';
 import type { CutClips } from './transitions';
-import { roomForTransition, startInside } from './transitions';
+import { roomForTransition, settleTransitions, startInside } from './transitions';
 
 /** Answers the clips at any cut of the track, looked up once. Only for reading. */
 export function cutsOf(track: Track): (frame: number) => CutClips {
@@ -86,5 +85,5 @@ export function reconcileTransitions(track: Track): void {
     if (!isHidden(transition, kept)) kept.push(transition);
   }
   if (kept.length < track.transitions.length) track.transitions = kept;
-  sortTransitions(track);
+  settleTransitions(track);
 }

@@ -75,6 +75,16 @@ test('default transitions join chosen clips, or stand at the edit nearest the pl
     .toMatchObject([{ cutAt: 50, effectId: 'constant-power', alignment: 'end-at-cut' }]);
 });
 
+test.each([[10, ['0+15', '15+10', '25+15']], [20, ['8+22', '30+20', '50+23']], [30, ['18+25', '48+25', '78+25']]])('dissolves between shots of %d frames follow each other', (length, places) => {
+  const clips = [0, 1, 2, 3].map((i) => testClip(i * length, (i + 1) * length, { id: `${i}` }));
+  const { sequence } = testTimeline({ V1: clips });
+  // Whoever asks twice changes nothing.
+  for (let i = 0; i < 2; i++) {
+    applyDefaultTransitionsToClips(sequence, clips.map(({ id }) => id), defaultTransitionSettings(), 25);
+    expect(sequence.videoTracks[0]!.transitions.map(({ start, duration }) => `${start}+${duration}`)).toEqual(places);
+  }
+});
+
 test('progress runs between its sliders, backwards when reversed', () => {
   const transition = place(testTimeline({ V1: [testClip(0, 100), testClip(100, 200)] }), 100, 40)!;
   const at = (fields: object) => [80, 100, 119].map((frame) => transitionProgress({ ...transition, ...fields }, frame));

@@ -4,11 +4,11 @@ import { newId } from '../../../src/core/model/ids';
 import { defaultParamValues } from '../../../src/core/model/params';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import type { Transition, TransitionAlignment } from '../../../src/core/model/transitions';
-import { sortTransitions } from './cutting';
 import {
   allTracks, clipAt, clipEnd, itemAt, nearestEditPoint, targetedAudioTracks, targetedVideoTracks, trackById,
 } from './lookup';
 import { onPlainTracks } from './plainTracks';
+import { forReading } from './reading';
 
 export interface TransitionRequest {
   effectId: string;
@@ -128,6 +128,28 @@ export const createTransition = (
   ...fields,
 });
 
+const byCut = (a: Transition, b: Transition): number => a.cutAt - b.cutAt || a.start - b.start;
+
+/**
+ * Sorts a track's transitions. Where two of them meet in a short clip, they part in its middle: the picture would jump from the one
+ * into the midst of the other.
+ */
+export function settleTransitions(track: Track): void {
+  if (forReading(track.transitions).some((transition, i, all) => i > 0 && byCut(all[i - 1]!, transition) > 0)) track.transitions.sort(byCut);
+  const plain = forReading(track.transitions);
+  for (const [i, { start, cutAt }] of plain.entries()) {
+    const before = plain[i - 1];
+    const end = before ? before.start + before.duration : 0;
+    // Both keep a frame.
+    if (!before || end - start < 2) continue;
+    const middle = Math.max(start, Math.min(end, Math.round((before.cutAt + cutAt) / 2)));
+    const [ending, coming] = [track.transitions[i - 1]!, track.transitions[i]!];
+    ending.duration -= end - middle;
+    coming.duration -= middle - start;
+    coming.start = middle;
+  }
+}
+
 /** Places a transition at a cut, in place of the one that is there. Nothing without a clip, a definition or access. */
 export function applyTransition(sequence: Sequence, request: TransitionRequest): Transition | undefined {
   const track = trackById(sequence, request.trackId);
@@ -150,7 +172,7 @@ export function applyTransition(sequence: Sequence, request: TransitionRequest):
   // The same one once more changes nothing.
   transition.id = track.transitions.find((other) => other.cutAt === cutAt)?.id ?? transition.id;
   track.transitions = [...track.transitions.filter((other) => other.cutAt !== cutAt), transition];
-  sortTransitions(track);
+  settleTransitions(track);
   return transition;
 }
 
@@ -196,7 +218,7 @@ function changeTransition(sequence: Sequence, id: string, change: (transition: T
     const transition = track.locked ? undefined : track.transitions.find((other) => other.id === id);
     if (!transition) continue;
     change(transition, track);
-    sortTransitions(track);
+    settleTransitions(track);
     return;
   }
 }

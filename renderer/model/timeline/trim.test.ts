@@ -454,7 +454,7 @@ test('a transition stays touching its cut and inside its clips, or goes with the
   dissolve(100);
   dissolve(200);
   trim(context, 'b', 'out', -88, 'normal');
-  expect(track!.transitions).toMatchObject([{ cutAt: 100, start: 80, duration: 24 }, { cutAt: 112, start: 100, duration: 12 }]);
+  expect(track!.transitions).toMatchObject([{ cutAt: 100, start: 80, duration: 24 }, { cutAt: 112, start: 104, duration: 8 }]);
   deleteClips(context, ['b'], false);
   expect(track!.transitions).toMatchObject([{ cutAt: 100, start: 76, duration: 24 }]);
   deleteClips(context, ['a'], false);

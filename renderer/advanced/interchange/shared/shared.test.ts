@@ -82,6 +82,8 @@ test('two transitions over a short clip share its frames', () => {
   addTestItem(timeline, { id: 'film', media: { path: '/film.mov', fileName: 'film.mov', container: 'mov', sizeBytes: 1, durationSeconds: 16, audio: [] } });
   const track = sequence.videoTracks[0]!;
   for (const cutAt of [100, 110]) applyTransition(sequence, { effectId: 'cross-dissolve', trackId: track.id, cutAt, durationFrames: 20 });
+  // As older films have them.
+  for (const transition of track.transitions) Object.assign(transition, { start: transition.cutAt - 10, duration: 20 });
   const { fitted: fits, shortened } = fitTransitions(project, sequence, track);
   expect([...fits.values(), shortened.length]).toEqual([{ length: 15, before: 10, after: 5 }, { length: 15, before: 5, after: 10 }, 2]);
 });
