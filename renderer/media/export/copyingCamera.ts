@@ -129,7 +129,7 @@ export class CopyingCamera implements Camera<MixedFrame | FileStretch> {
     const [shown, incoming] = sources.map((source) => placeInFile(this.shot, source));
     if (!shown || incomingSide && !incoming) return undefined;
     if (!sources.every(pictureFor)) return null;
-    const mix = this.camera.mixOf(graph, pictureFor);
+    const mix = this.camera.mixOf(graph, pictureFor, true);
     if (!mix) return undefined;
     const look = lookOfTitles(project, graph);
     return {

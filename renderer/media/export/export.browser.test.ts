@@ -19,6 +19,7 @@ import { withCopies } from './editingCopies';
 import { exportWav } from './exportWav';
 import { stretchesOf } from './encodedFilm';
 import { CopyingCamera } from './copyingCamera';
+import { FilmCamera } from './filmCamera';
 import { filmedBy, filmedFrames } from './filmedFrames';
 import { PixelCamera } from './pixelCamera';
 
@@ -192,6 +193,20 @@ test('an export names what files have already, and films all else', async () => 
   expect(await titled(false, true)).toEqual(await titled(false));
   expect(await titled(false)).toEqual([{ ...whole, titles: { like: 0, opacities: Array.from({ length: 50 }, () => [1]) } }, whole]);
   expect(await titled(true)).toEqual([{ ...whole, after: 50 }, ...filmed(50)]);
+});
+
+test('a small film that doesn\'t tell how its colours are stored is named, too: FFmpeg brings them to those of others, and what is filmed here is drawn', async () => {
+  const cache = testCache();
+  const film = await filmOf(cache, { name: 'target25.mp4', duration: 50 });
+  Object.assign(film.sequence.settings, { frameWidth: 320, frameHeight: 180 });
+  const shot = { ...film, width: 320, height: 180 };
+  const { value: first } = await filmedBy(new CopyingCamera(shot, cache), shot, [{ start: 0, end: 50 }], cache).next();
+  expect(first).toEqual({ path: 'target25.mp4', start: 0, count: 50, wait: 0, frames: 50, after: 0 });
+  const camera = new FilmCamera(shot, cache);
+  const graph = graphOfShot(shot, 0);
+  cache.put('target25.mp4', 0, (await (await cache.reader('target25.mp4')).frameAt(0))!);
+  expect([false, true].map((isRead) => Boolean(camera.mixOf(graph, cache.frameFor, isRead)))).toEqual([false, true]);
+  camera.dispose();
 });
 
 test('what can\'t be had fails the export by its name, and a cancelled one stops', async () => {

@@ -47,9 +47,9 @@ export class FilmCamera {
   }
 
   /** The same without the pictures of titles and captions. Absent `frameFor`: its sources are decoded. */
-  mixOf(graph: FrameGraph, frameFor: FrameProvider = this.frames.frameFor): PlanarMix | undefined {
+  mixOf(graph: FrameGraph, frameFor: FrameProvider = this.frames.frameFor, isRead = false): PlanarMix | undefined {
     const { workingColorSpace } = this.shot.sequence.settings;
-    return workingColorSpace === 'rec709' ? planarMixOf(graph, frameFor) : undefined;
+    return workingColorSpace === 'rec709' ? planarMixOf(graph, frameFor, isRead) : undefined;
   }
 
   drop(frame: VideoFrame): void {

@@ -2,6 +2,7 @@ import { videoEffectById } from '../../../src/core/catalogue/effectRegistry';
 import type { EffectInstance } from '../../../src/core/model/effects';
 import type { FrameGraph, FrameLayer, FrameProvider, FrameSource, LayerSide } from '../../../src/core/model/frameGraph';
 import { evalParam } from '../../../src/core/model/keyframes';
+import { HD_LINES } from '../../../src/core/model/media';
 
 /**
  * What a graph shows, for frames that needn't be drawn: a decoded frame as it is, or two that dissolve into each other,
@@ -24,20 +25,24 @@ function isIdle({ effectId, params, masks }: EffectInstance, time: number): bool
     JSON.stringify(evalParam(params[id], time) ?? idle) === JSON.stringify(idle));
 }
 
-/** Whether encoders see the same colours in a decoded frame as in a drawn one. */
-function hasFilmColors({ format, colorSpace: { matrix, primaries, transfer, fullRange } }: VideoFrame): boolean {
-  return format === 'I420' && matrix === 'bt709' && primaries === 'bt709' && transfer === 'bt709' && fullRange === false;
+/**
+ * Whether encoders see the same colours in a decoded frame as in a drawn one. `isRead`: as FFmpeg reads it, which brings small films that
+ * are stored as television's to those of others.
+ */
+function hasFilmColors({ format, codedHeight, colorSpace: { matrix, primaries, transfer, fullRange } }: VideoFrame, isRead: boolean): boolean {
+  const isMatrixRight = matrix === 'bt709' || (isRead && matrix === 'smpte170m' && codedHeight < HD_LINES);
+  return format === 'I420' && isMatrixRight && primaries === 'bt709' && transfer === 'bt709' && fullRange === false;
 }
 
 const isUpright = (frame: VideoFrame): boolean => !(frame as { rotation?: number }).rotation && !(frame as { flip?: boolean }).flip;
 
 /** A side's decoded frame, if nothing is done to it and it fills the picture pixel by pixel. */
 function untouchedFrame(
-  { source, effects, clipTime, opacity }: Omit<LayerSide, 'clipId'>, graph: FrameGraph, frameFor: FrameProvider,
+  { source, effects, clipTime, opacity }: Omit<LayerSide, 'clipId'>, graph: FrameGraph, frameFor: FrameProvider, isRead: boolean,
 ): VideoFrame | undefined {
   if (source.blendWith || opacity !== 1 || !effects.every((effect) => isIdle(effect, clipTime))) return undefined;
   const image = frameFor(source)?.image;
-  if (!(image instanceof VideoFrame) || !hasFilmColors(image) || !isUpright(image)) return undefined;
+  if (!(image instanceof VideoFrame) || !hasFilmColors(image, isRead) || !isUpright(image)) return undefined;
   const { width, height } = image.visibleRect ?? { width: 0, height: 0 };
   const isSameSize = [width, image.displayWidth, source.width].every((length) => length === graph.width)
     && [height, image.displayHeight, source.height].every((length) => length === graph.height);
@@ -62,17 +67,17 @@ export function openedLayers(graph: FrameGraph): FrameLayer[] {
   return isWhole && scene.captions.length === 0 ? [...openedLayers(scene), ...others] : graph.layers;
 }
 
-/** Nothing for a graph that has to be drawn. */
-export function planarMixOf(graph: FrameGraph, frameFor: FrameProvider): PlanarMix | undefined {
+/** Nothing for a graph that has to be drawn. `isRead`: FFmpeg takes the frames out of their files. */
+export function planarMixOf(graph: FrameGraph, frameFor: FrameProvider, isRead = false): PlanarMix | undefined {
   const [base, ...titles] = openedLayers(graph);
   if (!base || !liesPlainly(base) || !titles.every(isPlainTitle)) return undefined;
   const { transition } = base;
-  const frame = untouchedFrame(transition ? transition.outgoingSide ?? base : base, graph, frameFor);
+  const frame = untouchedFrame(transition ? transition.outgoingSide ?? base : base, graph, frameFor, isRead);
   if (!frame) return undefined;
   const mix: PlanarMix = { frame, titles: titles.map(({ source, opacity }) => ({ source, opacity })) };
   if (!transition) return mix;
   const { instance, progress, outgoingSide, incomingSide } = transition;
-  const incoming = incomingSide && untouchedFrame(incomingSide, graph, frameFor);
+  const incoming = incomingSide && untouchedFrame(incomingSide, graph, frameFor, isRead);
   if (instance.effectId !== 'cross-dissolve' || instance.reverse || !outgoingSide || !incoming) return undefined;
   return { ...mix, incoming: { frame: incoming, share: progress } };
 }
