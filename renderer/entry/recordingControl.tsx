@@ -13,6 +13,8 @@ interface RecordingReport {
     paused?: boolean;
     /** Elapsed recording time. */
     seconds?: number;
+    /** The microphone has gone, and there is no other. */
+    mute?: boolean;
   };
 }
 
@@ -23,11 +25,12 @@ export function RecordingControl() {
   const [report, setReport] = useState<RecordingReport>({});
   const [stopping, setStopping] = useState(false);
   useEffect(() => listenMain<RecordingReport>('notify:rec', setReport), []);
-  const { paused = false, seconds = 0 } = report.status ?? {};
+  const { paused = false, seconds = 0, mute = false } = report.status ?? {};
   return (
     <main className="mv-recording">
       <span className={classes('mv-recording-dot', paused && 'is-paused')} />
       <span className="mv-recording-time" aria-live="off">{formatTime(seconds)}</span>
+      {mute && <span className="mv-recording-mute" role="alert">{t('No microphone')}</span>}
       <IconButton
         icon={paused ? 'record' : 'pause'} label={paused ? t('Resume recording') : t('Pause recording')}
         onClick={() => tell('rec:pause')}

@@ -12,10 +12,9 @@ const PATIENCE_MS = 10_000;
 export class Capture {
   private said = '';
   /** When the first picture was taken: sooner than FFmpeg reports it, for the sound devices open after the screen. */
-  private started = Infinity;
+  started = Infinity;
   private stopped = 0;
-  /** Seconds after which the file shows nothing new: the computer slept. */
-  end?: number;
+  private lastNews?: () => number;
   private readonly ended: Promise<unknown>;
 
   private constructor(private readonly child: ChildProcess, readonly file: string, fps: number) {
@@ -52,14 +51,18 @@ export class Capture {
     return !this.stopped;
   }
 
-  get seconds(): number {
-    return Math.max(0, (this.stopped || Date.now()) - this.started) / 1000;
+  /** Seconds after which the file shows nothing new, if it does that. */
+  get end(): number | undefined {
+    return this.lastNews && Math.max(0, this.lastNews() - this.started) / 1000;
   }
 
-  /** As {@link stop}, for a computer that slept from a moment on. */
-  async endAt(moment: number): Promise<void> {
-    this.stopped ||= moment;
-    this.end = this.seconds;
+  get seconds(): number {
+    return this.end ?? Math.max(0, (this.stopped || Date.now()) - this.started) / 1000;
+  }
+
+  /** As {@link stop}, for a stretch that shows nothing new from a moment on, such as the next one's start: that becomes known by and by. */
+  async endAt(moment: () => number): Promise<void> {
+    this.lastNews = moment;
     await this.stop();
   }
 

@@ -1,5 +1,6 @@
 import { open, rename, rm, stat, writeFile } from 'node:fs/promises';
 import path from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { MessageError } from '../../app-core/i18n/messageError';
 import { markMessage } from '../../app-core/i18n/translator';
 import { writePartial } from '../../app-core/files/partialFile';
@@ -13,7 +14,8 @@ import { presentMicrophone, speakerSound } from './sources';
 
 export interface RecordingStatus {
   active: boolean;
-  status: { paused: boolean; seconds: number };
+  /** `mute`: the chosen microphone has gone, and there is no other. */
+  status: { paused: boolean; seconds: number; mute: boolean };
   /** Why a recording ended by itself. */
   message?: string;
 }
@@ -49,6 +51,8 @@ process.env.PULSE_LATENCY_MSEC ||= '50';
 /** Milliseconds between looks at the clock, and those without one after which the computer has slept. */
 const LOOK_MS = 500;
 const SLEEP_MS = 10_000;
+/** Milliseconds between looks at the microphones: each starts a program. */
+const LISTEN_MS = 3000;
 
 /** Records the screen, one recording at a time. A pause ends a stretch, going on starts another. */
 export class Recorder {
@@ -57,6 +61,8 @@ export class Recorder {
   private paused = false;
   private lastAwake = 0;
   private looking: ReturnType<typeof setInterval> | undefined;
+  /** What the voice is recorded with now; null once there is no microphone any more. */
+  private microphone: string | null = null;
 
   private async capture(spec: RecordingSpec): Promise<void> {
     const { name, dir, ext } = path.parse(spec.output);
@@ -65,9 +71,11 @@ export class Recorder {
     const { systemAudio, microphone } = spec;
     if (number > 1) await rm(file, { force: true });
     // During a pause, devices come and go.
-    const sounds = [systemAudio ? await speakerSound() : null, microphone && number > 1 ? await presentMicrophone(microphone) : microphone];
+    const present = microphone && number > 1 ? await presentMicrophone(microphone) : microphone;
+    const sounds = [systemAudio ? await speakerSound() : null, present];
     const args = captureArgs(spec, process.env.DISPLAY ?? '', sounds.filter((sound) => sound !== null), file);
     this.captures.push(await Capture.start(args, file, spec.fps));
+    this.microphone = present;
     this.lastAwake = Date.now();
   }
 
@@ -83,6 +91,7 @@ export class Recorder {
       this.paused = false;
       await this.capture(spec);
       this.looking = setInterval(() => this.look(), LOOK_MS);
+      void this.listen(spec).catch(() => {});
       return null;
     } catch (error) {
       this.spec = null;
@@ -99,22 +108,36 @@ export class Recorder {
     const seconds = this.captures.reduce((sum, capture) => sum + capture.seconds, 0);
     const capture = this.captures.at(-1);
     const active = this.spec !== null && (this.paused || capture?.running === true);
-    return { active, status: { paused: this.paused, seconds }, ...this.spec && !active && { message: capture?.reason } };
+    const mute = Boolean(this.spec?.microphone) && this.microphone === null;
+    return { active, status: { paused: this.paused, seconds, mute }, ...this.spec && !active && { message: capture?.reason } };
   }
 
   /** Only a sleep stops this program. The editor may hang while FFmpeg records on. */
   private look(): void {
     const before = this.lastAwake;
     this.lastAwake = Date.now();
-    if (this.lastAwake - before > SLEEP_MS) void inTurn('recording', () => this.wake(before)).catch(() => {});
+    if (this.lastAwake - before > SLEEP_MS) void inTurn('recording', () => this.goOn(before)).catch(() => {});
   }
 
-  /** Goes on in another stretch: FFmpeg would fill all the time asleep with one picture first, and lose what is said meanwhile. */
-  private async wake(sleptSince: number): Promise<void> {
+  /** Follows a microphone that goes away or comes back: the sound server itself would go on with what the speakers play. */
+  private async listen(spec: RecordingSpec): Promise<void> {
+    while (spec.microphone && this.spec === spec) {
+      await sleep(LISTEN_MS, undefined, { ref: false });
+      if (this.paused || await presentMicrophone(spec.microphone) === this.microphone || this.spec !== spec) continue;
+      await inTurn('recording', () => this.goOn()).catch(() => {});
+    }
+  }
+
+  /**
+   * Goes on in another stretch, without a gap or after a sleep: FFmpeg would fill all the time asleep with one picture first, and
+   * lose what is said meanwhile.
+   */
+  private async goOn(sleptSince?: number): Promise<void> {
     const before = this.captures.at(-1);
     if (!this.spec || this.paused || !before?.running) return;
     await this.capture(this.spec);
-    void before.endAt(sleptSince);
+    const next = this.captures.at(-1)!;
+    void before.endAt(() => sleptSince ?? next.started);
   }
 
   async pause(): Promise<null> {
