@@ -133,9 +133,16 @@ test.each([
   const clip = picture({ frameScaling });
   const turn = () => underTurn(seqOf(newProject('Film', shape)), [clip], () => turnPicture(clip, 90, aspect));
   turn();
-  expect([getFrame(clip).rotation, getFrame(clip).zoom]).toEqual([90, zoom]);
+  expect([getFrame(clip).rotation, getFrame(clip).zoom]).toEqual([90, expect.closeTo(zoom, 6)]);
   for (const _turn of [2, 3, 4]) turn();
   expect(clip.effects).toEqual([]);
+});
+
+test('a cropped picture that is turned all the way round has its old size to the last digit', () => {
+  const clip = picture({});
+  setCrop(clip, { left: 32, top: 17, right: 1, bottom: 2 });
+  for (const _turn of [1, 2, 3, 4]) underTurn(seqOf(newProject('Film', '16:9')), [clip], () => turnPicture(clip, 90, 16 / 9));
+  expect(clip.effects.map(({ effectId }) => effectId)).toEqual(['crop']);
 });
 
 test('a picture on its side is seen as whole after a crop, another fit and in a frame of another shape', () => {

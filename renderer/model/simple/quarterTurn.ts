@@ -46,8 +46,9 @@ export function underTurn<Result>(sequence: Sequence, clips: readonly Clip[], ch
     const motion = ownMotion(clip);
     const scale = sideScale(sequence, clip) / before[i]!;
     if (!motion || scale === 1) continue;
+    const size = paramNumber(motion, 'scale', 100) * scale;
     // A picture that is upright again has its old size to the last digit.
-    setParams(motion, { scale: clampNumber(Number((paramNumber(motion, 'scale', 100) * scale).toFixed(6)), 10, 400) });
+    setParams(motion, { scale: clampNumber(isOnSide(clip) ? size : Number(size.toFixed(6)), 10, 400) });
     removeUntouched(clip, motion);
   }
   return result;
