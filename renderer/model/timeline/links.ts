@@ -112,7 +112,8 @@ export function expandSelection(sequence: Sequence, ids: readonly string[], isLi
     const { linkId = '', groupId = '' } = chosen.get(id) ?? {};
     for (const other of [...linked.get(linkId) ?? [], ...grouped.get(groupId) ?? []]) selection.add(other);
   }
-  for (const { sound, picture } of linked.size ? soundsCutOff(clips) : []) if (selection.has(picture.id)) selection.add(sound.id);
+  const near = linked.size ? clips.filter(({ id }) => selection.has(id)) : [];
+  for (const { sound, picture } of soundsCutOff(clips, near)) if (selection.has(picture.id)) selection.add(sound.id);
   return [...selection];
 }
 

@@ -18,12 +18,13 @@ export const areOneTake = (one: Clip, other: Clip): boolean =>
 
 /**
  * The sounds that were cut off alone, as to lower them or around a cough, each with the picture that it is still heard with: the first piece
- * of it above them. They have links of their own, so that they can be taken without it.
+ * of it above them. They have links of their own, so that they can be taken without it. `near`: those of other clips aren't looked for.
  */
-export function soundsCutOff(clips: readonly Clip[]): { sound: Clip; picture: Clip }[] {
+export function soundsCutOff(clips: readonly Clip[], near = clips): { sound: Clip; picture: Clip }[] {
   const pictures = clips.filter(({ kind, linkId }) => kind !== 'audio' && linkId);
   const links = new Set(pictures.map(({ linkId }) => linkId));
-  return clips.filter(({ kind, linkId }) => kind === 'audio' && linkId && !links.has(linkId)).flatMap((sound) => {
+  const sounds = clips.filter(({ kind, linkId }) => kind === 'audio' && linkId && !links.has(linkId));
+  return sounds.filter((sound) => near.some((clip) => overlap(clip, sound))).flatMap((sound) => {
     // A recorder's is known by the rest of it.
     const picture = pictures.find((other) => overlap(other, sound) && clips.some((own) => own.linkId === other.linkId && areOneTake(own, sound)));
     return picture ? { sound, picture } : [];
