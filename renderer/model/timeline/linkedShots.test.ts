@@ -62,6 +62,21 @@ test.each<[string, (context: EditContext) => unknown, pictures: string[], sounds
   ['shortened', (context) => trimLinkedClips(context, { clipId: 'b', side: 'out', delta: -10, kind: 'ripple' }),
     ['0-100@50', '100-190@50'], ['0-100@50', '100-140@50', '150-190@100']],
   ['sped up', (context) => setClipSpeed(context, ['b'], { speed: 2 }), ['0-100@50', '100-150@50'], ['0-100@50', '100-120@50', '125-150@100']],
+  // The panel names what was clicked last.
+  ['slowed down', (context) => setClipSpeed(context, expandSelection(context.sequence, ['b']).reverse(), { speed: 0.5, rippleTrailing: true }),
+    ['0-100@50', '100-300@50'], ['0-100@50', '100-180@50', '200-300@100']],
+  ['slowed down and turned round over another sound', (context) => {
+    context.sequence.audioTracks[0]!.clips.push(testClip(200, 210, { kind: 'audio' }));
+    setClipSpeed(context, ['b'], { speed: 0.5, reverse: true });
+  }, ['0-100@50', '100-300@50'], ['0-100@50', '100-200@100', '220-300@50']],
+  ['ramped', (context) => {
+    const clip = context.sequence.videoTracks[0]!.clips[1]!;
+    bendTogether(context.sequence, clip, () => {
+      keepSpeedBefore(clip);
+      setSpeedKeyframe(clip, 0, 200, 'hold');
+    });
+    applyTimeRemapDuration(context, 'b');
+  }, ['0-100@50', '100-150@50'], ['0-100@50', '100-140@50']],
 ])('a shot is %s with all of its sound, though a cough was cut out of that', (_, edit, pictures, sounds) => {
   for (const heard of ['film', 'recorder']) {
     const shot = (id: string, start: number, kind: 'video' | 'audio' = 'video') => (

@@ -32,9 +32,14 @@ export function withSyncLocked(
   return [...starts, ...tracks.filter(({ id }) => !own.has(id)).map((track) => ({ track, frame }))];
 }
 
-/** The same where clips end so many frames later, or earlier: what leads over to the next shot moves with that. */
+/**
+ * The same where clips end so many frames later, or earlier: what leads over to the next shot moves with that. Of several pieces of a sound,
+ * the last one counts.
+ */
 export function followingEnds(sequence: Sequence, ended: readonly PlacedClip[], delta: number, tracks?: readonly Track[]): RippleFrom[] {
-  const starts = ended.map(({ clip, track }) => ({ track, frame: clipEnd(clip), fixed: true }));
+  const ends = new Map<Track, number>();
+  for (const { clip, track } of ended) ends.set(track, Math.max(ends.get(track) ?? 0, clipEnd(clip)));
+  const starts = Array.from(ends, ([track, frame]) => ({ track, frame, fixed: true }));
   const first = ended.reduce((earliest, placed) => (clipEnd(placed.clip) < clipEnd(earliest.clip) ? placed : earliest)).clip;
   return withSyncLocked(sequence, starts, tracks).map((start) => (
     starts.some(({ track }) => track.id === start.track.id) ? start : { ...start, frame: followingShot(start.track, first, delta) }

@@ -140,7 +140,8 @@ function changeSpeed(
     if (clip === before) return after;
     const [from, to] = rooms[i]!;
     // What lies between two pieces of a sound, as a beep over a word, stays where it is.
-    const limit = { stay: to, ripple: to < nextMoves(track) ? to : to + shift, overwrite: Math.max(to, clipEnd(clip) + growth) }[surroundings];
+    const latest = Math.max(...group.flatMap((placed) => (placed.track === track ? clipEnd(placed.clip) : [])));
+    const limit = { stay: to, ripple: to < nextMoves(track) ? to : to + shift, overwrite: Math.max(to, latest + growth) }[surroundings];
     const partner = alongside(clip, before, after, speedOf(clip));
     // Pictures go on meeting their neighbours, also where the sound that leads them begins or ends apart: black would flash there.
     const isCut = track.kind === 'video' && after.speed.reverse === before.speed.reverse;

@@ -13,7 +13,7 @@ import { stretchAnimation } from '../simple/keyframeTimes';
 import { setSourceStart, sourceStart } from '../time/clipSpeed';
 import { evenPosition, hasSpeedRamp, rampPosition, rampTime, remappedDuration, takeRampLength, TIME_REMAPPING } from '../time/speedRamp';
 import { stretchFilm } from './captionsInStep';
-import { trimTo, trimToSource } from './cutting';
+import { takeClip, trimTo, trimToSource } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
 import type { FrameRange } from './gaps';
@@ -166,7 +166,10 @@ export const applyTimeRemapDuration = rippleEdit((
     const takeLengths = () => {
       const before = group.map(({ clip: { duration } }) => duration);
       takeRampLength(clip);
-      for (const { clip: partner } of group.slice(1)) partner.duration = Math.max(1, partner.duration + change);
+      for (const { clip: partner, track } of group.slice(1)) {
+        const isLast = !group.some((other) => other.track === track && other.clip.start > partner.start);
+        partner.duration = Math.max(1, isLast ? partner.duration + change : Math.min(partner.duration, clipEnd(clip) - partner.start));
+      }
       for (const [i, { clip: changed, track }] of group.entries()) {
         const { next } = clipNeighbours(track, changed);
         changed.duration = Math.min(changed.duration, (next?.start ?? Infinity) - changed.start);
@@ -175,6 +178,8 @@ export const applyTimeRemapDuration = rippleEdit((
     };
     if (group.length > 1) bendTogether(sequence, clip, takeLengths);
     else takeLengths();
+    // Where a sound is in pieces, a quicker picture may end before the last ones begin.
+    for (const { clip: { id, start }, track } of group.slice(1)) if (start >= clipEnd(clip)) takeClip(track, id);
     if (ripple && change < 0) {
       moved = rippleTracks(sequence, following, change);
       if (moved !== change) result.warnings = [gapStays()];
