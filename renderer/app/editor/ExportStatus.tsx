@@ -16,25 +16,26 @@ function words({ name, stage, state }: SimpleExportJob, pct: number): string {
 /** The exports that the editor in front doesn't show in another way. */
 const shownHere = ({ exports, mode }: SimpleState) => (mode === 'advanced' ? exports.filter(({ isAdvanced }) => !isAdvanced) : exports);
 
-function newest(state: SimpleState): SimpleExportJob | undefined {
-  const exports = shownHere(state);
-  return exports.find((job) => job.state === 'running' && !job.isWaiting) ?? exports[0];
-}
+/** The last that came to an end by itself, whichever of them was begun first. */
+const lastEnded = (state: SimpleState): SimpleExportJob | undefined => shownHere(state)
+  .filter((job) => job.state === 'done' || job.state === 'failed')
+  .reduce<SimpleExportJob | undefined>((last, job) => (last && (last.finished ?? 0) >= (job.finished ?? 0) ? last : job), undefined);
 
-const newestEnded = () => shownHere(simpleStore.get()).find(({ state }) => state !== 'running')?.id;
+const newest = (state: SimpleState): SimpleExportJob | undefined =>
+  shownHere(state).find((job) => job.state === 'running' && !job.isWaiting) ?? lastEnded(state);
 
-/** The newest export that is being made, or how it ended, until somebody has looked. Leads to all of them. */
+/** The newest export that is being made, or how the last one ended, until somebody has looked. Leads to all of them. */
 export function ExportStatus() {
-  const [seen, setSeen] = useState(newestEnded);
+  const [seen, setSeen] = useState(() => lastEnded(simpleStore.get())?.id);
   const [showsAll, setShowsAll] = useState(false);
   const job = useStore(newest);
   const open = () => {
-    setSeen(newestEnded());
+    setSeen(lastEnded(simpleStore.get())?.id);
     setShowsAll(true);
   };
   return (
     <>
-      {job && job.id !== seen && job.state !== 'cancelled' && <ExportButton job={job} onClick={open} />}
+      {job && job.id !== seen && <ExportButton job={job} onClick={open} />}
       <ExportsDialog open={showsAll} onClose={() => setShowsAll(false)} />
     </>
   );

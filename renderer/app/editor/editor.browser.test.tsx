@@ -620,6 +620,19 @@ test('a running export shows how far it is, can be cancelled beside the open pro
   simpleStore.set({ exports: [] });
 });
 
+test('of several exports, the one that ended last is told', async () => {
+  open(testFilm(100));
+  const job = { target: '', preset: '', started: 0, frame: 0, total: 100, fps: 60, state: 'running' as const };
+  simpleStore.set({ exports: [{ ...job, id: 'sound', name: 'Trip.mp3' }, { ...job, id: 'film', name: 'Trip.mp4' }] });
+  simpleStore.updateExport('sound', { state: 'done', finished: 1 });
+  await expect.element(page.getByRole('button', { name: 'Exporting Trip.mp4, 0%' })).toBeVisible();
+  simpleStore.updateExport('film', { state: 'failed', finished: 2 });
+  await page.getByRole('button', { name: 'Trip.mp4: failed' }).click();
+  await userEvent.keyboard('{Escape}');
+  await expect.poll(() => document.querySelector('.editor-export')).toBeNull();
+  simpleStore.set({ exports: [] });
+});
+
 test('the voice-over bar says what to do without a microphone, and notices one that is plugged in', async () => {
   const devices = navigator.mediaDevices;
   const found: MediaDeviceInfo[] = [];
