@@ -1,3 +1,4 @@
+import { HEAVY_FONTS } from '../../../src/core/model/fonts';
 import type { LayerAppearance, TextStyle } from '../../../src/core/model/graphics';
 import { fontStack } from './fonts';
 
@@ -37,11 +38,15 @@ const WEIGHTS: readonly [RegExp, number][] = [
   [/black|heavy/i, 900], [/bold/i, 700],
 ];
 
-const weightOf = (fontStyle: string): number => WEIGHTS.find(([name]) => name.test(fontStyle))?.[1] ?? 400;
+/** So that the system's letters, which stand in for scripts that heavy families lack, are bold as well. From 600 on, the browser would thicken the families too. */
+const HEAVY_WEIGHT = 590;
+
+const weightOf = ({ fontFamily, fontStyle }: Pick<TextStyle, 'fontFamily' | 'fontStyle'>): number =>
+  WEIGHTS.find(([name]) => name.test(fontStyle))?.[1] ?? (HEAVY_FONTS.has(fontFamily) ? HEAVY_WEIGHT : 400);
 
 export function canvasFont(style: Pick<TextStyle, 'fontFamily' | 'fontStyle' | 'fontSize' | 'fauxBold' | 'fauxItalic'>, scale: number): string {
   const italic = style.fauxItalic || /italic|oblique/i.test(style.fontStyle);
-  const weight = Math.max(weightOf(style.fontStyle), style.fauxBold ? 700 : 0);
+  const weight = Math.max(weightOf(style), style.fauxBold ? 700 : 0);
   const size = Math.max(1, style.fontSize * scale);
   return `${italic ? 'italic ' : ''}${weight} ${size}px ${fontStack(style.fontFamily)}`;
 }

@@ -76,7 +76,7 @@ const TEXTS: [style: string, text: string][] = [
   ['title-marker', 'Happy birthday!'], ['title-type', 'Tonight we cook'], ['lower-place', 'Book a viewing'], ['cap-big', 'Today'],
   ['cap-clean', 'They said that nobody would ever see this.'], ['title-poster', 'MAXIMUM WWWIDTH'], ['title-script', '東京の夜の長い散歩道'],
   ['title-bold', '🔥🔥🔥🔥🔥🔥🔥🔥🔥🔥🔥🔥'], ['title-marker', 'SALE 👇🏼👇🏼👇🏼👇🏼👇🏼👇🏼👇🏼👇🏼'],
-  ['title-poster', 'С днём рождения, дорогая наша бабушка'], ['title-script', 'Χρόνια πολλά στην αγαπημένη μας γιαγιά'],
+  ['title-poster', 'С днём рождения, дорогая наша бабушка'], ['title-bold', 'أهلاً وسهلاً بكم جميعاً في رحلتنا إلى بانكوك'], ['title-script', 'Χρόνια πολλά στην αγαπημένη μας γιαγιά'],
 ];
 
 test.each([[1920, 1080], [1080, 1920], [1080, 1080], [1080, 1350]])(
@@ -185,6 +185,14 @@ test.each([
 test.each(['😀', '⚡'])('%s is yellow in white text, also where a plain font has it', (text) => {
   const { data } = drawn(graphicOf({ kind: 'text', text }), 640, 360).getImageData(0, 0, 640, 360);
   expect(data.some((red, at) => at % 4 === 0 && red > 200 && data[at + 2]! < 100 && data[at + 3] === 255)).toBe(true);
+});
+
+test.each(['Archivo Black', 'Anton', 'Bebas Neue'])('%s is as heavy in scripts that it lacks', (fontFamily) => {
+  const inkIn = (text: string, family: string) => {
+    const { data } = drawn(graphicOf({ kind: 'text', text, textStyle: { fontFamily: family } }), 960, 540).getImageData(0, 0, 960, 540);
+    return data.reduce((sum, value, at) => sum + (at % 4 === 3 ? value : 0), 0);
+  };
+  for (const text of ['السلام عليكم', 'שלום עולם']) expect(inkIn(text, fontFamily) / inkIn(text, 'Caveat')).toBeGreaterThan(1.2);
 });
 
 test('lines, tracking and capitals are measured as they are drawn', () => {

@@ -4,6 +4,9 @@ export const FONTS = [
   'Caveat', 'Dancing Script', 'Pacifico',
 ] as const;
 
+/** Those of `FONTS` that have one weight, a heavy one. */
+export const HEAVY_FONTS: ReadonlySet<string> = new Set(['Archivo Black', 'Anton', 'Bebas Neue']);
+
 /** A file of the system's with one font, told apart from the others of its family as style sheets do. */
 export interface FontFile {
   path: string;

@@ -1,3 +1,5 @@
+import { HEAVY_FONTS } from '../model/fonts';
+
 type Widths = readonly [small: number, capital: number, figure: number];
 
 /** Mean widths in ems. */
@@ -22,10 +24,11 @@ const SQUARE = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=H
 /** The families above that have Cyrillic letters, too. Letters that a family lacks are drawn in one of the system's. */
 const CYRILLIC = new Set(['Inter', 'Montserrat', 'Oswald', 'Playfair Display', 'Lora', 'JetBrains Mono', 'Caveat', 'Pacifico']);
 const SYSTEM_WIDTHS: Widths = [0.56, 0.7, 0.7];
+const BOLD_SYSTEM_WIDTHS: Widths = [0.66, 0.8, 0.7];
 
 function widthsIn(fontFamily: string, character: string): Widths {
   const hasIt = !/\p{L}/u.test(character) || /\p{Script=Latin}/u.test(character) || (/\p{Script=Cyrillic}/u.test(character) && CYRILLIC.has(fontFamily));
-  return (hasIt && FONT_WIDTHS[fontFamily]) || SYSTEM_WIDTHS;
+  return (hasIt && FONT_WIDTHS[fontFamily]) || (HEAVY_FONTS.has(fontFamily) ? BOLD_SYSTEM_WIDTHS : SYSTEM_WIDTHS);
 }
 
 /** What is drawn as one emoji: flags, keycaps, and others with all that is joined to them. */
