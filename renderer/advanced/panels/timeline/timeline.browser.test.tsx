@@ -24,6 +24,7 @@ import { closeDialog } from '../../core/store/windows';
 import '../../found';
 import { createCaptionTrack } from '../../interchange/captions/captionTrack';
 import { LanesPicture } from './picture/lanesPicture';
+import { Words } from './picture/words';
 import { stage } from './stage';
 import { at, film, lanes, openTimeline, SCALE, testCut } from './testing';
 import { presentView } from './useLanesPicture';
@@ -43,6 +44,20 @@ test.each(['dark', 'light'])('everyone can use it, in the %s theme', async (them
   const { violations } = await axe.run(WHOLE_PAGE);
   expect(violations.flatMap(({ id, nodes }) => nodes.map((node) => `${id}: ${node.html}`))).toEqual([]);
   expect(layoutFaults()).toEqual([]);
+});
+
+test.each(['Mountains and lakes', 'رحلتنا إلى بانكوك'])('"%s" has the dots where its words go on, if there is no room for all', (name) => {
+  const context = new OffscreenCanvas(200, 40).getContext('2d')!;
+  context.font = '20px sans-serif';
+  const cut = new Words(context).cut(name, 100);
+  const drawnIn = (direction: CanvasDirection, text: string) => {
+    Object.assign(context, { direction, textAlign: 'left' }).clearRect(0, 0, 200, 40);
+    context.fillText(text, 0, 30);
+    return context.getImageData(0, 0, 200, 40).data.join();
+  };
+  const plain = cut.replace(/[^…]*$/, '');
+  expect(plain.length).toBeGreaterThan(3);
+  expect(drawnIn('ltr', cut) === drawnIn(name.startsWith('M') ? 'ltr' : 'rtl', plain)).toBe(true);
 });
 
 test('a press selects a picture with its sound; a rectangle selects what it crosses, a click beside everything nothing', async () => {

@@ -1,4 +1,5 @@
-const DOTS = '…';
+/** Behind the dots stands a mark that isn't seen: so they end Arabic and Hebrew words, too, and don't stand before them. */
+const DOTS = '…\u200F';
 
 /** Writes texts into boxes. Those that don't fit end in an ellipsis. */
 export class Words {
