@@ -70,6 +70,16 @@ export async function filesBeside(project: Project, path: string, formerly = '',
   return found;
 }
 
+/** Where files of the project that was opened last lay when it was saved, by their places now. */
+const former = new Map<string, string>();
+
+export const formerPlaces = (): ReadonlyMap<string, string> => former;
+
+function noteMoved(files: ReadonlyMap<string, string>): ReadonlyMap<string, string> {
+  for (const [was, is] of files) former.set(is, was);
+  return files;
+}
+
 /** Lost folders that are looked for around a project. */
 const MOST_FOLDERS = 20;
 
@@ -91,11 +101,12 @@ function placesAround(file: string, project: string): string[] {
  */
 export async function withMovedFiles(given: Project, path: string): Promise<Project> {
   const gone = await lostFiles(given);
+  former.clear();
   const own = await foundInLibrary(gone);
-  const project = withOtherFiles(given, own);
+  const project = withOtherFiles(given, noteMoved(own));
   const lost = gone.filter((file) => !own.has(file));
   const beside = await filesBeside(project, path, '', lost);
-  const near = withOtherFiles(project, beside);
+  const near = withOtherFiles(project, noteMoved(beside));
   const left = new Set(lost.filter((file) => !beside.has(file)));
   const ofFolders = new Map(mediaOf(near).filter((file) => file.fingerprint && left.has(file.path)).map((file) => [folderOf(file.path), file]));
   const sought = [...ofFolders.values()].slice(0, MOST_FOLDERS).map((file) => ({ file, places: placesAround(file.path, path) }));
@@ -103,7 +114,7 @@ export async function withMovedFiles(given: Project, path: string): Promise<Proj
   for (const { file, places } of sought) {
     const there = places.filter((place) => !absent.has(place));
     const is = there[(await invokeMain<(string | null)[]>('media:fingerprint', there)).indexOf(file.fingerprint!)];
-    if (is !== undefined) return withOtherFiles(near, await filesBeside(near, is, file.path, [...left]));
+    if (is !== undefined) return withOtherFiles(near, noteMoved(await filesBeside(near, is, file.path, [...left])));
   }
   return near;
 }

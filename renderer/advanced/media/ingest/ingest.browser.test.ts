@@ -13,9 +13,11 @@ import { createSubclip } from '../../../model/editing/subclips';
 import { isUnderWay } from '../../../model/saving/underWay';
 import { testClip } from '../../../model/timeline/testTimeline';
 import refreshCommands from '../../commands/refresh.commands';
-import { mutate, replaceProject, undo } from '../../core/store/edits';
+import { activeSequence, mutate, replaceProject, touchProject, undo } from '../../core/store/edits';
 import { getState, set } from '../../core/store/store';
 import { openForTest } from '../../core/testing';
+import { currentRanges } from '../export/previews/renderedRanges';
+import { rangeRenderHash } from '../export/previews/renderHash';
 import { followCopies } from './editingCopies';
 import { importFiles } from './importFiles';
 import { importMedia } from './importMedia';
@@ -288,6 +290,19 @@ test('whoever finds one lost file finds the others in its folder', async () => {
   await relinkItem(items[0]!.id);
   expect(items.map(({ id }) => getState().project.items[id]!.media!.path)).toEqual(['/b/film.mp4', '/b/song.wav', '/a/kept.wav', '/a/gone.wav']);
   expect(getState().history.undoLabel).toBe('Link Media');
+});
+
+test.each([['stays', '7:film', 1], ['goes with another file, even of the same size', '7:other', 0]])('what was rendered of a file that is found elsewhere %s', async (_, fingerprint, shown) => {
+  const answersFor = (now: string) => ({ ...answers, 'sx:dialog.open': () => ['/b/film.mp4'], 'media:missing': () => [], 'media:fingerprint': (paths: string[]) => paths.map(() => now), 'sx:media.exists': () => true });
+  openForTest(getState().project, answersFor('7:film'));
+  const [film] = await importMedia(['/a/film.mp4']);
+  touchProject((_project, sequence) => { sequence!.videoTracks[0]!.clips = [testClip(0, 50, { itemId: film!.id })]; });
+  const hash = rangeRenderHash(getState().project, activeSequence()!, 0, 50);
+  touchProject((_project, sequence) => { sequence!.renderedRanges = [{ start: 0, end: 50, file: '/scratch/Previews/film.mov', hash }]; });
+  openForTest(getState().project, answersFor(fingerprint));
+  await relinkItem(film!.id);
+  expect(getState().project.items[film!.id]!.media!.path).toBe('/b/film.mp4');
+  expect(currentRanges(getState().project, activeSequence()!)).toHaveLength(shown);
 });
 
 test('files of a timeline from elsewhere are no longer offline once one of them was found', async () => {

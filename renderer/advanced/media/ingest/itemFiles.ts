@@ -17,6 +17,7 @@ import { PICTURE_FILES, pictureLayer } from '../../core/commands/pictureLayer';
 import { host } from '../../core/host/hostAdapter';
 import { setStatus, toast } from '../../core/store/notices';
 import { getState } from '../../core/store/store';
+import { keepMovedPreviews } from '../export/previews/renderPreviews';
 import type { MediaFile } from '../../../media/reading/readMediaFile';
 import { readMediaFile, readMediaFiles } from '../../../media/reading/readMediaFile';
 import { tellOtherFiles } from './otherFiles';
@@ -63,6 +64,14 @@ async function originalsBeside(
   });
 }
 
+/** Where the very files lay that items have now, by their places. */
+const formerPlacesOfSame = ({ items }: Project, now: Project): Map<string, string> => new Map(Object.values(now.items).flatMap(({ id, media, proxyPath }) => {
+  const before = items[id];
+  if (!media?.fingerprint || before?.media?.fingerprint !== media.fingerprint) return [];
+  const pairs = [[before.media.path, media.path], [before.proxyPath, proxyPath]] as const;
+  return pairs.flatMap(([was, is]) => (was !== undefined && is !== undefined && was !== is ? [[is, was] as const] : []));
+}));
+
 /** Asks for the file that an item is to play, and reads what it holds. Whatever else was lost and lies beside it is found with it. */
 export const relinkItem = (itemId: string): Promise<void> => workOn('relinkItem', async (place) => {
   const value = getState().project.items[itemId]?.name ?? t('media');
@@ -94,7 +103,9 @@ export const relinkItem = (itemId: string): Promise<void> => workOn('relinkItem'
   };
   let isLinked = false;
   place.mutate(t('Link Media'), (project) => (isLinked = link(project)));
-  if (isLinked) tellOtherFiles(t('Media relinked.'), unlinked);
+  if (!isLinked) return;
+  keepMovedPreviews(formerPlacesOfSame(unlinked, getState().project));
+  tellOtherFiles(t('Media relinked.'), unlinked);
 });
 
 /** Asks for a picture that titles have lost, and gives it to all of them. Others that lie beside it are found with it. */

@@ -13,6 +13,7 @@ import type { Bridge } from '../../../../bridge/bridge';
 import { setHost } from '../../../../bridge/host';
 import { pretendMain } from '../../../../bridge/testing';
 import { previewFileForFrame } from '../../../../media/frames/shot';
+import { withMovedFiles } from '../../../../model/saving/filesBeside';
 import { addTestItem, testClip, testTimeline } from '../../../../model/timeline/testTimeline';
 import { applyTransition } from '../../../../model/timeline/transitions';
 import { createMask } from '../../../../render/masks/mask';
@@ -53,6 +54,9 @@ beforeEach(() => {
       queueMicrotask(() => tell([{ id: request.id, status: request.startFrame === 150 ? 'failed' : 'done', error: 'no room' }]));
     },
     'sx:media.listDirectory': () => files,
+    'media:missing': (paths: string[]) => paths.filter((path) => path.startsWith('/card/')),
+    'media:fingerprint': (paths: string[]) => paths.map((path) => `1000:${path.split('/').at(-1)!.split('.')[0]}`),
+    'library:audio': () => ({ music: [], sounds: [] }), 'library:sample': () => [],
     'sx:media.exists': ([file]: [string]) => !missing.includes(file),
     'sx:media.deleteFile': ([file]: [string]) => !file.includes('busy') && deleted.push(file) > 0,
   });
@@ -320,6 +324,25 @@ test.each([['QuickTime', 'ProRes 422 HQ', 'prores mov'], ['MXF', 'DNxHR SQ', 'dn
     expect(`${format} ${extension}`).toBe(expected);
   },
 );
+
+test('what was rendered stays when its footage moves, also where that was after the last save', async () => {
+  const media = { path: '/card/shot.mov', fileName: 'shot.mov', container: 'mov', sizeBytes: 1000, durationSeconds: 4, audio: [], fingerprint: '1000:shot' };
+  change((sequence, project) => {
+    addTestItem({ project, sequence }, { id: 'shot', media });
+    sequence.videoTracks[0]!.clips[0]!.itemId = 'shot';
+  });
+  const unrendered = getState().project;
+  await renderPreviewsInRange(film().id, 20, 60);
+  const rendered = getState().project;
+  const shown = () => currentRanges(getState().project, film()).map(({ start, end }) => [start, end]);
+  replaceProject(await withMovedFiles(rendered, '/disk/Film.corvel'));
+  expect(shown()).toEqual([[20, 60]]);
+  files = [{ name: started[0]!.settings.outputPath.split('/').at(-1), modifiedAt: 0 }];
+  replaceProject(await withMovedFiles(unrendered, '/disk/Film.corvel'));
+  await expect.poll(shown).toEqual([[20, 60]]);
+  change(({ videoTracks }) => { videoTracks[0]!.clips[0]!.inPoint++; });
+  expect(shown()).toEqual([]);
+});
 
 test('what was rendered after the last save is there again, if it still looks like that', async () => {
   const { project } = getState();

@@ -7,7 +7,9 @@ import type { Project } from '../../../../../src/core/model/project';
 import type { RenderedRange, Sequence } from '../../../../../src/core/model/sequence';
 import { baseName, folderOf } from '../../../../bridge/files';
 import { hostErrorMessage } from '../../../../bridge/host';
+import { withOtherFiles } from '../../../../model/housekeeping/namedFiles';
 import { withClipsBetween, withOnlyShown } from '../../../../model/housekeeping/usedItems';
+import { formerPlaces } from '../../../../model/saving/filesBeside';
 import { sequenceDuration } from '../../../../model/timeline/lookup';
 import { onLutFileChange } from '../../../../render/files/lutFiles';
 import { otherFilesOf } from '../../../../render/files/projectFiles';
@@ -215,6 +217,19 @@ export function prunePreviews(): void {
   if (outdated.length > 0) forget(sequence!.id, outdated);
 }
 
+/** Keeps the ranges of the open project that show files which lie elsewhere by now: they look as they did. `former`: where those were. */
+export function keepMovedPreviews(former: ReadonlyMap<string, string>): void {
+  const project = currentProject();
+  const before = withOtherFiles(project, former);
+  if (before === project) return;
+  const hashes = new Map(Object.values(project.sequences).flatMap((sequence) => sequence.renderedRanges.flatMap(({ start, end, file, hash }) => (
+    hash === rangeRenderHash(before, before.sequences[sequence.id]!, start, end) ? [[file, rangeRenderHash(project, sequence, start, end)]] : []
+  ))));
+  touchProject(({ sequences }) => {
+    for (const range of Object.values(sequences).flatMap(({ renderedRanges }) => renderedRanges)) range.hash = hashes.get(range.file) ?? range.hash;
+  });
+}
+
 /** Takes up what was rendered of the open project after it was last saved: rendering leaves a project as saved as it was. */
 async function recallPreviews(): Promise<void> {
   const opening = projectCheckpoint().session;
@@ -222,10 +237,13 @@ async function recallPreviews(): Promise<void> {
   await forgetAllOutdated();
   const files = await previewFiles();
   if (projectCheckpoint().session !== opening || deletions !== before) return;
-  for (const { owner, start, end, hash, file } of files) {
+  const beforeMoving = withOtherFiles(currentProject(), formerPlaces());
+  for (const { owner, start, end, hash: then, file } of files) {
     const project = currentProject();
     const sequence = Object.values(project.sequences).find(({ id }) => nameOf(id) === owner);
-    if (!sequence || rangeRenderHash(project, sequence, start, end) !== hash) continue;
+    if (!sequence) continue;
+    const hash = rangeRenderHash(project, sequence, start, end);
+    if (then !== hash && then !== rangeRenderHash(beforeMoving, beforeMoving.sequences[sequence.id]!, start, end)) continue;
     const isCovered = currentRanges(project, sequence).some((range) => range.end > start && range.start < end);
     if (!isCovered) keepRange(sequence.id, { start, end, file, hash });
   }
@@ -234,6 +252,7 @@ async function recallPreviews(): Promise<void> {
 
 onLutFileChange(() => void forgetAllOutdated());
 onNextProject(() => {
+  keepMovedPreviews(formerPlaces());
   prunePreviews();
   void recallPreviews();
 });
