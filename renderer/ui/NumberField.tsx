@@ -86,8 +86,9 @@ export function NumberInput({
     }
   };
 
+  const typedValue = () => (typed === null ? null : read(typed));
   const enterTyped = () => {
-    const number = typed === null ? null : read(typed);
+    const number = typedValue();
     setTyped(null);
     if (number !== null) live.commitAt(within(number));
   };
@@ -96,7 +97,7 @@ export function NumberInput({
     const upwards = Number(event.key === 'ArrowUp') - Number(event.key === 'ArrowDown');
     if (upwards) {
       setTyped(null);
-      live.commitAt(within(live.shown + upwards * step * coarseness(event)));
+      live.commitAt(within((typedValue() ?? live.shown) + upwards * step * coarseness(event)));
     } else if (event.key === 'Enter' && leavesOnEnter) event.currentTarget.blur();
     else if (event.key === 'Enter') enterTyped();
     else {

@@ -171,6 +171,8 @@ test('a number is dragged sideways, or clicked and typed', async () => {
   expect(field.value).toBe('−3.5 dB');
   await userEvent.keyboard('{Shift>}{ArrowUp}{/Shift}');
   expect(seen.at(-1)).toBe('commit 6.5');
+  await userEvent.keyboard('-40{ArrowUp}');
+  expect(seen.at(-1)).toBe('commit -39');
   const before = seen.length;
   await userEvent.keyboard('9{Escape}');
   field.blur();
