@@ -75,7 +75,11 @@ export function automateToSequence(context: EditContext, itemIds: readonly strin
   if (result.created.length > 0) sequence.playhead = place;
   const { applyDefaultVideo, applyDefaultAudio } = options.transitions;
   const joined = result.created.filter(({ kind }) => (kind === 'audio' ? applyDefaultAudio : applyDefaultVideo)).map(({ id }) => id);
-  const made = applyDefaultTransitionsToClips(sequence, joined, options.transitionDefaults ?? defaultTransitionSettings(), timebase.num / timebase.den);
+  const fps = timebase.num / timebase.den;
+  const defaults = options.transitionDefaults ?? defaultTransitionSettings();
+  // Longer than the overlap, one clip would stand still; shorter, some of what was left for it would never be seen.
+  const lasting = overlap > 0 && options.placement === 'sequentially' ? { videoDurationFrames: overlap, audioDurationSeconds: overlap / fps } : {};
+  const made = applyDefaultTransitionsToClips(sequence, joined, { ...defaults, ...lasting }, fps);
   for (const { id, trackId, cutAt } of made) {
     const { outgoing, incoming } = clipsAtCut(trackById(sequence, trackId)!, cutAt);
     // Before its cut, a clip that begins with its file would stand still, while the one before has frames that go on.

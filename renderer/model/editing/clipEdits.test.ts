@@ -211,6 +211,12 @@ test('items are edited in by name, overlap as asked for, and go to the markers t
     automateToSequence(context, ['take 1'], { ...options, method });
     expect(layout(context, 'V1')).toEqual(['0-75@0', '75-150@0', '150-250@0', '250-350@0']);
   }
+  // A dissolve lasts as long as its clips overlap.
+  for (const clipOverlap of [0.4, 2]) {
+    const context = timeline();
+    automateToSequence(context, ['take 1', 'take 2'], { ...options, clipOverlap });
+    expect(context.sequence.videoTracks[0]!.transitions.map(({ duration }) => duration)).toEqual([clipOverlap * 25]);
+  }
   const marked = timeline();
   automateToSequence(marked, ['take 2', 'take 1'], { ...options, ordering: 'selection-order', placement: 'at-unnumbered-markers' });
   expect(marked.sequence.videoTracks[0]!.clips.map(({ itemId, start }) => [itemId, start])).toEqual([['take 2', 200], ['take 1', 500]]);
