@@ -19,6 +19,7 @@ import { getState } from '../../core/store/store';
 import { writeWhole } from '../../interchange/shared/files';
 import { currentRanges } from '../../media/export/previews/renderedRanges';
 import { rangeRenderHash } from '../../media/export/previews/renderHash';
+import { canPlay } from '../../../media/reading/lostCopies';
 import { readMediaFile } from '../../../media/reading/readMediaFile';
 import { proResOf } from './proResOf';
 
@@ -54,6 +55,15 @@ async function copyInto(folder: string, files: readonly string[]): Promise<Map<s
   return copies;
 }
 
+/** The copy of a project, which knows of films that played from proxies whether they play without: those stay behind. */
+async function withoutProxies(project: Project, copy: Project): Promise<Project> {
+  const items = await Promise.all(Object.values(copy.items).map(async (item) => {
+    const isLeft = item.media && !item.proxyPath && project.items[item.id]?.proxyPath !== undefined;
+    return [item.id, isLeft ? { ...item, media: { ...item.media!, decodable: await canPlay(item.media!) } } : item] as const;
+  }));
+  return { ...copy, items: Object.fromEntries(items) };
+}
+
 /** The copy of a project with copies of the previews that show it as it is. */
 async function withPreviews(project: Project, copy: Project, folder: string): Promise<Project> {
   const ranges = Object.values(project.sequences).flatMap((sequence) => currentRanges(project, sequence).map((range) => ({ ...range, id: sequence.id })));
@@ -76,7 +86,7 @@ export const gatherProject = (options: ProjectManagerOptions): Promise<void> => 
     const file = await attempt(job.sourcePath, () => gatherFile(project, job));
     if (file) files.push(file);
   }
-  let copy = collectedProject(project, files, excludedItemIds);
+  let copy = await withoutProxies(project, collectedProject(project, files, excludedItemIds));
   copy = withOtherFiles({ ...copy, path: null }, await copyInto(`${folder}/Effects`, otherFilesOf(copy)));
   if (options.includePreviewFiles) copy = await withPreviews(project, copy, `${folder}/Previews`);
   try {

@@ -2,6 +2,7 @@ import { afterEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { MediaInfo } from '../../../../src/core/model/media';
 import { createProject } from '../../../../src/core/model/project';
+import { parseProjectFile } from '../../../../src/core/project/file';
 import type { Answers } from '../../../bridge/testing';
 import { addressOf } from '../../../media/testing/files';
 import { isUnderWay } from '../../../model/saving/underWay';
@@ -89,4 +90,23 @@ test('whoever comes back when a project was gathered learns how much of it is mi
   await confirm();
   // Errors wait for the person.
   await expect.poll(() => getState().toasts.at(-1)).toMatchObject({ kind: 'error', text: expect.stringMatching(/^Project Manager finished: 0\/\d/) as string });
+});
+
+test('a gathered project knows which of its films play without the proxies that stay behind', async () => {
+  let text = '';
+  await showDialog('file.projectManager', ({ items }) => {
+    Object.assign(items.take!.media!, { path: '/films/old.mpg', fileName: 'old.mpg', decodable: true });
+    for (const id of ['take', 'second take']) items[id]!.proxyPath = `/proxies/${id}.mp4`;
+  }, {
+    ...answers, 'sx:media.copyFile': ([, to]: [string, string]) => to, 'sx:media.makeDirectory': () => null,
+    'media:url': (path: string) => addressOf(path.includes('old') ? 'old.mpg' : 'numbered.mp4'),
+    'export:open': () => 'project', 'export:close': () => ({ path: '/copy/Film.corvel', bytes: 1 }),
+    'export:write': ({ data }: { data: Uint8Array }) => { text += new TextDecoder().decode(data); },
+  });
+  await page.getByRole('textbox', { name: 'Destination' }).fill('/copy');
+  await page.getByRole('checkbox', { name: 'Exclude unused clips' }).click();
+  await confirm();
+  await expect.poll(() => told().at(-1)).toMatch(/^Project Manager finished: 2\/2/);
+  const { items } = parseProjectFile(text);
+  expect(['take', 'second take'].map((id) => [items[id]!.proxyPath, items[id]!.media!.decodable])).toEqual([[undefined, false], [undefined, true]]);
 });
