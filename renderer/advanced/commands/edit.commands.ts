@@ -15,11 +15,12 @@ import { host } from '../core/host/hostAdapter';
 import type { Commands } from '../core/registry/commands';
 import { dispatch, opensDialog } from '../core/registry/commands';
 import { targetBin } from '../core/project/targetBin';
-import { activeSequence, mutate, redo, setPlayhead, undo } from '../core/store/edits';
+import { activeSequence, currentProject, mutate, redo, setPlayhead, undo } from '../core/store/edits';
 import { setStatus, toast } from '../core/store/notices';
 import { clearSelection, selectClips, selectInOrder, setSelection } from '../core/store/selection';
 import { getState, set } from '../core/store/store';
 import { openDialog } from '../core/store/windows';
+import { keepCopiedPreviews } from '../media/export/previews/renderPreviews';
 
 function copyClips(): number {
   const sequence = activeSequence();
@@ -185,7 +186,10 @@ export default {
       const items = focusedItems();
       if (!items) return duplicateClips();
       let itemIds: string[] = [];
-      if (mutate(t('Duplicate'), (project) => { itemIds = duplicateItems(project, items); })) setSelection({ itemIds });
+      const before = currentProject();
+      if (!mutate(t('Duplicate'), (project) => { itemIds = duplicateItems(project, items); })) return;
+      keepCopiedPreviews(before);
+      setSelection({ itemIds });
     },
     isEnabled: isMeant,
   },

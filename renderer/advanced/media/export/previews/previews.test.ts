@@ -13,6 +13,7 @@ import type { Bridge } from '../../../../bridge/bridge';
 import { setHost } from '../../../../bridge/host';
 import { pretendMain } from '../../../../bridge/testing';
 import { previewFileForFrame } from '../../../../media/frames/shot';
+import { duplicateItems } from '../../../../model/editing/projectItems';
 import { withMovedFiles } from '../../../../model/saving/filesBeside';
 import { addTestItem, testClip, testTimeline } from '../../../../model/timeline/testTimeline';
 import { applyTransition } from '../../../../model/timeline/transitions';
@@ -24,7 +25,7 @@ import { createCaptionTrack } from '../../../interchange/captions/captionTrack';
 import { followExports } from '../frameServer';
 import { currentRanges, unrenderedGaps } from './renderedRanges';
 import { rangeRenderHash, renderHash } from './renderHash';
-import { deleteRenderFiles, previewEncoding, renderPreviewsInRange } from './renderPreviews';
+import { deleteRenderFiles, keepCopiedPreviews, previewEncoding, renderPreviewsInRange } from './renderPreviews';
 
 const film = () => activeSequence()!;
 /** What the render queue was asked for, and the files that were deleted. */
@@ -342,6 +343,24 @@ test('what was rendered stays when its footage moves, also where that was after 
   await expect.poll(shown).toEqual([[20, 60]]);
   change(({ videoTracks }) => { videoTracks[0]!.clips[0]!.inPoint++; });
   expect(shown()).toEqual([]);
+});
+
+test('a copy of a sequence shows what was rendered of the first one, and neither takes the files from the other', async () => {
+  await renderPreviewsInRange(film().id, 20, 60);
+  const { project: before } = getState();
+  const { id } = Object.values(before.items).find(({ sequenceId }) => sequenceId === film().id)!;
+  mutate('Duplicate', (project) => { duplicateItems(project, [id]); });
+  keepCopiedPreviews(before);
+  const shown = () => Object.values(getState().project.sequences).map((sequence) => currentRanges(getState().project, sequence).length);
+  expect(shown()).toEqual([1, 1]);
+  const [file] = film().renderedRanges.map((range) => range.file);
+  files = [{ name: file!.split('/').at(-1), modifiedAt: 0 }];
+  change(({ videoTracks }) => { videoTracks[0]!.clips[0]!.inPoint++; });
+  expect(shown()).toEqual([0, 1]);
+  await renderPreviewsInRange(film().id, 20, 60);
+  expect([shown(), deleted]).toEqual([[1, 1], []]);
+  await deleteRenderFiles(Object.keys(getState().project.sequences)[1]!);
+  expect([shown(), deleted]).toEqual([[1, 0], [file]]);
 });
 
 test('what was rendered after the last save is there again, if it still looks like that', async () => {

@@ -100,12 +100,14 @@ function keepRange(sequenceId: string, range: RenderedRange): void {
   });
 }
 
+/** Copies of a sequence show the same files. */
+const shownFiles = (): string[] => Object.values(currentProject().sequences).flatMap(({ renderedRanges }) => renderedRanges.map(({ file }) => file));
+
 /** Deletes the files of a sequence that showed a range as it looked before. Answers whether all of them are gone. */
 async function deleteOutdated(sequenceId: string, from: number, to: number): Promise<boolean> {
-  const sequence = currentProject().sequences[sequenceId];
   // Closed meanwhile, its project takes up the files at its next opening.
-  if (!sequence) return true;
-  const shown = sequence.renderedRanges.map(({ file }) => file);
+  if (!currentProject().sequences[sequenceId]) return true;
+  const shown = shownFiles();
   const outdated = (await previewFiles())
     .filter(({ owner, start, end, file }) => owner === nameOf(sequenceId) && end > from && start < to && !shown.includes(file));
   const gone = await Promise.all(outdated.map(({ file }) => host.media.deleteFile(file)));
@@ -204,7 +206,8 @@ export async function deleteRenderFiles(sequenceId: string, [from, to]: readonly
   for (const range of ranges) {
     // Its name comes from the project's file, which anybody may have written.
     const isPreview = range.file === `${previewFolder()}/${baseName(range.file)}`;
-    if (!isPreview || await host.media.deleteFile(range.file)) gone.push(range);
+    const isShared = shownFiles().filter((file) => file === range.file).length > 1;
+    if (!isPreview || isShared || await host.media.deleteFile(range.file)) gone.push(range);
   }
   forget(sequenceId, gone);
   return await deleteOutdated(sequenceId, from, to) && gone.length === ranges.length;
@@ -217,17 +220,26 @@ export function prunePreviews(): void {
   if (outdated.length > 0) forget(sequence!.id, outdated);
 }
 
-/** Keeps the ranges of the open project that show files which lie elsewhere by now: they look as they did. `former`: where those were. */
-export function keepMovedPreviews(former: ReadonlyMap<string, string>): void {
+/** Keeps ranges that look as they did when they were rendered, though what tells that has changed. */
+function keepRanges(looksSame: (sequence: Sequence, range: RenderedRange) => boolean): void {
   const project = currentProject();
-  const before = withOtherFiles(project, former);
-  if (before === project) return;
-  const hashes = new Map(Object.values(project.sequences).flatMap((sequence) => sequence.renderedRanges.flatMap(({ start, end, file, hash }) => (
-    hash === rangeRenderHash(before, before.sequences[sequence.id]!, start, end) ? [[file, rangeRenderHash(project, sequence, start, end)]] : []
-  ))));
-  touchProject(({ sequences }) => {
-    for (const range of Object.values(sequences).flatMap(({ renderedRanges }) => renderedRanges)) range.hash = hashes.get(range.file) ?? range.hash;
-  });
+  const kept = Object.values(project.sequences).flatMap((sequence) => sequence.renderedRanges.flatMap((range, at) => (
+    looksSame(sequence, range) ? [{ id: sequence.id, at, hash: rangeRenderHash(project, sequence, range.start, range.end) }] : []
+  )));
+  if (kept.length > 0) touchProject(({ sequences }) => { for (const { id, at, hash } of kept) sequences[id]!.renderedRanges[at]!.hash = hash; });
+}
+
+/** For a project whose files lie elsewhere by now. `former`: where they were. */
+export function keepMovedPreviews(former: ReadonlyMap<string, string>): void {
+  if (former.size === 0) return;
+  const before = withOtherFiles(currentProject(), former);
+  keepRanges(({ id }, { start, end, hash }) => hash === rangeRenderHash(before, before.sequences[id]!, start, end));
+}
+
+/** For sequences that were copied since `before`: the copies show the files of the first ones. */
+export function keepCopiedPreviews(before: Project): void {
+  const shown = new Set(Object.values(before.sequences).flatMap((sequence) => currentRanges(before, sequence).map(({ file }) => file)));
+  keepRanges(({ id }, { file }) => !(id in before.sequences) && shown.has(file));
 }
 
 /** Takes up what was rendered of the open project after it was last saved: rendering leaves a project as saved as it was. */
