@@ -7,6 +7,9 @@ import { applyLook, CREATIVE_LOOKS } from './looks';
 
 const rows = (count: number) => Array.from({ length: count }, (_, row) => `${row / 10} 0.5 1`).join('\n');
 
+/** A cube of two points per axis that gives what it gets. */
+const rampOf = (least: number, most: number) => Array.from({ length: 8 }, (_, i) => [1, 2, 4].map((bit) => (i & bit ? most : least)).join(' ')).join('\n');
+
 test('reads what other programs write', () => {
   const lut = parseCubeLut(`# made elsewhere\r\nTITLE "Film A"\r\nlut_3d_size 2\nDOMAIN_MAX 2\nLUT_3D_INPUT_RANGE 0 1
 1 2 word\n0.1 0.2\n0.9 0.8 0.7 0.6\n${rows(8)}`);
@@ -30,6 +33,14 @@ test('curves that stand before a cube act before it', () => {
   expect(sampleCubeLut(lut, [0.5, 0.5, 0.5]).map((value) => Number(value.toFixed(2)))).toEqual([0.2, 0.5, 0.8]);
   expect(sampleCubeLut(lut, [0, 1, 0.25]).map((value) => Number(value.toFixed(2)))).toEqual([1, 0, 0.9]);
   expect(() => parseCubeLut(`LUT_1D_SIZE 3\nLUT_3D_SIZE 3\n${rows(10)}`)).toThrow('expected 81 values, got 21');
+});
+
+test.each([
+  ['of a curve', 'LUT_1D_SIZE 3\nLUT_1D_INPUT_RANGE 0.0 2.0\n0 0 0\n1 1 1\n2 2 2'],
+  ['of a cube', `LUT_3D_SIZE 2\nLUT_3D_INPUT_RANGE -1 1\n${rampOf(-1, 1)}`],
+  ['of a curve and of the cube after it', `LUT_1D_SIZE 2\nLUT_1D_INPUT_RANGE 0 4\nLUT_3D_SIZE 2\nLUT_3D_INPUT_RANGE 0 8\n0 0 0\n8 8 8\n${rampOf(0, 4)}`],
+])('the input range %s tells where its entries lie', (_, text) => {
+  expect(sampleCubeLut(parseCubeLut(text), [0.25, 0.5, 0.75]).map((value) => Number(value.toFixed(3)))).toEqual([0.25, 0.5, 0.75]);
 });
 
 test('a table survives being written and read', () => {

@@ -20,6 +20,10 @@ const LARGEST = { 1: 65_536, 3: 256 };
 /** Points per axis of a cube that has curves in it: they bend between its own. */
 const WITH_CURVES = 64;
 
+type Domain = Pick<CubeLut, 'domainMin' | 'domainMax'>;
+
+const domainOf = (least: number, most: number): Domain => ({ domainMin: [least, least, least], domainMax: [most, most, most] });
+
 const entriesOf = (lut: Pick<CubeLut, 'size' | 'dimension'>) => (lut.dimension === 3 ? lut.size ** 3 : lut.size);
 
 const numbersIn = (line: string) => line.split(/\s+/).map(Number);
@@ -74,10 +78,11 @@ export function parseCubeLut(text: string): CubeLut {
   let title = '';
   /** By dimension. */
   const sizes = new Map<1 | 3, number>();
-  let domainMin: Rgb = [0, 0, 0];
-  let domainMax: Rgb = [1, 1, 1];
+  const domain: Partial<Domain> = {};
+  /** By dimension, as some programs write it instead: one for all channels. */
+  const ranges = new Map<1 | 3, Domain>();
   const values: number[] = [];
-  const domain = (line: string, missing: number): Rgb => {
+  const channelsIn = (line: string, missing: number): Rgb => {
     const [, red = missing, green = missing, blue = missing] = numbersIn(line);
     return [red, green, blue];
   };
@@ -88,15 +93,18 @@ export function parseCubeLut(text: string): CubeLut {
     if (addPlainRow(text, from, to, values)) continue;
     const line = text.slice(from, to).trim();
     if (!line || line.startsWith('#')) continue;
-    const keyword = /^(TITLE|LUT_3D_SIZE|LUT_1D_SIZE|DOMAIN_MIN|DOMAIN_MAX)/i.exec(line)?.[1]?.toUpperCase();
+    const keyword = /^(TITLE|LUT_[13]D_(?:SIZE|INPUT_RANGE)|DOMAIN_MIN|DOMAIN_MAX)/i.exec(line)?.[1]?.toUpperCase();
     if (keyword === 'TITLE') {
       title = line.slice(5).trim().replace(/^"/, '').replace(/"$/, '');
     } else if (keyword === 'DOMAIN_MIN') {
-      domainMin = domain(line, 0);
+      domain.domainMin = channelsIn(line, 0);
     } else if (keyword === 'DOMAIN_MAX') {
-      domainMax = domain(line, 1);
+      domain.domainMax = channelsIn(line, 1);
     } else if (keyword) {
-      sizes.set(keyword === 'LUT_3D_SIZE' ? 3 : 1, numbersIn(line)[1] ?? 0);
+      const dimension = keyword.startsWith('LUT_3D') ? 3 : 1;
+      const [, first = 0, last = 1] = numbersIn(line);
+      if (keyword.endsWith('SIZE')) sizes.set(dimension, first);
+      else ranges.set(dimension, domainOf(first, last));
     } else {
       const row = numbersIn(line);
       if (row.length >= 3 && row.every(Number.isFinite)) values.push(...row.slice(0, 3));
@@ -114,12 +122,11 @@ export function parseCubeLut(text: string): CubeLut {
       const got = String(Math.max(0, values.length - from));
       throw new MessageError(markMessage('cube LUT: expected {expected} values, got {got}'), { expected: String(expected), got });
     }
-    return { title, size, data: new Float32Array(values.slice(from, from + expected)), domainMin, domainMax, dimension };
+    return { title, size, data: new Float32Array(values.slice(from, from + expected)), ...ranges.get(dimension) ?? domainOf(0, 1), dimension };
   };
-  if (!sizes.get(3)) return tableOf(1);
-  if (!sizes.get(1)) return tableOf(3);
-  const curves = tableOf(1);
-  return withCurves(curves, { ...tableOf(3, curves.data.length), domainMin: [0, 0, 0], domainMax: [1, 1, 1] });
+  const isCube = sizes.get(3) !== undefined && !sizes.get(1);
+  const table = { ...tableOf(isCube ? 3 : 1), ...domain };
+  return sizes.get(3) && !isCube ? withCurves(table, tableOf(3, table.data.length)) : table;
 }
 
 /** The text of a `.cube` file. */
