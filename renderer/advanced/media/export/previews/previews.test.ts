@@ -363,6 +363,20 @@ test('a copy of a sequence shows what was rendered of the first one, and neither
   expect([shown(), deleted]).toEqual([[1, 0], [file]]);
 });
 
+test('a copy of a sequence that was changed doesn\'t show how it looked before, though an older copy does', async () => {
+  await renderPreviewsInRange(film().id, 20, 60);
+  const { id } = Object.values(getState().project.items).find(({ sequenceId }) => sequenceId === film().id)!;
+  const duplicate = () => {
+    const { project: before } = getState();
+    mutate('Duplicate', (project) => { duplicateItems(project, [id]); });
+    keepCopiedPreviews(before);
+  };
+  duplicate();
+  change(({ videoTracks }) => { videoTracks[0]!.clips[0]!.inPoint++; });
+  duplicate();
+  expect(Object.values(getState().project.sequences).map((sequence) => currentRanges(getState().project, sequence).length)).toEqual([0, 1, 0]);
+});
+
 test('what was rendered after the last save is there again, if it still looks like that', async () => {
   const { project } = getState();
   const { id } = film();

@@ -238,8 +238,10 @@ export function keepMovedPreviews(former: ReadonlyMap<string, string>): void {
 
 /** For sequences that were copied since `before`: the copies show the files of the first ones. */
 export function keepCopiedPreviews(before: Project): void {
-  const shown = new Set(Object.values(before.sequences).flatMap((sequence) => currentRanges(before, sequence).map(({ file }) => file)));
-  keepRanges(({ id }, { file }) => !(id in before.sequences) && shown.has(file));
+  // An older copy may still look as a file shows it, while the one that was copied now has changed since.
+  const lookOf = ({ file, hash }: RenderedRange) => `${hash} ${file}`;
+  const shown = new Set(Object.values(before.sequences).flatMap((sequence) => currentRanges(before, sequence).map(lookOf)));
+  keepRanges(({ id }, range) => !(id in before.sequences) && shown.has(lookOf(range)));
 }
 
 /** Takes up what was rendered of the open project after it was last saved: rendering leaves a project as saved as it was. */
