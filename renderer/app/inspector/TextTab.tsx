@@ -42,7 +42,7 @@ export function TextTab({ project, clip }: TabProps) {
     editPicture(clip, action, (draft, all) => setText(all, draft, part));
   return (
     <Group>
-      <WordsField project={project} clip={clip} text={text} />
+      <WordsField project={project} clip={clip} text={text} size={size} />
       <FontField font={font} onChange={(family) => set(t('Font'), { font: family })} />
       <SliderRow
         label={t('Size')} min={16} max={300} reset={96} value={size}

@@ -17,13 +17,17 @@ interface WordsFieldProps {
   project: Project;
   clip: Clip;
   text: string;
+  size: number;
 }
+
+/** Of its full size, what long words may leave of a title before somebody is told how to have larger letters. */
+const SMALL = 0.75;
 
 /**
  * A title's words. The picture shows what is typed at once; a pause or whatever is done next makes a step of it. Long words
  * make the title smaller, so that it stays within the frame.
  */
-export function WordsField({ project, clip, text }: WordsFieldProps) {
+export function WordsField({ project, clip, text, size }: WordsFieldProps) {
   /** Of the title when somebody came to type. Absent for one that ran out of the frame: it was meant to. */
   const [room, setRoom] = useState<TextRoom>();
   const [typed, setTyped] = useState<string | null>(null);
@@ -62,9 +66,11 @@ export function WordsField({ project, clip, text }: WordsFieldProps) {
       free();
     };
   };
+  const isSmall = size < SMALL * (roomOf(project, clip)?.fullSize ?? 0);
   return (
     <TextArea
       id={TEXT_FIELD_ID} label={t('Text')} dir="auto" value={typed ?? text}
+      hint={isSmall ? t('Enter begins a new line, which makes the letters larger again.') : undefined}
       onPointerDown={({ currentTarget }) => { isPointedAt.current = document.activeElement !== currentTarget; }}
       onMouseDown={press} onFocus={begin}
       onChange={({ target }) => type(target.value)} onBlur={() => simpleStore.applyPendingEdits()}

@@ -370,6 +370,24 @@ test('whoever points at a letter of their own words mends that one; a sample goe
   await expect.element(field).toHaveValue('Ingredients: rice');
 });
 
+test('whose long sentence makes the letters small is told how they get larger', async () => {
+  const clip = title();
+  pick(clip);
+  const field = page.getByRole('textbox', { name: 'Text' });
+  const size = () => getText(film(), now(clip))!.size;
+  const hint = page.getByText('Enter begins a new line', { exact: false });
+  const full = size();
+  await field.fill('The whole family');
+  await expect.poll(() => now(clip).name).toBe('The whole family');
+  expect([size(), hint.query()]).toEqual([full, null]);
+  await field.fill('The whole family went to see the waterfall, and nobody wanted to go home again');
+  await expect.element(hint).toBeVisible();
+  expect(size()).toBeLessThan(full / 2);
+  await field.fill('The whole family\nwent to see the waterfall,\nand nobody wanted\nto go home again');
+  await expect.poll(() => hint.query()).toBeNull();
+  expect(size()).toBe(full);
+});
+
 test('whoever looks up a name in another window goes on typing where they were', async () => {
   pick(title());
   const field = page.getByRole('textbox', { name: 'Text' });
