@@ -251,13 +251,14 @@ async function recallPreviews(): Promise<void> {
   await forgetAllOutdated();
   const files = await previewFiles();
   if (projectCheckpoint().session !== opening || deletions !== before) return;
-  const beforeMoving = withOtherFiles(currentProject(), formerPlaces());
+  const former = formerPlaces();
+  const beforeMoving = former.size > 0 ? withOtherFiles(currentProject(), former) : undefined;
   for (const { owner, start, end, hash: then, file } of files) {
     const project = currentProject();
     const sequence = Object.values(project.sequences).find(({ id }) => nameOf(id) === owner);
     if (!sequence) continue;
     const hash = rangeRenderHash(project, sequence, start, end);
-    if (then !== hash && then !== rangeRenderHash(beforeMoving, beforeMoving.sequences[sequence.id]!, start, end)) continue;
+    if (then !== hash && (!beforeMoving || then !== rangeRenderHash(beforeMoving, beforeMoving.sequences[sequence.id]!, start, end))) continue;
     const isCovered = currentRanges(project, sequence).some((range) => range.end > start && range.start < end);
     if (!isCovered) keepRange(sequence.id, { start, end, file, hash });
   }
