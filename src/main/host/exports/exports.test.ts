@@ -9,6 +9,7 @@ import type { TestContext as Running } from 'vitest';
 import { expect, test } from 'vitest';
 import { wavHeader, wavSamples } from '../../../../renderer/audio/wav';
 import { applyFormat, EXPORT_FORMATS, formatById } from '../../../core/export/exportFormats';
+import { PREVIEW } from '../../../core/export/exportJob';
 import type { ExportJob, ExportJobRequest, FilePicture, ToneStretch } from '../../../core/export/exportJob';
 import type { ExportSettings } from '../../../core/export/exportSettings';
 import { applyPreset, EXPORT_PRESETS } from '../../../core/export/exportPresets';
@@ -60,6 +61,8 @@ function* soundOf(seconds: number, peak: (second: number) => number = () => 0.25
 }
 
 interface Film {
+  /** How its id begins. */
+  kind?: string;
   /** Frames of the sequence. */
   start?: number;
   length?: number;
@@ -120,7 +123,7 @@ class Studio {
   }
 
   /** Asks for an export and answers its id. */
-  async start(given: Partial<ExportSettings>, { length = 10, start = 0, timebase = rational(25), size = SIZE, reads = [], begins, tones, answer }: Film = {}): Promise<string> {
+  async start(given: Partial<ExportSettings>, { kind = 'exp_', length = 10, start = 0, timebase = rational(25), size = SIZE, reads = [], begins, tones, answer }: Film = {}): Promise<string> {
     const settings = defaultExportSettings({ width: size[0], height: size[1], ...given });
     settings.outputPath ||= this.at(`film${formatById(settings.format).extension}`);
     const { width, height } = sentSize({ frameWidth: size[0], frameHeight: size[1] }, settings);
@@ -131,7 +134,7 @@ class Studio {
       if (request.kind === 'frame') return draw(request.frame, width, height, sentPixels(settings));
       return request.kind === 'audio' ? sound.next().value ?? null : null;
     };
-    const id = `exp_${this.jobs.length}`;
+    const id = `${kind}${this.jobs.length}`;
     await this.call('exports.start', {
       id, sequenceId: 'film', settings, startFrame: start, endFrame: start + length, renderWidth: width, renderHeight: height, timebase, reads, begins, tones, pixels: sentPixels(settings),
     } satisfies ExportJobRequest);
@@ -683,12 +686,13 @@ test('a shorter sequence of pictures leaves none of the older one, and those alo
   expect(studio.files).toEqual([others[0], '50% a_%d_00001.png', '50% a_%d_00002.png', others[1]]);
 });
 
-test('a film stands in the list of exports, where the home screen finds it; pictures in a row don\'t', async (running) => {
+test('a film stands in the list of exports, where the home screen finds it; pictures in a row and previews don\'t', async (running) => {
   const studio = new Studio(running);
   await studio.exported({ format: 'png-sequence' }, { length: 2 });
+  await studio.exported({ format: 'h264', outputPath: studio.at('film-0-2.mp4') }, { kind: PREVIEW, length: 2 });
   await studio.exported({ format: 'h264' });
   await studio.close();
-  expect(studio.jobs.map(({ bytes }) => bytes)).toEqual([undefined, statSync(studio.at('film.mp4')).size]);
+  expect(studio.jobs.map(({ bytes }) => bytes)).toEqual([undefined, undefined, statSync(studio.at('film.mp4')).size]);
   const { 'exports:list': list } = exportListServices(studio.context);
   expect(await list!(undefined)).toMatchObject([{ path: studio.at('film.mp4'), name: 'film.mp4', preset: `H.264, ${SIZE[0]} × ${SIZE[1]}` }]);
 });

@@ -5,6 +5,7 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import { knownMedia } from '../../../../packages/app-core/media/knownMedia';
 import { formatById } from '../../../core/export/exportFormats';
 import type { ExportJob, ExportJobRequest } from '../../../core/export/exportJob';
+import { isPreview } from '../../../core/export/exportJob';
 import type { MainContext } from '../../context';
 import type { RequestHandlers } from '../../requests';
 import { fieldsOf, isAbsolutePath, textOf } from '../../services/checks';
@@ -23,11 +24,15 @@ import { spawnFfmpeg } from './spawnFfmpeg';
  */
 const PATIENCE = 600_000;
 
-/** Names a film to the list of exports that the home screen shows, and answers its size. Pictures in a row are no one file, and have no place there. */
-async function listFilm(folders: MainContext['folders'], { label, settings }: ExportJob): Promise<number | undefined> {
+/**
+ * Names a film to the list of exports that the home screen shows, and answers its size. Pictures in a row are no one file, and have no
+ * place there, nor have previews: nobody asked for their files.
+ */
+async function listFilm(folders: MainContext['folders'], job: ExportJob): Promise<number | undefined> {
+  const { label, settings } = job;
   const { outputPath, width, height } = settings;
   const { label: format, kind } = formatById(settings.format);
-  if (kind === 'image-sequence') return undefined;
+  if (kind === 'image-sequence' || isPreview(job)) return undefined;
   const { size } = await stat(outputPath);
   await addExport(folders, { path: outputPath, name: label, bytes: size, preset: kind === 'audio' ? format : `${format}, ${width} × ${height}` });
   return size;
