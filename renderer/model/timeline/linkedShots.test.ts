@@ -89,6 +89,15 @@ test.each<[string, (context: EditContext) => unknown, pictures: string[], sounds
   }
 });
 
+test('what lies over a shot stays there when the shot is slowed down and moves what follows, though its sound is in pieces', () => {
+  const sound = [[0, 50], [50, 100]].map(([start, end]) => testClip(start!, end!, { linkId: `${start}`, itemId: 'film', inPoint: start, sourceDuration: 100, kind: 'audio' }));
+  const context = testTimeline({
+    V1: [testClip(0, 100, { id: 'shot', linkId: '0', itemId: 'film', sourceDuration: 100 })], V2: [testClip(60, 80), testClip(110, 120)], A1: sound,
+  });
+  setClipSpeed(context, ['shot'], { speed: 0.5, rippleTrailing: true });
+  expect([layout(context, 'V2'), layout(context, 'A1')]).toEqual([['60-80@0', '210-220@0'], ['0-100@0', '100-200@50']]);
+});
+
 test.each([
   ['its beginning', [100, 130], [100, 132], 130],
   ['its midst', [120, 140], [118, 143], 140],

@@ -37,10 +37,9 @@ export function withSyncLocked(
  * the last one counts.
  */
 export function followingEnds(sequence: Sequence, ended: readonly PlacedClip[], delta: number, tracks?: readonly Track[]): RippleFrom[] {
-  const ends = new Map<Track, number>();
-  for (const { clip, track } of ended) ends.set(track, Math.max(ends.get(track) ?? 0, clipEnd(clip)));
-  const starts = Array.from(ends, ([track, frame]) => ({ track, frame, fixed: true }));
-  const first = ended.reduce((earliest, placed) => (clipEnd(placed.clip) < clipEnd(earliest.clip) ? placed : earliest)).clip;
+  const last = ended.filter(({ clip, track }) => !ended.some((other) => other.track === track && clipEnd(other.clip) > clipEnd(clip)));
+  const starts = last.map(({ clip, track }) => ({ track, frame: clipEnd(clip), fixed: true }));
+  const first = last.reduce((earliest, placed) => (clipEnd(placed.clip) < clipEnd(earliest.clip) ? placed : earliest)).clip;
   return withSyncLocked(sequence, starts, tracks).map((start) => (
     starts.some(({ track }) => track.id === start.track.id) ? start : { ...start, frame: followingShot(start.track, first, delta) }
   ));
