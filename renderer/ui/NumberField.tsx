@@ -28,8 +28,6 @@ export interface NumberFieldProps extends LiveValueProps<number>, NumberShape {
   /** Per pixel of a drag and per arrow key; ten times as much with Shift, a tenth with Alt. */
   step?: number;
   disabled?: boolean;
-  /** Enter is the end of it: the next key is the screen's. */
-  leavesOnEnter?: boolean;
 }
 
 /** How far the pointer moves, in pixels, before a press is a drag. */
@@ -44,7 +42,7 @@ type NumberInputProps = Omit<NumberFieldProps, keyof LiveValueProps<number>> & {
 
 /** The field on a live value that another control may share. */
 export function NumberInput({
-  label, min = -Infinity, max = Infinity, step = 1, disabled, leavesOnEnter, precision = 2, unit, width = 68, live,
+  label, min = -Infinity, max = Infinity, step = 1, disabled, precision = 2, unit, width = 68, live,
   format = (value) => numberText(value, precision, unit), read = (text) => typedNumber(text, precision, unit, max),
 }: NumberInputProps) {
   const [typed, setTyped] = useState<string | null>(null);
@@ -98,13 +96,9 @@ export function NumberInput({
     if (upwards) {
       setTyped(null);
       live.commitAt(within((typedValue() ?? live.shown) + upwards * step * coarseness(event)));
-    } else if (event.key === 'Enter' && leavesOnEnter) event.currentTarget.blur();
-    else if (event.key === 'Enter') enterTyped();
-    else {
-      if (event.key === 'Escape') setTyped(null);
-      return;
-    }
-    event.preventDefault();
+      event.preventDefault();
+    } else if (event.key === 'Enter') enterTyped();
+    else if (event.key === 'Escape') setTyped(null);
   };
 
   return (

@@ -83,7 +83,7 @@ export function SliderRow({ field, hideLabel, ...props }: SliderRowProps) {
       {!hideLabel && <span className={classes('mv-row__name', disabled && 'is-off')}>{label}</span>}
       <Track {...props} live={live} />
       {field
-        ? <NumberInput {...{ label, min, max, step, disabled, live }} leavesOnEnter {...field} />
+        ? <NumberInput {...{ label, min, max, step, disabled, live, ...field }} />
         : <output className={classes(disabled && 'is-off')}>{written(props, live.shown)}</output>}
     </div>
   );

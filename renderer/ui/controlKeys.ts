@@ -35,8 +35,8 @@ export function isTextEntry(target: EventTarget | null): target is HTMLElement {
   return target instanceof HTMLTextAreaElement || target.isContentEditable;
 }
 
-/** One that Enter ends. Whoever searches may go on typing, and numbers decide by themselves. */
-export const isLineOfText = (field: HTMLElement): boolean => field instanceof HTMLInputElement && field.type === 'text' && field.role !== 'spinbutton';
+/** One that Enter ends. Whoever searches may go on typing. */
+export const isLineOfText = (field: HTMLElement): boolean => field instanceof HTMLInputElement && field.type === 'text';
 
 /** The list of a select floats above everything and has the keys to itself. */
 export function isInOpenList(target: EventTarget | null): boolean {

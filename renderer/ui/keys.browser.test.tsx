@@ -33,7 +33,7 @@ test.each([
   ['a search goes on after Enter', <SearchField key="f" label="Name" />, 'a{Enter}s', []],
   ['a text field leaves commands', <TextField key="f" label="Name" />, '{Control>}s{/Control}{F1}', ['s', 'F1']],
   ['a number keeps undo while it is typed', <NumberField key="f" label="Scale" value={1} onCommit={none} />, '2{Control>}z{/Control}', []],
-  ['a number that was entered leaves undo', <NumberField key="f" label="Scale" value={1} onCommit={none} />, '2{Enter}{Control>}zy{/Control}', ['z', 'y']],
+  ['Enter ends a number', <NumberField key="f" label="Scale" value={1} onCommit={(value) => heard.push(`Scale ${value}`)} />, '2{Enter} s', ['Scale 2', ' ', 's']],
   ['Escape leaves a number', <NumberField key="f" label="Scale" value={1} onCommit={(value) => heard.push(`Scale ${value}`)} />, '2{Escape}s', ['s']],
   ['a slider keeps its arrows alone', <Slider key="f" label="Volume" value={1} min={0} max={9} onCommit={none} />, '{ArrowLeft} s', [' ', 's']],
   ['a select keeps letters', <SelectField key="f" label="Quality" options={[{ value: '1', label: 'Full' }]} />, 'f{ArrowDown}{Escape}', []],
@@ -135,6 +135,13 @@ test.each([
 });
 
 const inDialog = (value: ReactNode) => <Dialog open title="Speed" onClose={() => heard.push('closed')}>{value}</Dialog>;
+
+test('in a dialog, a number keeps the focus after Enter', async () => {
+  show(inDialog(<NumberField label="Scale" value={1} onCommit={(value) => heard.push(`Scale ${value}`)} />));
+  expect(document.activeElement).toBe(document.querySelector('input'));
+  await userEvent.keyboard('2{Enter}{ArrowUp}');
+  expect(heard).toEqual(['Scale 2', 'Scale 2']);
+});
 
 test.each([['on a screen', (value: ReactNode) => value], ['in a dialog', inDialog]])('Escape drops the movement of a slider %s, and nothing else hears it', async (_, within) => {
   show(within(<Slider label="Volume" value={5} min={0} max={9} onCommit={(value) => heard.push(`Volume ${value}`)} />));

@@ -169,6 +169,7 @@ test('a number is dragged sideways, or clicked and typed', async () => {
   await userEvent.keyboard('-3,5{Enter}');
   expect(seen.at(-1)).toBe('commit -3.5');
   expect(field.value).toBe('−3.5 dB');
+  await userEvent.click(field);
   await userEvent.keyboard('{Shift>}{ArrowUp}{/Shift}');
   expect(seen.at(-1)).toBe('commit 6.5');
   await userEvent.keyboard('-40{ArrowUp}');

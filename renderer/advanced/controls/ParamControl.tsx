@@ -58,7 +58,7 @@ function Amount({ param, value, disabled, ...live }: ParamControlProps) {
 
 function Place({ param: { name, default: usual }, value, onPreview, onCommit }: ParamControlProps) {
   const [x = 0.5, y = 0.5] = numbers(value, usual);
-  const field = { step: 0.005, precision: 4, width: NUMBER_WIDTH, leavesOnEnter: true };
+  const field = { step: 0.005, precision: 4, width: NUMBER_WIDTH };
   return (
     <>
       <NumberField

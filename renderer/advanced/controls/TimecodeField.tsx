@@ -27,7 +27,7 @@ export function TimecodeField({ rate, format = 'timecode-nondrop', max = MOST_FR
   return (
     <span className="timecode">
       <NumberField
-        {...field} min={0} max={max} width={width ?? usualWidth} leavesOnEnter format={(frames) => formatFramesAs(Math.round(frames), rate, format)} read={read}
+        {...field} min={0} max={max} width={width ?? usualWidth} format={(frames) => formatFramesAs(Math.round(frames), rate, format)} read={read}
         onPreview={onPreview && ((frames) => onPreview(frames === null ? null : Math.round(frames)))}
         onCommit={(frames) => onCommit(Math.round(frames))}
       />

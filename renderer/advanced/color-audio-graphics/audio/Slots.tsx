@@ -75,7 +75,7 @@ export function Sends({ track: { id, name, sends = [] }, submixes }: { track: Tr
             <SlotMenu label={label} chosen={chosen} options={options} onChoose={(submixId) => setSend(id, slot, submixId)} />
             {send && chosen && (
               <NumberField
-                label={t('{label} level', { label })} value={send.level} min={FADER_MIN} max={FADER_MAX} step={0.5} precision={1} width={36} leavesOnEnter
+                label={t('{label} level', { label })} value={send.level} min={FADER_MIN} max={FADER_MAX} step={0.5} precision={1} width={36}
                 {...followed(t('Send Level'), sendLevelEdit(id, slot))}
               />
             )}

@@ -38,7 +38,7 @@ export function VerticalFader({ label, disabled, ...held }: VerticalFaderProps) 
         />
       </div>
       <NumberField
-        label={t('{label} dB', { label })} min={FADER_MIN} max={FADER_MAX} step={0.1} precision={1} width={56} leavesOnEnter value={shown} disabled={disabled}
+        label={t('{label} dB', { label })} min={FADER_MIN} max={FADER_MAX} step={0.1} precision={1} width={56} value={shown} disabled={disabled}
         onPreview={(next) => (next === null ? drop() : hold(next))} onCommit={set}
       />
     </>

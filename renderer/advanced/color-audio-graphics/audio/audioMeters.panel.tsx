@@ -89,14 +89,14 @@ function LoudnessRadar() {
       <label>
         <span>{t('Target loudness')}</span>
         <NumberField
-          label={t('Target loudness')} min={-40} max={0} step={0.5} precision={1} width={48} leavesOnEnter value={settings.targetLoudness}
+          label={t('Target loudness')} min={-40} max={0} step={0.5} precision={1} width={48} value={settings.targetLoudness}
           onPreview={(value) => value !== null && change({ targetLoudness: value })} onCommit={(targetLoudness) => change({ targetLoudness })}
         />
       </label>
       <label>
         <span>{t('Maximum true peak')}</span>
         <NumberField
-          label={t('Maximum true peak')} min={-12} max={0} step={0.1} precision={1} width={48} leavesOnEnter value={settings.maxTruePeak}
+          label={t('Maximum true peak')} min={-12} max={0} step={0.1} precision={1} width={48} value={settings.maxTruePeak}
           onCommit={(maxTruePeak) => change({ maxTruePeak })}
         />
       </label>

@@ -25,7 +25,7 @@ export const CaptionRules = ({ track }: { track: CaptionTrack }) => (
       {RULES.map(({ field, label, undo, unit, min, max, step = 1 }) => (
         <span key={field} data-tip={label}>
           <NumberField
-            label={label} min={min} max={max} step={step} precision={step < 1 ? 1 : 0} width={38} leavesOnEnter value={track[field]}
+            label={label} min={min} max={max} step={step} precision={step < 1 ? 1 : 0} width={38} value={track[field]}
             {...followed(undo, (value: number) => shownTrackEdit((now) => { now[field] = value; }))}
           />
           {unit}
@@ -101,13 +101,13 @@ export function CaptionTrackStyleEditor({ styleId }: { styleId: string }) {
       {style.edgeStyle !== 'none' && (
         <FieldRow label={t('Edge')}>
           {color('edgeColor', t('Edge Color'))}
-          <NumberField label={t('Edge Width')} min={0} max={20} precision={1} width={44} leavesOnEnter value={style.edgeWidth} {...followed(t('Edge Width'), (edgeWidth: number) => changed({ edgeWidth }))} />
+          <NumberField label={t('Edge Width')} min={0} max={20} precision={1} width={44} value={style.edgeWidth} {...followed(t('Edge Width'), (edgeWidth: number) => changed({ edgeWidth }))} />
         </FieldRow>
       )}
       <FieldRow label={t('Background')}>
         {color('backgroundColor', t('Caption Background'))}
         <NumberField
-          label={t('Background Opacity')} min={0} max={100} precision={0} unit="%" width={44} leavesOnEnter value={Math.round(style.backgroundOpacity * 100)}
+          label={t('Background Opacity')} min={0} max={100} precision={0} unit="%" width={44} value={Math.round(style.backgroundOpacity * 100)}
           {...followed(t('Background Opacity'), (percent: number) => changed({ backgroundOpacity: percent / 100 }))}
         />
       </FieldRow>
@@ -115,7 +115,7 @@ export function CaptionTrackStyleEditor({ styleId }: { styleId: string }) {
       <FieldRow label={t('Vertical alignment')}>{choice('verticalAlign', t('Vertical alignment'), t('Caption Position'), PLACES)}</FieldRow>
       <FieldRow label={t('Safe margin')}>
         <NumberField
-          label={t('Safe Margin')} min={0} max={30} precision={1} unit="%" width={56} leavesOnEnter value={style.safeMarginPercent}
+          label={t('Safe Margin')} min={0} max={30} precision={1} unit="%" width={56} value={style.safeMarginPercent}
           {...followed(t('Safe Margin'), (safeMarginPercent: number) => changed({ safeMarginPercent }))}
         />
       </FieldRow>

@@ -58,7 +58,7 @@ function Gradient({ appearance, place }: Props) {
       {gradientStops.map(({ offset, color }, i) => (
         <Row key={i} label={t('Stop {number}', { number: i + 1 })}>
           <NumberField
-            label={t('Offset of stop {number}', { number: i + 1 })} min={0} max={1} step={0.01} precision={2} width={48} leavesOnEnter value={offset}
+            label={t('Offset of stop {number}', { number: i + 1 })} min={0} max={1} step={0.01} precision={2} width={48} value={offset}
             {...followed(t('Gradient Stop'), (value: number) => changed(i, { offset: value }))}
           />
           <ColorField label={t('Colour of stop {number}', { number: i + 1 })} value={color} {...followed(t('Gradient Stop'), (value: string) => changed(i, { color: value }))} />
@@ -91,7 +91,7 @@ function Strokes({ appearance: { strokes }, place, isText }: Props & { isText: b
           )}
         >
           <NumberField
-            label={t('Stroke Width')} min={0} max={100} precision={1} width={44} leavesOnEnter value={width} {...followed(t('Stroke Width'), (value: number) => changed(i, { width: value }))}
+            label={t('Stroke Width')} min={0} max={100} precision={1} width={44} value={width} {...followed(t('Stroke Width'), (value: number) => changed(i, { width: value }))}
           />
           <span data-tip={isText ? t('The strokes of a text lie around its letters.') : undefined}>
             <SelectField

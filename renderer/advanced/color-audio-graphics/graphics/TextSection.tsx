@@ -73,7 +73,7 @@ const Type = memo(({ textStyle: style = defaultTextStyle(), place, fonts }: Type
           onChange={({ target }) => change(t('Font Style'), { fontStyle: target.value })}
         />
         <NumberField
-          label={t('Font size')} min={1} max={800} precision={1} leavesOnEnter value={style.fontSize}
+          label={t('Font size')} min={1} max={800} precision={1} value={style.fontSize}
           {...followed(t('Font Size'), (fontSize: number) => textStyleEdit(place, { fontSize }))}
         />
       </div>

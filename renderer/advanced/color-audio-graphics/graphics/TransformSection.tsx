@@ -64,9 +64,9 @@ function useLayerValue<P extends LayerProperty>(layer: Pick<GraphicLayer, P | 'k
 const setting = <P extends LayerProperty>(place: LayerPlace, property: P, label: string, valueFor: (value: number) => GraphicLayer[P]) =>
   followed(label, (value: number): ProjectEdit => layerEdit(place, (now, time) => setLayerValue(now, property, valueFor(value), time)));
 
-const POSITION = { step: 0.002, precision: 4, leavesOnEnter: true };
-const ANCHOR = { step: 0.01, precision: 3, leavesOnEnter: true };
-const SCALE = { min: 1, max: 1000, precision: 1, leavesOnEnter: true };
+const POSITION = { step: 0.002, precision: 4 };
+const ANCHOR = { step: 0.01, precision: 3 };
+const SCALE = { min: 1, max: 1000, precision: 1 };
 
 const PositionRow = memo(({ place, ...layer }: ValueProps<'position'>) => {
   const [x, y] = useLayerValue(layer, 'position');

@@ -54,7 +54,7 @@ function MarkerRow({ marker: { id, start, duration, name, comment, kind, color }
       <span role="cell" className="is-in"><TimecodeField label={t('In')} width={92} rate={timebase} format={displayFormat} value={start} onCommit={onMove} /></span>
       <span role="cell" className="is-duration">
         <NumberField
-          label={t('Duration')} width={64} min={0} precision={0} leavesOnEnter value={duration}
+          label={t('Duration')} width={64} min={0} precision={0} value={duration}
           onCommit={(frames) => editMarker(t('Marker Duration'), id, { duration: Math.round(frames) })}
         />
       </span>
