@@ -1,7 +1,7 @@
 import type { ChildProcess } from 'node:child_process';
 import { execFileSync, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdirSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, renameSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test } from 'vitest';
@@ -259,38 +259,64 @@ exec ${execFileSync('which', ['ffmpeg']).toString().trim()} "\${words[@]}"
   expect(Math.abs((await beeps(''))[0]! - seen[0]!)).toBeLessThanOrEqual(3);
 });
 
-test('a headset that goes away leaves the sound server nothing to put in its place, and is heard again once it is back', async () => {
+/** A sound server of which only one device gives a sound. What is answered changes what it lists. */
+function pretendSoundServer(loud: string): (kind: 'sources' | 'sinks', listing: string) => void {
   const programs = context.at('bin');
   mkdirSync(programs);
-  const headset = context.at('headset');
-  writeFileSync(headset, '');
-  // Whoever records goes on hearing a tone, such as what the speakers play.
   writeFileSync(path.join(programs, 'ffmpeg'), `#!/bin/bash
-case "$*" in *'-sources pulse') [ -e '${headset}' ] && echo '* headset [Headset] (none)'; exit;; esac
+case "$*" in *'-sources pulse') cat '${programs}/sources'; exit;; *'-sinks pulse') cat '${programs}/sinks'; exit;; esac
+sound=arealtime,asetpts=PTS+RTCSTART/1000000/TB
 for word; do
-  case "$word" in pulse) word=lavfi;; headset) word='sine=1000,arealtime,asetpts=PTS+RTCSTART/1000000/TB';; esac
+  case "$last $word" in
+    '-f pulse') word=lavfi;;
+    '-i ${loud}') word="sine=1000,$sound";;
+    '-i speakers.monitor') word="anullsrc,$sound";;
+  esac
   words+=("$word")
+  last=$word
 done
 exec ${execFileSync('which', ['ffmpeg']).toString().trim()} "\${words[@]}"
 `, { mode: 0o755 });
   process.env.PATH = `${programs}:${process.env.PATH}`;
+  return (kind, listing) => { writeFileSync(path.join(programs, kind), listing); };
+}
+
+/** Whether there is any sound at a second of a film. */
+async function isHeard(film: string, second: number): Promise<boolean> {
+  const { stdout } = await run('ffmpeg', ['-v', 'error', '-i', film, '-af', 'aresample=8000:async=1:first_pts=0', '-ac', '1', '-f', 's8', '-c:a', 'pcm_s8', '-']);
+  const from = Math.round(second * 8000);
+  return new Int8Array(stdout.subarray(from, from + 800)).some((level) => Math.abs(level) > 5);
+}
+
+test('a headset that goes away leaves the sound server nothing to put in its place, and is heard again once it is back', async () => {
+  // Whoever records goes on hearing a tone, such as what the speakers play.
+  const list = pretendSoundServer('headset');
   const move = await openWindow();
   move(50);
+  list('sources', '* headset [Headset] (none)\n');
   const { output } = await ask('rec:start', { source: SCREEN, microphone: 'headset' }) as { output: string };
   await sleep(1000);
-  rmSync(headset);
+  list('sources', '');
   await sleep(6000);
   expect(context.heard.at(-1)).toMatchObject(['notify:rec', { status: { mute: true } }]);
   move(300);
-  writeFileSync(headset, '');
+  list('sources', '* headset [Headset] (none)\n');
   await sleep(6000);
   const { seconds } = await ask('rec:stop') as { seconds: number };
-  const info = await probeMedia(output);
-  expect(Math.abs(info.durationSeconds - seconds)).toBeLessThan(0.5);
+  expect(Math.abs((await probeMedia(output)).durationSeconds - seconds)).toBeLessThan(0.5);
   expect([await windowAt(output, 6), await windowAt(output, 8)]).toEqual([50, 300]);
-  const { stdout } = await run('ffmpeg', ['-v', 'error', '-i', output, '-af', 'aresample=8000:async=1:first_pts=0', '-ac', '1', '-f', 's8', '-c:a', 'pcm_s8', '-']);
-  const heardAt = (second: number) => new Int8Array(stdout.subarray(second * 8000, second * 8000 + 800)).some((level) => Math.abs(level) > 5);
-  expect([heardAt(0.5), heardAt(6), heardAt(seconds - 1)]).toEqual([true, false, true]);
+  expect([await isHeard(output, 0.5), await isHeard(output, 6), await isHeard(output, seconds - 1)]).toEqual([true, false, true]);
+});
+
+test('who puts on headphones while the screen is recorded hears the computer in the film all the same', async () => {
+  const list = pretendSoundServer('headphones.monitor');
+  list('sinks', '* speakers [Speakers] (none)\n');
+  const { output } = await ask('rec:start', { source: SCREEN, systemAudio: true }) as { output: string };
+  await sleep(1000);
+  list('sinks', '  speakers [Speakers] (none)\n* headphones [Headphones] (none)\n');
+  await sleep(6000);
+  const { seconds } = await ask('rec:stop') as { seconds: number };
+  expect([await isHeard(output, 0.5), await isHeard(output, seconds - 1)]).toEqual([false, true]);
 });
 
 test('a computer too slow for every picture records up to the end all the same', async () => {

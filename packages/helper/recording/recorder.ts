@@ -51,8 +51,14 @@ process.env.PULSE_LATENCY_MSEC ||= '50';
 /** Milliseconds between looks at the clock, and those without one after which the computer has slept. */
 const LOOK_MS = 500;
 const SLEEP_MS = 10_000;
-/** Milliseconds between looks at the microphones: each starts a program. */
+/** Milliseconds between looks at the sound devices: each starts programs. */
 const LISTEN_MS = 3000;
+
+/** Names of devices; null for what nobody wants recorded, and for what has gone. */
+interface Sounds {
+  speakers: string | null;
+  microphone: string | null;
+}
 
 /** Records the screen, one recording at a time. A pause ends a stretch, going on starts another. */
 export class Recorder {
@@ -61,21 +67,25 @@ export class Recorder {
   private paused = false;
   private lastAwake = 0;
   private looking: ReturnType<typeof setInterval> | undefined;
-  /** What the voice is recorded with now; null once there is no microphone any more. */
-  private microphone: string | null = null;
+  /** What is heard now. */
+  private sounds: Sounds = { speakers: null, microphone: null };
+
+  private async presentSounds({ systemAudio, microphone }: RecordingSpec): Promise<Sounds> {
+    return {
+      speakers: systemAudio ? await speakerSound() : null,
+      microphone: microphone && this.captures.length > 0 ? await presentMicrophone(microphone) : microphone,
+    };
+  }
 
   private async capture(spec: RecordingSpec): Promise<void> {
     const { name, dir, ext } = path.parse(spec.output);
     const number = this.captures.length + 1;
     const file = number === 1 ? spec.output : path.join(dir, `${name}.movri-part-${number}${ext}`);
-    const { systemAudio, microphone } = spec;
     if (number > 1) await rm(file, { force: true });
-    // During a pause, devices come and go.
-    const present = microphone && number > 1 ? await presentMicrophone(microphone) : microphone;
-    const sounds = [systemAudio ? await speakerSound() : null, present];
-    const args = captureArgs(spec, process.env.DISPLAY ?? '', sounds.filter((sound) => sound !== null), file);
+    const sounds = await this.presentSounds(spec);
+    const args = captureArgs(spec, process.env.DISPLAY ?? '', [sounds.speakers, sounds.microphone].filter((sound) => sound !== null), file);
     this.captures.push(await Capture.start(args, file, spec.fps));
-    this.microphone = present;
+    this.sounds = sounds;
     this.lastAwake = Date.now();
   }
 
@@ -108,7 +118,7 @@ export class Recorder {
     const seconds = this.captures.reduce((sum, capture) => sum + capture.seconds, 0);
     const capture = this.captures.at(-1);
     const active = this.spec !== null && (this.paused || capture?.running === true);
-    const mute = Boolean(this.spec?.microphone) && this.microphone === null;
+    const mute = Boolean(this.spec?.microphone) && this.sounds.microphone === null;
     return { active, status: { paused: this.paused, seconds, mute }, ...this.spec && !active && { message: capture?.reason } };
   }
 
@@ -119,11 +129,15 @@ export class Recorder {
     if (this.lastAwake - before > SLEEP_MS) void inTurn('recording', () => this.goOn(before)).catch(() => {});
   }
 
-  /** Follows a microphone that goes away or comes back: the sound server itself would go on with what the speakers play. */
+  /**
+   * Follows devices that come and go, and whoever changes from speakers to headphones: the sound server itself would go on with
+   * what nobody plays any more, or record the speakers for the microphone, and the other way round.
+   */
   private async listen(spec: RecordingSpec): Promise<void> {
-    while (spec.microphone && this.spec === spec) {
+    while ((spec.systemAudio || spec.microphone) && this.spec === spec) {
       await sleep(LISTEN_MS, undefined, { ref: false });
-      if (this.paused || await presentMicrophone(spec.microphone) === this.microphone || this.spec !== spec) continue;
+      const { speakers, microphone } = await this.presentSounds(spec);
+      if (this.paused || this.spec !== spec || (speakers === this.sounds.speakers && microphone === this.sounds.microphone)) continue;
       await inTurn('recording', () => this.goOn()).catch(() => {});
     }
   }
