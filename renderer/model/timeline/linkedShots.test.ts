@@ -89,6 +89,19 @@ test.each<[string, (context: EditContext) => unknown, pictures: string[], sounds
   }
 });
 
+test.each<[string, (context: EditContext) => unknown]>([
+  ['sped up', (context) => setClipSpeed(context, ['b'], { speed: 1.3 })],
+  ['slowed down', (context) => setClipSpeed(context, ['b'], { speed: 0.7, rippleTrailing: true })],
+  ['stretched', (context) => rateStretch(context, 'b', 61)],
+])('what was cut off the sound of a shot can be taken by itself once the shot is %s, and still goes with it', (_, edit) => {
+  const shot = (id: string, kind: 'video' | 'audio') => testClip(100, 200, { id, itemId: 'film', linkId: 'shot', inPoint: 50, sourceDuration: 400, kind });
+  const context = testTimeline({ V1: [shot('b', 'video')], A1: [shot('u', 'audio')] });
+  addEdit(context, 150, [context.sequence.audioTracks[0]!.id]);
+  edit(context);
+  const rest = context.sequence.audioTracks[0]!.clips[1]!.id;
+  expect([rest, 'b'].map((id) => expandSelection(context.sequence, [id]))).toEqual([[rest], ['b', 'u', rest]]);
+});
+
 test('what lies over a shot stays there when the shot is slowed down and moves what follows, though its sound is in pieces', () => {
   const sound = [[0, 50], [50, 100]].map(([start, end]) => testClip(start!, end!, { linkId: `${start}`, itemId: 'film', inPoint: start, sourceDuration: 100, kind: 'audio' }));
   const context = testTimeline({

@@ -306,7 +306,7 @@ export const setClipSpeed = rippleEdit((
 ): EditResult => {
   const { sequence } = context;
   const result = editResult(t('Clip Speed / Duration'));
-  if (request.linkedChange !== false) takeOwnSounds(sequence, openClips(sequence, ids).map(({ clip }) => clip));
+  const partAgain = request.linkedChange === false ? undefined : takeOwnSounds(sequence, openClips(sequence, ids).map(({ clip }) => clip));
   const handled = new Set<string>();
   /** The clip with those that change along; none when it is locked or has changed already. */
   const groupOf = (id: string): Group => {
@@ -329,6 +329,7 @@ export const setClipSpeed = rippleEdit((
       if (group.length > 0) change(group, 'overwrite');
     }
   }));
+  partAgain?.();
   return result;
 });
 
@@ -340,8 +341,11 @@ export const rateStretch = trackEdit((
   side: 'in' | 'out' = 'out',
 ): EditResult => {
   const result = editResult(t('Rate Stretch'));
-  if (context.sequence.linkedSelection) takeOwnSounds(context.sequence, openClips(context.sequence, [clipId]).map(({ clip }) => clip));
+  const partAgain = context.sequence.linkedSelection
+    ? takeOwnSounds(context.sequence, openClips(context.sequence, [clipId]).map(({ clip }) => clip))
+    : undefined;
   const group = linkedGroup(context.sequence, clipId);
+  partAgain?.();
   const [first] = group;
   if (!first) return result;
   const { clip } = first;

@@ -67,11 +67,12 @@ function giveSound(sound: Clip, picture: Clip): void {
   else delete sound.groupId;
 }
 
-/** Lets what was cut off sounds alone go with its picture again: all of them, or those of some pictures. */
-function rejoinSounds(sequence: Sequence, isMeant: (picture: Clip) => boolean = () => true): void {
-  for (const { sound, picture } of soundsCutOff(allClips(forReading(sequence)))) {
-    if (isMeant(picture)) giveSound(placedClip(sequence, sound.id)!.clip, picture);
-  }
+/** Lets what was cut off sounds alone go with its picture again: all of them, or those of some pictures. What it answers gives them their own links back. */
+function rejoinSounds(sequence: Sequence, isMeant: (picture: Clip) => boolean = () => true): () => void {
+  const joined = soundsCutOff(allClips(forReading(sequence))).filter(({ picture }) => isMeant(picture));
+  const links = joined.map(({ sound: { id, linkId, groupId } }) => ({ id, linkId, groupId }));
+  for (const { sound, picture } of joined) giveSound(placedClip(sequence, sound.id)!.clip, picture);
+  return () => { for (const { id, ...own } of links) Object.assign(placedClip(sequence, id)?.clip ?? {}, own); };
 }
 
 /**
@@ -100,11 +101,14 @@ export function withOwnSounds(sequence: Sequence, ids: readonly string[]): reado
   return expandSelection(sequence, ids);
 }
 
-/** Before clips get another speed, each with its own sound. That ends with the picture: else it would cover the next words. */
-export function takeOwnSounds(sequence: Sequence, clips: readonly Clip[]): void {
+/**
+ * Before clips get another speed, each with its own sound. That ends with the picture: else it would cover the next words. What it answers
+ * lets sounds that were cut off alone be taken by themselves afterwards.
+ */
+export function takeOwnSounds(sequence: Sequence, clips: readonly Clip[]): () => void {
   const chosen = new Set(clips.flatMap((clip) => linkPartners(sequence, clip)).map(({ id }) => id));
   partSounds(sequence, chosen, passagesIn(sequence), true);
-  rejoinSounds(sequence, ({ id }) => chosen.has(id));
+  return rejoinSounds(sequence, ({ id }) => chosen.has(id));
 }
 
 /** Before clips are deleted, replaced or turned off: sounds that go with their picture leave what is heard below later pieces of it to those. */
