@@ -148,13 +148,17 @@ test('what can’t be put in changes nothing and says why', () => {
   const { project, sequence } = context;
   addTestItem(context, film(rational(25), 2));
   addTestItem(context, { id: 'itself', kind: 'sequence', sequenceId: sequence.id });
+  project.sequences.empty = { ...testTimeline({ V1: [] }).sequence, id: 'empty' };
+  addTestItem(context, { id: 'empty', kind: 'sequence', sequenceId: 'empty' });
   const before = JSON.stringify(project);
   const warnings = [
     insertEdit(context, { ...whole, takeVideo: false, takeAudio: false }).warnings,
+    overwriteEdit(context, { ...whole, itemId: 'empty' }).warnings,
     insertEdit(context, { ...whole, itemId: 'itself' }).warnings,
     dragToTimeline(context, { ...whole, takeAudio: false }, { at: 0, audioTrackIds: [sequence.audioTracks[0]!.id], videoTrackId: 'none' }).warnings,
   ];
-  expect(warnings).toEqual([['Nothing to edit: the source has no enabled video or audio.'], ['A sequence can’t be put into itself.'], ['No targeted tracks.']]);
+  const nothing = ['Nothing to edit: the source has no enabled video or audio.'];
+  expect(warnings).toEqual([nothing, nothing, ['A sequence can’t be put into itself.'], ['No targeted tracks.']]);
   expect(() => insertEdit(context, { ...whole, itemId: 'gone' })).toThrow('unknown project item gone');
   expect(JSON.stringify(project)).toBe(before);
 });

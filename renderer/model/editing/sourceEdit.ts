@@ -12,7 +12,7 @@ import { clearRange, sortClips } from '../timeline/cutting';
 import type { EditContext, EditResult } from '../timeline/edit';
 import { editResult, sequenceTimebase } from '../timeline/edit';
 import { containsSequence, itemDurationFrames } from '../timeline/items';
-import { isFree } from '../timeline/lookup';
+import { isFree, sequenceDuration } from '../timeline/lookup';
 import { takeCameras } from '../timeline/multicamSound';
 import { partLinks } from '../timeline/partLinks';
 import { rippleEdit } from '../timeline/ripple';
@@ -113,7 +113,10 @@ export const placeSource = rippleEdit((
   const item = requireItem(context, source.itemId);
   const takeVideo = source.takeVideo && itemHasVideo(item);
   const takeAudio = source.takeAudio && itemHasAudio(item);
-  if (!takeVideo && !takeAudio) return refused(t('Nothing to edit: the source has no enabled video or audio.'));
+  const nested = project.sequences[item.sequenceId ?? ''];
+  // One without clips would put a single black frame over the film.
+  const isEmpty = nested !== undefined && sequenceDuration(nested) === 0;
+  if (isEmpty || !takeVideo && !takeAudio) return refused(t('Nothing to edit: the source has no enabled video or audio.'));
   if (item.sequenceId && containsSequence(project, item.sequenceId, sequence.id)) return refused(t('A sequence can’t be put into itself.'));
 
   const open = (tracks: readonly Track[], ids?: readonly string[]) =>
