@@ -11,7 +11,7 @@ export function EditorTitle({ onBack, onHelp }: { onBack(): void; onHelp(): void
     <header className="mv-titlebar editor-title">
       <IconButton icon="back" label={t('Back to projects (Alt+Left)')} onClick={onBack} />
       <ProductMark />
-      <span className="editor-project mv-cut" dir="auto">
+      <span className="editor-project mv-cut mv-told" dir={saved ? 'auto' : undefined}>
         {saved ? `${name}${dirty ? ' •' : ''}` : t('{name}, not saved yet', { name })}
       </span>
       <IconButton icon="help" label={t('Help (F1)')} onClick={onHelp} />

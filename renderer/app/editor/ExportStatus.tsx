@@ -48,7 +48,7 @@ function ExportButton({ job, onClick }: { job: SimpleExportJob; onClick(): void 
     <div role="status">
       <button type="button" className={classes('editor-export', `is-${state}`)} data-tip={t('Show all exports')} onClick={onClick}>
         {state !== 'running' && <Icon name={state === 'done' ? 'success' : 'error'} size={14} />}
-        <span className="mv-cut">{words(job, Math.round(share * 100))}</span>
+        <span className="mv-cut mv-told">{words(job, Math.round(share * 100))}</span>
         {state === 'running' && <ProgressBar label={t('Exporting {name}', { name: job.name })} value={share} />}
       </button>
     </div>

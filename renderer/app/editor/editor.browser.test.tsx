@@ -252,7 +252,7 @@ test.each([
   expect(document.activeElement).toBe(document.body);
 });
 
-test.each(['Journey to Bangkok', 'رحلة بانكوك'])('the name of the project "%s" stands beside the program\'s, behind a line', (name) => {
+test.each(['Journey to Bangkok', 'رحلة بانكوك'])('the name of the project "%s" stands beside the program\'s, behind a line', async (name) => {
   open(newProject(name, '16:9'));
   const shown = document.querySelector('.editor-project')!;
   const words = document.createRange();
@@ -260,6 +260,16 @@ test.each(['Journey to Bangkok', 'رحلة بانكوك'])('the name of the proj
   const { borderLeftWidth, borderRightWidth } = getComputedStyle(shown);
   const room = words.getBoundingClientRect().left - shown.getBoundingClientRect().left;
   expect([borderLeftWidth, borderRightWidth, room > 10 && room < 20]).toEqual(['1px', '0px', true]);
+  // What is told about it comes behind it.
+  simpleStore.set({ path: null });
+  await expect.element(page.getByText(`${name}, not saved yet`)).toBeVisible();
+  const letters = shown.firstChild!;
+  const leftOf = (at: number) => {
+    words.setStart(letters, at);
+    words.setEnd(letters, at + 1);
+    return words.getBoundingClientRect().left;
+  };
+  expect(leftOf(0)).toBeLessThan(leftOf(name.length + 2));
 });
 
 test('a double-click on a title lets its words be typed: as keys of the film they would cut that', async () => {

@@ -51,7 +51,7 @@ function wordsOn({ clip, role, missing }: Pick<ClipFaceProps, 'clip' | 'role' | 
 function Words(props: ClipFaceProps) {
   const words = wordsOn(props);
   if (words === props.clip.name) return <span className="mv-cut" dir="auto">{words}</span>;
-  return <span className="mv-cut timeline-words" dir={document.documentElement.dir} data-words={words} />;
+  return <span className="mv-cut mv-told timeline-words" dir={document.documentElement.dir} data-words={words} />;
 }
 
 function FadeShades({ clip, width, zoom }: ClipFaceProps) {

@@ -21,8 +21,8 @@ function EventsPanel() {
         <li key={id} className={`is-${kind}`}>
           <Icon name={kind} size={14} />
           <p><time>{timeOfDay(at)}</time> <small>{KINDS[kind]}</small></p>
-          <p dir="auto">{text}</p>
-          {detail && <p className="mv-hint" dir="auto">{detail}</p>}
+          <p className="mv-told">{text}</p>
+          {detail && <p className="mv-hint mv-told">{detail}</p>}
         </li>
       ))}
     </ul>
