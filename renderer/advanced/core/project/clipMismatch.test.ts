@@ -3,7 +3,7 @@ import type { MediaInfo } from '../../../../src/core/model/media';
 import { createSequence } from '../../../../src/core/model/sequence';
 import { rational } from '../../../../src/core/time/rational';
 import { overwriteEdit } from '../../../model/editing/sourceEdit';
-import { addTestItem, testTimeline } from '../../../model/timeline/testTimeline';
+import { addTestItem, testClip, testTimeline } from '../../../model/timeline/testTimeline';
 import { editSequence } from '../commands/editSequence';
 import { redo, undo } from '../store/edits';
 import { getState, set } from '../store/store';
@@ -26,6 +26,7 @@ test.each([
   const context = testTimeline({ V1: [], A1: [] });
   if ('num' in source) {
     const cameras = createSequence('Cameras', { ...context.sequence.settings, timebase: source });
+    cameras.videoTracks[0]!.clips = [testClip(0, 50)];
     context.project.sequences[cameras.id] = cameras;
     addTestItem(context, { id: 'film', kind: 'sequence', sequenceId: cameras.id, durationFrames: 50 });
   } else addTestItem(context, { id: 'film', media: source });
