@@ -143,21 +143,37 @@ export function remapTime(clip: Clip, clipTime: number): number {
   return Math.min(playedSpan(clip), Math.max(0, positionAt(ramp, timeAt(ramp, 0) + clipTime)));
 }
 
-/**
- * The source frames that the ramp has passed after so many frames from the clip's start: there lie its speed keyframes. Unlike
- * {@link remapTime} it goes on beyond both ends.
- */
+/** The source frames that the ramp has passed after so many frames from the clip's start. Unlike {@link remapTime} it goes on beyond both ends. */
 export function rampPosition(clip: Clip, frames: number): number {
   if (!hasSpeedRamp(clip)) return frames * clip.speed.rate;
   const ramp = stretchesOf(clip);
   return positionAt(ramp, timeAt(ramp, 0) + frames);
 }
 
-/** The inverse of {@link rampPosition}: the frame, with fractions, at which a speed keyframe is seen, or a picture. */
+/** The inverse of {@link rampPosition}: the frame, with fractions, at which a picture is seen. */
 export function rampTime(clip: Clip, position: number): number {
   if (!hasSpeedRamp(clip)) return position / clip.speed.rate;
   const ramp = stretchesOf(clip);
   return timeAt(ramp, position) - timeAt(ramp, 0);
+}
+
+/**
+ * Speed keyframes lie at source frames. Each is seen where one speed would follow the other at once: in the middle of its glide,
+ * so that it stays at the playhead when it is eased.
+ */
+const sudden = (ramp: readonly TimeRemapSegment[]): TimeRemapSegment[] => ramp.map((stretch) => ({ ...stretch, easeIn: 0, easeOut: 0 }));
+
+/** The frame from the clip's start, with fractions, at which a speed keyframe is seen. */
+export function speedKeyFrame(clip: Clip, position: number): number {
+  const ramp = stretchesOf(clip);
+  return timeAt(sudden(ramp), position) - timeAt(ramp, 0);
+}
+
+/** The inverse of {@link speedKeyFrame}. */
+export function speedKeyPosition(clip: Clip, frame: number): number {
+  if (!hasSpeedRamp(clip)) return frame * clip.speed.rate;
+  const ramp = stretchesOf(clip);
+  return positionAt(sudden(ramp), timeAt(ramp, 0) + frame);
 }
 
 /**

@@ -368,6 +368,18 @@ test('a speed counts from its frame on, and its keyframe is seen there, also in 
   expect(shownSpeed(a!)?.keyframes.map(({ time, value }) => [time, value])).toEqual([[0, 200], [40, 100], [50, 300]]);
 });
 
+test('an eased speed keyframe is seen where it was set, and another one beside it there, too', () => {
+  const a = testClip(0, 300);
+  const setSpeed = (frame: number, percent: number) => setSpeedKeyframe(a, speedKeyTime(a, frame), percent);
+  setSpeed(0, 100);
+  setSpeed(60, 25);
+  smoothSpeedKeyframe(a, speedKeyTime(a, 60), 30);
+  const keys = () => shownSpeed(a)?.keyframes.map(({ time, value }) => [time, value]);
+  expect([keys(), speedKeyTime(a, 60)]).toEqual([[[0, 100], [60, 25]], 60]);
+  setSpeed(70, 100);
+  expect(keys()).toEqual([[0, 100], [60, 25], [70, 100]]);
+});
+
 test('the halves of a clip with a speed ramp each have their own part of it', () => {
   const context = testTimeline({ V1: [clip('a', 0, 100)] });
   const [track] = context.sequence.videoTracks;

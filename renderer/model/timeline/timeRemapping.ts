@@ -11,7 +11,9 @@ import type { Sequence } from '../../../src/core/model/sequence';
 import { followSource, hasMeasured, seenNow } from '../effects/measured';
 import { stretchAnimation } from '../simple/keyframeTimes';
 import { setSourceStart, sourceStart } from '../time/clipSpeed';
-import { evenPosition, hasSpeedRamp, rampPosition, rampTime, remappedDuration, takeRampLength, TIME_REMAPPING } from '../time/speedRamp';
+import {
+  evenPosition, hasSpeedRamp, remappedDuration, speedKeyFrame, speedKeyPosition, takeRampLength, TIME_REMAPPING,
+} from '../time/speedRamp';
 import { stretchFilm } from './captionsInStep';
 import { takeClip, trimTo, trimToSource } from './cutting';
 import type { EditContext, EditResult } from './edit';
@@ -54,14 +56,14 @@ export function setSpeedKeyframe(clip: Clip, time: number, percent: number, inte
 export function shownSpeed(clip: Clip): AnimatedParam | undefined {
   const speed = existingEffect(clip)?.params.speed;
   if (!isAnimatedParam(speed) || !speed.animated) return undefined;
-  const keyframes = speed.keyframes.map((key) => ({ ...key, time: Math.round(rampTime(clip, key.time)), interpolation: 'hold' as const }));
+  const keyframes = speed.keyframes.map((key) => ({ ...key, time: Math.round(speedKeyFrame(clip, key.time)), interpolation: 'hold' as const }));
   return { ...speed, keyframes };
 }
 
 /** Where the speed keyframe is stored that is seen at a frame from the clip's start, or that would be. */
 export function speedKeyTime(clip: Clip, frame: number): number {
   const at = shownSpeed(clip)?.keyframes.findIndex(({ time }) => time === frame) ?? -1;
-  return at < 0 ? rampPosition(clip, frame) : speedParamOf(clip).keyframes[at]!.time;
+  return at < 0 ? speedKeyPosition(clip, frame) : speedParamOf(clip).keyframes[at]!.time;
 }
 
 /** The speed, in percent, where a speed keyframe would be stored at that time. It counts from one to the next. */
