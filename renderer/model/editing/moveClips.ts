@@ -79,15 +79,12 @@ function closeHoles(sequence: Sequence, blocks: readonly Block[], film: Track | 
 }
 
 /** Whether room on these tracks would part a sound whose picture goes on, on another one: the rest of it would come too late. */
-function partsSoundAlone(sequence: Sequence, tracks: readonly Track[], at: number): boolean {
-  const isInside = ({ start }: Clip) => start < at;
-  const sounds = tracks.flatMap((track) => (track.kind === 'audio' ? clipAt(track, at) ?? [] : [])).filter(isInside);
-  const partners = new Set(sounds.flatMap(({ id }) => takeOf(sequence, id)).map(({ id }) => id));
-  return sequence.videoTracks.some((track) => {
-    const picture = track.locked || tracks.includes(track) ? undefined : clipAt(track, at);
-    return picture !== undefined && isInside(picture) && partners.has(picture.id);
-  });
-}
+const partsSoundAlone = (sequence: Sequence, tracks: readonly Track[], at: number): boolean => sequence.videoTracks.some((track) => {
+  const picture = track.locked || tracks.includes(track) ? undefined : clipAt(track, at);
+  if (!picture || picture.start === at) return false;
+  const take = new Set(takeOf(sequence, picture.id));
+  return tracks.some(({ clips }) => clips.some((clip) => clipEnd(clip) > at && take.has(clip)));
+});
 
 /** Opens as much room, where the clips go. */
 function openRooms(sequence: Sequence, blocks: readonly Block[], delta: number, film: Track | undefined): void {

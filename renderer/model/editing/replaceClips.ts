@@ -15,10 +15,10 @@ import { trimToSource } from '../timeline/cutting';
 import type { EditContext, EditResult } from '../timeline/edit';
 import { editResult, sequenceTimebase } from '../timeline/edit';
 import { containsSequence, labelOver } from '../timeline/items';
+import { bondsIn } from '../timeline/links';
 import type { PlacedClip } from '../timeline/lookup';
-import { allClips, clipEnd, openClips, overlap } from '../timeline/lookup';
+import { allTracks, clipEnd, openClips, overlap } from '../timeline/lookup';
 import { takeCameras } from '../timeline/multicamSound';
-import { soundsCutOff } from '../timeline/oneTake';
 import { trackEdit } from '../timeline/plainTracks';
 import { forReading } from '../timeline/reading';
 import { leaveSounds, passagesIn } from '../timeline/takes';
@@ -43,12 +43,13 @@ export function showItem({ project, ...context }: EditContext, clip: Clip, item:
  */
 function sourceOffsets(sequence: Sequence, clips: readonly Clip[]): Map<Clip, { offset: number; needed: number }> {
   const passages = passagesIn(sequence, clips.filter(({ kind }) => kind === 'audio'));
-  const cutOff = soundsCutOff(allClips(forReading(sequence)), clips);
+  const bondOf = bondsIn(allTracks(forReading(sequence)));
   const offsets = clips.map((clip) => {
     const { start, duration, speed: { rate, reverse } } = clip;
     // Behind a cutaway, a picture goes on with the sound that runs on below.
-    const bond = passages.find(({ after }) => after.id === clip.id)?.sound ?? cutOff.find(({ sound }) => sound.id === clip.id)?.picture ?? clip;
-    const first = (bond.linkId && clips.find((other) => other.linkId === bond.linkId && overlap(other, bond))) || clip;
+    const beside = passages.find(({ after }) => after.id === clip.id)?.sound ?? clip;
+    const bond = bondOf(beside);
+    const first = (bond && clips.find((other) => bondOf(other) === bond && overlap(other, beside))) || clip;
     return { clip, first, offset: (reverse ? clipEnd(first) - start - duration : start - first.start) * rate };
   });
   return new Map(offsets.map(({ clip, first, offset }) =>

@@ -2,7 +2,7 @@ import type { Keyframe } from '../../../src/core/model/animation';
 import type { Clip, RampPart } from '../../../src/core/model/clip';
 import type { EffectInstance } from '../../../src/core/model/effects';
 import { evalNumberParam, isAnimatedParam, keysOf, stretchedKey } from '../../../src/core/model/keyframes';
-import { setSourceStart, sourceSpan, sourceStart } from './clipSpeed';
+import { pieceStart, setSourceStart, sourceSpan, sourceStart } from './clipSpeed';
 import { SLACK } from './moment';
 
 /** The built-in effect whose keyframed `speed`, in percent, bends a clip's time. */
@@ -250,12 +250,12 @@ export function atEvenSpeed(clip: Clip): Clip {
  * are in step while that is at the same distance.
  */
 export function evenPosition(clip: Clip, frame: number): number {
-  const { start, duration, speed: { rate, reverse } } = clip;
+  const { start, speed: { rate, reverse } } = clip;
+  if (!hasSpeedRamp(clip)) return pieceStart(clip, frame - start, 0);
   const ramp = stretchesOf(clip);
   const { from, end } = partOf(clip);
-  const isBent = hasSpeedRamp(clip);
-  const passed = (frame - start) * rate + (isBent ? from + (timeAt(ramp, 0) - timeAt(ramp, from)) * rate : 0);
-  return reverse ? sourceStart(clip) + (isBent ? end : duration * rate) - passed : sourceStart(clip) + passed;
+  const passed = (frame - start) * rate + from + (timeAt(ramp, 0) - timeAt(ramp, from)) * rate;
+  return reverse ? sourceStart(clip) + end - passed : sourceStart(clip) + passed;
 }
 
 /** Replaces the speed keyframes, since what is inside a clip is shared while it is edited. */

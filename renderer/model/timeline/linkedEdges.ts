@@ -2,7 +2,7 @@ import type { Clip } from '../../../src/core/model/clip';
 import type { Sequence } from '../../../src/core/model/sequence';
 import { splitClipAt } from './cutting';
 import type { Edge, TrimEdge, TrimKind } from './edges';
-import { facingEdge, findEdges, frameOf, newTo, otherSide, touchingEdge } from './edges';
+import { facingEdge, findEdges, frameOf, isSame, newTo, otherSide, touchingEdge } from './edges';
 import { linkedClipsOf, linkPartners } from './links';
 import type { PlacedClip } from './lookup';
 import { clipEnd, openClips, openTracks, overlap, placedClip } from './lookup';
@@ -36,6 +36,10 @@ export function areOneCut(sequence: Sequence, edge: Edge, other: Edge): boolean 
 export const areOfOneTake = (sequence: Sequence, { clip, track }: PlacedClip, other: PlacedClip): boolean =>
   track.kind !== other.track.kind && (track.kind === 'audio' ? isSoundOf(sequence, clip, other.clip) : isSoundOf(sequence, other.clip, clip));
 
+/** Those of edges on the same side at which a shot's sounds begin or end: each may be in several pieces. */
+export const outermost = (edges: readonly Edge[]): Edge[] => edges.filter((edge) => edge.track.kind === 'video' || !edges.some(({ track, clip }) =>
+  track.id === edge.track.id && (edge.side === 'in' ? clip.start < edge.clip.start : clip.start > edge.clip.start)));
+
 /** The same edges that lie at the same frame, of the picture's sounds or the sound's pictures. */
 const takeEndsAt = (sequence: Sequence, edge: Edge): Edge[] =>
   openTracks(sequence).flatMap((track) => {
@@ -53,8 +57,8 @@ export function linkedEdges(sequence: Sequence, { clipId, side }: TrimEdge, kind
   /** The edge itself first. */
   const edgesWith = (edge: Edge) => {
     const ids = new Set([edge.clip, ...linkedClipsOf(sequence, edge.clip)].map(({ id }) => id));
-    const linked = findEdges(sequence, [...ids].map((id) => ({ clipId: id, side: edge.side })))
-      .filter((other) => kind === 'ripple' || areOneCut(sequence, edge, other));
+    const ends = outermost(findEdges(sequence, [...ids].map((id) => ({ clipId: id, side: edge.side }))));
+    const linked = ends.some((other) => isSame(edge, other)) ? ends.filter((other) => kind === 'ripple' || areOneCut(sequence, edge, other)) : [edge];
     const here = sequence.linkedSelection ? takeEndsAt(sequence, edge) : [];
     return [...linked.filter((other) => !here.some(({ track }) => track.id === other.track.id)), ...here];
   };

@@ -34,20 +34,25 @@ function shotsOf(rows: readonly Row[]): Clip[][] {
   return shots;
 }
 
-/** Names what keeps each clip in step with others: its link or, where that holds several shots, its own one of them. */
+/**
+ * Names what keeps each clip in step with others: its link or, where that holds several shots, its own one of them. What was cut off a sound
+ * alone has a link of its own, and still belongs to its shot.
+ */
 export function bondsIn(rows: readonly Row[]): (clip: Clip) => string | undefined {
   const several = new Set<string>();
   for (const { kind, clips } of rows) {
     const known = new Set<string>();
     for (const { linkId } of kind === 'video' ? clips : []) if (linkId) (known.has(linkId) ? several : known).add(linkId);
   }
-  if (!several.size) return ({ linkId }) => linkId;
+  const cutOff = soundsCutOff(rows);
+  if (!several.size && !cutOff.length) return ({ linkId }) => linkId;
   const bonds = new Map<string, string>();
   for (const linkId of several) {
     const linked = rows.map(({ kind, clips }) => ({ kind, clips: clips.filter((clip) => clip.linkId === linkId) }));
     const shots = shotsOf(linked);
     for (const [at, shot] of shots.length > 1 ? shots.entries() : []) for (const { id } of shot) bonds.set(id, `${linkId} ${at}`);
   }
+  for (const { sound, picture } of cutOff) bonds.set(sound.id, bonds.get(picture.id) ?? picture.linkId!);
   return ({ id, linkId }) => bonds.get(id) ?? linkId;
 }
 
@@ -57,12 +62,14 @@ export function separateShots(sequence: Sequence): void {
   for (const clip of clipsWhere(sequence, (each) => bondOf(each) !== each.linkId)) clip.linkId = bondOf(clip);
 }
 
-/** The clip and those of its shot that share its link, whatever linked selection says. */
+/** The clip and those of its shot that share its link, whatever linked selection says. With a picture goes what was cut off its sounds. */
 export function linkPartners(sequence: Sequence, clip: Clip): Clip[] {
   const { id, linkId } = clip;
   if (!linkId) return [clip];
   const rows = allTracks(sequence).map((track) => ({ kind: track.kind, clips: clipsOn(track, (other) => other.linkId === linkId) }));
-  return shotsOf(rows).find((shot) => shot.some((other) => other.id === id)) ?? [clip];
+  const shot = shotsOf(rows).find((clips) => clips.some((other) => other.id === id)) ?? [clip];
+  const cutOff = soundsCutOff(allTracks(forReading(sequence)), shot).filter(({ picture }) => shot.some((other) => other.id === picture.id));
+  return [...shot, ...cutOff.map(({ sound }) => placedClip(sequence, sound.id)!.clip)];
 }
 
 /** Whether a sound is mostly heard while a picture is seen: not an interview that goes on for long below others. */
@@ -70,8 +77,12 @@ export const isBeside = (sound: Clip, picture: Clip): boolean =>
   2 * (Math.min(clipEnd(picture), clipEnd(sound)) - Math.max(picture.start, sound.start)) >= sound.duration;
 
 /** The picture that a sound goes with, though it may begin a little earlier or end a little later. */
-export const pictureBeside = (sequence: Sequence, sound: Clip): Clip | undefined =>
-  linkPartners(sequence, sound).find((clip) => clip.kind !== 'audio' && isBeside(sound, clip));
+export function pictureBeside(sequence: Sequence, sound: Clip): Clip | undefined {
+  const { videoTracks, audioTracks } = forReading(sequence);
+  const bondOf = bondsIn([...videoTracks, ...audioTracks]);
+  const bond = bondOf(sound);
+  return videoTracks.flatMap(({ clips }) => clips).find((clip) => bond && bondOf(clip) === bond && isBeside(sound, clip));
+}
 
 /** The clip and those of its shot; the clip alone while linked selection is off. */
 export function linkedClipsOf(sequence: Sequence, clip: Clip): Clip[] {
@@ -112,8 +123,7 @@ export function expandSelection(sequence: Sequence, ids: readonly string[], isLi
     const { linkId = '', groupId = '' } = chosen.get(id) ?? {};
     for (const other of [...linked.get(linkId) ?? [], ...grouped.get(groupId) ?? []]) selection.add(other);
   }
-  const near = linked.size ? clips.filter(({ id }) => selection.has(id)) : [];
-  for (const { sound, picture } of soundsCutOff(clips, near)) if (selection.has(picture.id)) selection.add(sound.id);
+  for (const { sound, picture } of linked.size ? soundsCutOff(allTracks(forReading(sequence))) : []) if (selection.has(picture.id)) selection.add(sound.id);
   return [...selection];
 }
 

@@ -1,9 +1,11 @@
+import { countUpTo } from '../../../src/core/model/bisect';
 import type { Clip } from '../../../src/core/model/clip';
-import { pieceStart } from '../time/clipSpeed';
-import { overlap } from './lookup';
+import type { Track } from '../../../src/core/model/sequence';
+import { evenPosition } from '../time/speedRamp';
+import { clipEnd, overlap } from './lookup';
 
 /** Where the clip's source would stand at the film's beginning, counted as before it was rendered. */
-export const sourceAtStart = (clip: Clip): number => pieceStart(clip, -clip.start, 0) + (clip.renderedShift ?? 0);
+export const sourceAtStart = (clip: Clip): number => evenPosition(clip, 0) + (clip.renderedShift ?? 0);
 
 export const footageOf = ({ renderedFrom, itemId }: Clip): string | undefined => renderedFrom ?? itemId;
 
@@ -18,15 +20,19 @@ export const areOneTake = (one: Clip, other: Clip): boolean =>
 
 /**
  * The sounds that were cut off alone, as to lower them or around a cough, each with the picture that it is still heard with: the first piece
- * of it above them. They have links of their own, so that they can be taken without it. `near`: those of other clips aren't looked for.
+ * of it above them. They have links of their own, so that they can be taken without it. `near`: only those beside these clips are looked for.
  */
-export function soundsCutOff(clips: readonly Clip[], near = clips): { sound: Clip; picture: Clip }[] {
-  const pictures = clips.filter(({ kind, linkId }) => kind !== 'audio' && linkId);
-  const links = new Set(pictures.map(({ linkId }) => linkId));
-  const sounds = clips.filter(({ kind, linkId }) => kind === 'audio' && linkId && !links.has(linkId));
-  return sounds.filter((sound) => near.some((clip) => overlap(clip, sound))).flatMap((sound) => {
+export function soundsCutOff(tracks: readonly Pick<Track, 'kind' | 'clips'>[], near?: readonly Clip[]): { sound: Clip; picture: Clip }[] {
+  const pictures = tracks.flatMap(({ kind, clips }) => (kind === 'video' ? [clips] : []));
+  const shots = new Map<string, Clip[]>();
+  for (const clips of pictures) for (const { linkId } of clips) if (linkId) shots.set(linkId, []);
+  const alone: Clip[] = [];
+  for (const { clips } of tracks) for (const clip of clips) if (clip.linkId) (shots.get(clip.linkId) ?? alone).push(clip);
+  return alone.filter((sound) => !near || near.some((clip) => overlap(clip, sound))).flatMap((sound) => {
+    const above = pictures.flatMap((clips) =>
+      clips.slice(countUpTo(clips, sound.start, clipEnd), countUpTo(clips, clipEnd(sound) - 1, ({ start }) => start)));
     // A recorder's is known by the rest of it.
-    const picture = pictures.find((other) => overlap(other, sound) && clips.some((own) => own.linkId === other.linkId && areOneTake(own, sound)));
+    const picture = above.find(({ linkId }) => linkId && shots.get(linkId)!.some((own) => areOneTake(own, sound)));
     return picture ? { sound, picture } : [];
   });
 }

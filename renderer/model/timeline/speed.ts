@@ -16,10 +16,11 @@ import type { FrameRange } from './gaps';
 import { handles, sourceAhead } from './handles';
 import { bondsIn, linkedGroup, linkPartners } from './links';
 import type { PlacedClip } from './lookup';
-import { allTracks, clipEnd, openClips, openTracks, syncLockedTracks } from './lookup';
+import { allClips, allTracks, clipEnd, openClips, openTracks, syncLockedTracks } from './lookup';
 import { stretchSwitches } from './multicamAngles';
 import { filmMovesFrom } from './overFilm';
 import { takeOver, trackEdit } from './plainTracks';
+import { forReading } from './reading';
 import { followingEnds, gapStays, movingFrom, rippleEdit, rippleLimit, withLinked } from './ripple';
 import { relinkPieces, takeOwnSounds } from './takes';
 import { keepTransitions } from './transitionUpkeep';
@@ -306,7 +307,10 @@ export const setClipSpeed = rippleEdit((
 ): EditResult => {
   const { sequence } = context;
   const result = editResult(t('Clip Speed / Duration'));
-  const partAgain = request.linkedChange === false ? undefined : takeOwnSounds(sequence, openClips(sequence, ids).map(({ clip }) => clip));
+  if (request.linkedChange !== false) takeOwnSounds(sequence, openClips(sequence, ids).map(({ clip }) => clip));
+  // Pictures lead their sounds, also what was cut off those.
+  const chosen = new Set(ids);
+  const leading = allClips(forReading(sequence)).flatMap(({ id }) => (chosen.has(id) ? id : []));
   const handled = new Set<string>();
   /** The clip with those that change along; none when it is locked or has changed already. */
   const groupOf = (id: string): Group => {
@@ -323,13 +327,12 @@ export const setClipSpeed = rippleEdit((
     if (warning) result.warnings = [warning];
   };
   relinkPieces(sequence, () => keepTransitions(openTracks(sequence), () => {
-    if (request.rippleTrailing) return changeWithRipple(sequence, ids.map(groupOf).filter((group) => group.length > 0), request, change);
-    for (const id of lastFirst(sequence, ids)) {
+    if (request.rippleTrailing) return changeWithRipple(sequence, leading.map(groupOf).filter((group) => group.length > 0), request, change);
+    for (const id of lastFirst(sequence, leading)) {
       const group = groupOf(id);
       if (group.length > 0) change(group, 'overwrite');
     }
   }));
-  partAgain?.();
   return result;
 });
 
@@ -341,11 +344,8 @@ export const rateStretch = trackEdit((
   side: 'in' | 'out' = 'out',
 ): EditResult => {
   const result = editResult(t('Rate Stretch'));
-  const partAgain = context.sequence.linkedSelection
-    ? takeOwnSounds(context.sequence, openClips(context.sequence, [clipId]).map(({ clip }) => clip))
-    : undefined;
+  if (context.sequence.linkedSelection) takeOwnSounds(context.sequence, openClips(context.sequence, [clipId]).map(({ clip }) => clip));
   const group = linkedGroup(context.sequence, clipId);
-  partAgain?.();
   const [first] = group;
   if (!first) return result;
   const { clip } = first;

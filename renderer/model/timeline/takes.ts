@@ -4,7 +4,7 @@ import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { byStart, splitClipAt } from './cutting';
 import { expandSelection, linkedGroup, linkPartners, relinkCuts } from './links';
 import { allClips, extentOf, openClips, overlap, placedClip } from './lookup';
-import { areOneTake, distance, footageOf, runTogether, soundsCutOff } from './oneTake';
+import { areOneTake, distance, footageOf, runTogether } from './oneTake';
 import { forReading } from './reading';
 
 /** Tells a sound's pictures among the clips of a sequence: those of its own recording, or of what it is linked to, as a recorder's. */
@@ -43,14 +43,13 @@ export function passagesIn(sequence: Sequence, sounds?: readonly Clip[]): Passag
   });
 }
 
-/** The clips linked to one, what was cut off their sounds and, where a cutaway parted their picture, its other pieces: one sound runs below them all. */
+/** The clips linked to one, and where a cutaway parted their picture its other pieces: one sound runs below them all. */
 export function takeOf(sequence: Sequence, clipId: string): Clip[] {
   const take = linkedGroup(sequence, clipId);
-  const [passages, cutOff] = sequence.linkedSelection ? [passagesIn(sequence), soundsCutOff(allClips(forReading(sequence)))] : [[], []];
+  const passages = sequence.linkedSelection ? passagesIn(sequence) : [];
   // Grows while it is read.
   for (const { clip: { id } } of take) {
     const others = passages.flatMap(({ sound, after }) => (id === sound.id ? after.id : id === after.id ? sound.id : []));
-    others.push(...cutOff.flatMap(({ sound, picture }) => (id === picture.id ? sound.id : [])));
     for (const other of others) take.push(...linkedGroup(sequence, other).filter(({ clip }) => !take.some((known) => known.clip.id === clip.id)));
   }
   return take.map(({ clip }) => clip);
@@ -65,14 +64,6 @@ function giveSound(sound: Clip, picture: Clip): void {
   sound.linkId = picture.linkId ??= newId('link');
   if (picture.groupId) sound.groupId = picture.groupId;
   else delete sound.groupId;
-}
-
-/** Lets what was cut off sounds alone go with its picture again: all of them, or those of some pictures. What it answers gives them their own links back. */
-function rejoinSounds(sequence: Sequence, isMeant: (picture: Clip) => boolean = () => true): () => void {
-  const joined = soundsCutOff(allClips(forReading(sequence))).filter(({ picture }) => isMeant(picture));
-  const links = joined.map(({ sound: { id, linkId, groupId } }) => ({ id, linkId, groupId }));
-  for (const { sound, picture } of joined) giveSound(placedClip(sequence, sound.id)!.clip, picture);
-  return () => { for (const { id, ...own } of links) Object.assign(placedClip(sequence, id)?.clip ?? {}, own); };
 }
 
 /**
@@ -101,15 +92,9 @@ export function withOwnSounds(sequence: Sequence, ids: readonly string[]): reado
   return expandSelection(sequence, ids);
 }
 
-/**
- * Before clips get another speed, each with its own sound. That ends with the picture: else it would cover the next words. What it answers
- * lets sounds that were cut off alone be taken by themselves afterwards.
- */
-export function takeOwnSounds(sequence: Sequence, clips: readonly Clip[]): () => void {
-  const chosen = new Set(clips.flatMap((clip) => linkPartners(sequence, clip)).map(({ id }) => id));
-  partSounds(sequence, chosen, passagesIn(sequence), true);
-  return rejoinSounds(sequence, ({ id }) => chosen.has(id));
-}
+/** Before clips get another speed, each with its own sound. That ends with the picture: else it would cover the next words. */
+export const takeOwnSounds = (sequence: Sequence, clips: readonly Clip[]): void =>
+  partSounds(sequence, new Set(clips.flatMap((clip) => linkPartners(sequence, clip)).map(({ id }) => id)), passagesIn(sequence), true);
 
 /** Before clips are deleted, replaced or turned off: sounds that go with their picture leave what is heard below later pieces of it to those. */
 export const leaveSounds = (sequence: Sequence, chosen: ReadonlySet<string>): void =>
@@ -117,7 +102,6 @@ export const leaveSounds = (sequence: Sequence, chosen: ReadonlySet<string>): vo
 
 /** Gives each piece of a picture the sound that is heard with it, and silent cutaways between them theirs: for whoever cuts scenes. */
 export const partTakes = (sequence: Sequence): void => relinkPieces(sequence, () => {
-  rejoinSounds(sequence);
   const links = linksOf(clipsOf(sequence.audioTracks));
   for (const { sound, before, after } of passagesIn(sequence).reverse()) {
     const { clips } = placedClip(sequence, after.id)!.track;

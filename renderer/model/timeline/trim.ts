@@ -10,8 +10,10 @@ import { editResult } from './edit';
 import type { FrameRange } from './gaps';
 import { closingWithShot } from './gaps';
 import { areOfOneTake, linkedEdges, partBelowNext } from './linkedEdges';
-import { syncLockedTracks } from './lookup';
+import { bondsIn } from './links';
+import { allTracks, syncLockedTracks } from './lookup';
 import { filmMovesFrom } from './overFilm';
+import { forReading } from './reading';
 import type { RippleFrom } from './ripple';
 import { blockingTrack, followingEnds, inTheWay, movingFrom, rippleEdit, rippleLimit, soundLeftBehind, withLinked, withSyncLocked } from './ripple';
 import { keepTransitions } from './transitionUpkeep';
@@ -61,7 +63,7 @@ function trimWithRipple(sequence: Sequence, edges: readonly Edge[], delta: numbe
   const own = new Set(edges.map(({ track }) => track));
   const following = followingEdges(sequence, edges, shift, followers);
   const moving = withLinked(sequence, following);
-  if (!moving) return { moved: 0, blockedBy: soundLeftBehind(sequence, following) };
+  if (!moving) return { moved: 0, blockedBy: soundLeftBehind(sequence, following) ?? edges[0]!.track };
   const others = moving.filter(({ track }) => !own.has(track));
   const blockedBy = blockingTrack(others, shift);
   shift = moving.length ? rippleLimit(others, shift) : 0;
@@ -86,17 +88,19 @@ function trimWithRipple(sequence: Sequence, edges: readonly Edge[], delta: numbe
 export function edgeGroups(sequence: Sequence, edges: readonly Edge[], kind: TrimKind): Edge[][] {
   const groups: Edge[][] = [];
   const isRipple = kind === 'ripple';
+  const bondOf = bondsIn(allTracks(forReading(sequence)));
   const areFacing = (edge: Edge, other: Edge) => kind === 'rolling' && isSame(facingEdge(edge), other);
   const isOneEnd = (edge: Edge, other: Edge) => frameOf(other) === frameOf(edge) && (isRipple || areOfOneTake(sequence, edge, other));
-  for (const edge of isRipple ? [...edges].sort((a, b) => frameOf(b) - frameOf(a)) : edges) {
-    const { linkId } = edge.clip;
+  for (const edge of edges) {
+    const bond = bondOf(edge.clip);
     const group = groups.find((others) =>
       (kind === 'rolling' || others.every((other) => other.track.id !== edge.track.id))
-      && others.some((other) => isOneEnd(edge, other) || (linkId && other.clip.linkId === linkId) || areFacing(edge, other)));
+      && others.some((other) => isOneEnd(edge, other) || (bond && bondOf(other.clip) === bond) || areFacing(edge, other)));
     if (group) group.push(edge);
     else groups.push([edge]);
   }
-  return groups;
+  const latest = (group: readonly Edge[]) => Math.max(...group.map(frameOf));
+  return isRipple ? groups.sort((a, b) => latest(b) - latest(a)) : groups;
 }
 
 /** Trims edges by one common amount, with a ripple also what follows on other tracks. */

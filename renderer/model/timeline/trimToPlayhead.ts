@@ -4,14 +4,14 @@ import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { closeHole } from './closeHole';
 import { takeClip } from './cutting';
 import type { Edge } from './edges';
-import { findEdges, frameOf, moveEdge, otherSide, touchingEdge, trimLimit } from './edges';
+import { findEdges, frameOf, moveEdge, newTo, otherSide, touchingEdge, trimLimit } from './edges';
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
 import type { Hole } from './gaps';
 import { closingWithShot } from './gaps';
-import { areOneCut, linkedEdges, partBelowNext } from './linkedEdges';
-import { isBeside, linkedClipsOf, linkPartners } from './links';
-import { clipAt, clipEnd, editedTracks, findClip, nearestEditPoint, openTracks, placedClip, syncLockedTracks } from './lookup';
+import { areOneCut, linkedEdges, outermost, partBelowNext } from './linkedEdges';
+import { bondsIn, isBeside, linkedClipsOf, linkPartners } from './links';
+import { allTracks, clipAt, clipEnd, editedTracks, findClip, nearestEditPoint, openTracks, syncLockedTracks } from './lookup';
 import { trackEdit } from './plainTracks';
 import { forReading } from './reading';
 import type { RippleFrom } from './ripple';
@@ -62,9 +62,9 @@ function leadsOver(sequence: Sequence, shot: Edge, edge: Edge): boolean {
     frameOf({ ...edge, clip, side: otherSide(edge.side) }) === end && clip.start <= cut && clipEnd(clip) >= cut));
 }
 
-/** How far an edge has to go for nothing to be left beyond the playhead. */
-const toPlayhead = ({ playhead }: Sequence, edge: Edge): number =>
-  (edge.side === 'out' ? Math.min(0, playhead - frameOf(edge)) : Math.max(0, playhead - frameOf(edge)));
+/** How far an edge has to go for nothing to be left beyond a frame. */
+const lossBeyond = (frame: number, edge: Edge): number =>
+  (edge.side === 'out' ? Math.min(0, frame - frameOf(edge)) : Math.max(0, frame - frameOf(edge)));
 
 /**
  * Trims the clips under the playhead to it, on the named or the targeted tracks, and closes the film by what the first of them
@@ -89,9 +89,14 @@ export const trimEditToPlayhead = rippleEdit((
     return which === 'next' ? [{ clipId, side }, { clipId, side: 'in' }] : [];
   }));
   const clips = clipsHere();
-  const ids = new Set<string>();
-  for (const { id } of clips) if (!ids.has(id)) for (const { clipId } of linkedEdges(sequence, { clipId: id, side })) ids.add(clipId);
-  const edges = findEdges(sequence, [...ids].map((clipId) => ({ clipId, side })));
+  const bondOf = bondsIn(allTracks(sequence));
+  /** The clip of an edge, and of a sound that was cut its other pieces. */
+  const piecesAt = ({ clip, track }: Edge) =>
+    track.clips.filter((other) => other === clip || (track.kind === 'audio' && bondOf(clip) !== undefined && bondOf(other) === bondOf(clip)));
+  const edges: Edge[] = [];
+  for (const clip of clips) {
+    if (!edges.some((edge) => piecesAt(edge).includes(clip))) edges.push(...newTo(edges, findEdges(sequence, linkedEdges(sequence, { clipId: clip.id, side }))));
+  }
   const trims = edgeGroups(sequence, edges, 'ripple').flatMap((group) => {
     const first = edges.find((edge) => group.includes(edge) && clips.includes(edge.clip));
     if (!first) return [];
@@ -104,7 +109,10 @@ export const trimEditToPlayhead = rippleEdit((
   if (below) result.warnings = [alsoTrimmed(below.first.clip, below.first.track)];
   /** Trims a group in place. Answers what follows its clips, those that go excepted. */
   const trim = ({ group, first, delta, isWhole }: typeof trims[number]): RippleFrom[] => {
-    const losses = group.map((edge) => ({ ...edge, delta: isWhole || leadsOver(sequence, first, edge) ? delta : toPlayhead(sequence, edge) }));
+    const losses = group.flatMap((edge) => {
+      const end = isWhole || leadsOver(sequence, first, edge) ? frameOf(edge) + delta : sequence.playhead;
+      return piecesAt(edge).map((clip) => ({ ...edge, clip, delta: lossBeyond(end, { ...edge, clip }) }));
+    });
     const gone = losses.filter((edge) => isWhole || edge.clip.duration <= Math.abs(edge.delta));
     for (const { clip, track } of gone) takeClip(track, clip.id);
     result.removed.push(...gone.map(({ clip }) => clip));
@@ -143,11 +151,11 @@ export const makeSplitEdit = trackEdit((
   if (!clip) return editResult(t('Split Edit'));
   const [side, delta] = cut === 'j-cut' ? ['in', -offset] as const : ['out', offset] as const;
   const result = editResult(cut === 'j-cut' ? t('J Cut') : t('L Cut'));
-  for (const { id } of linkPartners(sequence, clip).filter((partner) => partner.id !== clipId)) {
-    const { clip: partner, track } = placedClip(sequence, id)!;
-    const kind = touchingEdge({ clip: partner, track, side }) ? 'rolling' : 'normal';
-    if (!track.locked && trimLimit(track, partner, side, delta, kind) === 0) result.warnings = [t('There is no more sound that could reach over this cut.')];
-    trimClip(context, { clipId: id, side, delta, kind });
+  const partners = linkPartners(sequence, clip).filter((partner) => partner.id !== clipId);
+  for (const edge of outermost(findEdges(sequence, partners.map(({ id }) => ({ clipId: id, side }))))) {
+    const kind = touchingEdge(edge) ? 'rolling' : 'normal';
+    if (trimLimit(edge.track, edge.clip, side, delta, kind) === 0) result.warnings = [t('There is no more sound that could reach over this cut.')];
+    trimClip(context, { clipId: edge.clip.id, side, delta, kind });
   }
   return result;
 });
