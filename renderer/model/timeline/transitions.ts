@@ -140,8 +140,8 @@ export function settleTransitions(track: Track): void {
   for (const [i, { start, cutAt }] of plain.entries()) {
     const before = plain[i - 1];
     const end = before ? before.start + before.duration : 0;
-    // Both keep a frame.
-    if (!before || end - start < 2) continue;
+    // Both keep a frame. Of two at one cut only the first is seen.
+    if (!before || before.cutAt === cutAt || end - start < 2) continue;
     const middle = Math.max(start, Math.min(end, Math.round((before.cutAt + cutAt) / 2)));
     const [ending, coming] = [track.transitions[i - 1]!, track.transitions[i]!];
     ending.duration -= end - middle;
