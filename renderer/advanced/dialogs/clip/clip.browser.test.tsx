@@ -3,6 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import type { AnimatedParam } from '../../../../src/core/model/animation';
 import type { Clip } from '../../../../src/core/model/clip';
 import type { Project } from '../../../../src/core/model/project';
+import type { Track } from '../../../../src/core/model/sequence';
 import { clipLevel } from '../../../model/editing/clipLevel';
 import { fileSequences } from '../../../model/timeline/items';
 import { allTracks } from '../../../model/timeline/lookup';
@@ -59,11 +60,17 @@ test.each([['50', 2000], ['12,5', 8000], ['0', 100_000], ['-', 1000], ['10000000
 });
 
 test('a picture that was selected with its sound is slowed down alone where they don\'t change together', async () => {
-  await showDialog('clip.speedDuration', onePair(1, 1000));
-  selectClips(['A1 0', 'V1 0']);
+  await showDialog('clip.speedDuration', (film) => {
+    onePair(1, 1000)(film);
+    // A razor cut in the sound.
+    const [{ clips: sounds }] = activeOf(film)!.audioTracks as [Track];
+    sounds.push({ ...sounds[0]!, id: 'cut off', linkId: 'own', start: 500, duration: 500, inPoint: sounds[0]!.inPoint + 500 });
+    sounds[0]!.duration = 500;
+  });
+  selectClips(['A1 0', 'cut off', 'V1 0']);
   await userEvent.click(page.getByRole('checkbox', { name: 'Change linked audio and video together' }));
   await fillIn('Speed', '50{Enter}');
-  expect(speeds('V1 0', 'A1 0')).toEqual([[2000, 0.5], [1000, 1]]);
+  expect(speeds('V1 0', 'A1 0', 'cut off')).toEqual([[2000, 0.5], [500, 1], [500, 1]]);
 });
 
 test('only what is touched changes, and OK alone changes nothing', async () => {

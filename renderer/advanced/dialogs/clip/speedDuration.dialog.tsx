@@ -1,11 +1,14 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { sourceAhead } from '../../../model/timeline/handles';
+import { bondsIn } from '../../../model/timeline/links';
+import { allTracks } from '../../../model/timeline/lookup';
 import type { ClipSpeedRequest } from '../../../model/timeline/speed';
 import { playableSpan, setClipSpeed } from '../../../model/timeline/speed';
 import { EditorIcon } from '../../../ui';
 import { formDialog } from '../../controls';
 import { focusedClip, selectedClips } from '../../core/commands/subjects';
 import type { DialogViews } from '../../core/registry/dialogs';
+import { activeSequence } from '../../core/store/edits';
 import { getState } from '../../core/store/store';
 
 interface Speed extends Required<Omit<ClipSpeedRequest, 'speed' | 'durationFrames' | 'keepsLength'>> {
@@ -44,8 +47,9 @@ function meantClips(linkedChange: boolean): readonly string[] {
   if (linkedChange) return clipIds;
   const clips = selectedClips();
   const kind = focusedClip()?.kind;
-  const pressed = new Set(clips.flatMap((clip) => (clip.kind === kind && clip.linkId) || []));
-  return clips.filter((clip) => clip.kind === kind || !pressed.has(clip.linkId ?? '')).map(({ id }) => id);
+  const bondOf = bondsIn(allTracks(activeSequence()!));
+  const pressed = new Set(clips.flatMap((clip) => (clip.kind === kind && bondOf(clip)) || []));
+  return clips.filter((clip) => clip.kind === kind || !pressed.has(bondOf(clip) ?? '')).map(({ id }) => id);
 }
 
 export default {
