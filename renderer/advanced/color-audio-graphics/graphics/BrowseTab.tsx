@@ -27,10 +27,16 @@ function pickGraphic({ id: documentId }: Graphic): void {
   set(({ selection }) => ({ graphicsTarget: { clipId: clip?.id ?? '', documentId, overClips: selection.clipIds } }));
 }
 
+export interface BrowseTabProps {
+  /** Which titles are listed. Kept by whoever shows the tab: it goes whenever a title is chosen. */
+  filter: string;
+  onFilter: (filter: string) => void;
+  onChosen: () => void;
+}
+
 /** Titles to begin with, and those of the project. */
-export function BrowseTab({ onChosen }: { onChosen: () => void }) {
+export function BrowseTab({ filter, onFilter, onChosen }: BrowseTabProps) {
   const [search, setSearch] = useState('');
-  const [filter, setFilter] = useState('all');
   const graphics = useApp(({ project }) => project.graphics);
   const items = useApp(({ project }) => project.items);
   const itemOf = new Map(Object.values(items).map((item) => [item.graphicId, item]));
@@ -72,7 +78,7 @@ export function BrowseTab({ onChosen }: { onChosen: () => void }) {
     <>
       <div className="gfx-line is-bar">
         <SearchField label={t('Search templates')} placeholder={t('Search templates…')} value={search} onChange={({ target }) => setSearch(target.value)} />
-        <SelectField label={t('Filter')} hideLabel size="sm" options={FILTERS} value={filter} onChange={({ target }) => setFilter(target.value)} />
+        <SelectField label={t('Filter')} hideLabel size="sm" options={FILTERS} value={filter} onChange={({ target }) => onFilter(target.value)} />
       </div>
       {/* Captions from speech are titles: an hour of talk has a thousand. */}
       <div className="gfx-cards" ref={area}>

@@ -188,6 +188,9 @@ test('titles begin with a template or a line of text, above the film, and those 
   await button(/^Loose/).click();
   expect(getState()).toMatchObject({ graphicsTarget: { clipId: '', documentId: loose.id }, selection: { clipIds: [clip!.id] } });
   await expect.element(button('Moon')).toBeVisible();
+  await page.getByRole('radio', { name: 'Browse' }).click();
+  await expect.element(page.getByRole('combobox', { name: 'Filter' })).toHaveValue('mine');
+  await page.getByRole('radio', { name: 'Edit' }).click();
   setSelection({ layerIds: [] });
   await expect.element(button('Moon')).toBeVisible();
   selectClips([clip!.id]);

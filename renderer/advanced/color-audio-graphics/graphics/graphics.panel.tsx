@@ -17,6 +17,7 @@ const TABS = [{ value: 'browse', label: t('Browse') }, { value: 'edit', label: t
 /** Where titles are begun and edited. */
 function EssentialGraphicsPanel() {
   const [tab, setTab] = useState<(typeof TABS)[number]['value']>('edit');
+  const [filter, setFilter] = useState('all');
   const fonts = useFontFamilies();
   const graphic = useApp((state) => shownProject(state).graphics[editedTitle(state)]);
   const edit = () => setTab('edit');
@@ -25,7 +26,7 @@ function EssentialGraphicsPanel() {
   return (
     <div className="gfx">
       <SegmentedControl label={t('Essential Graphics')} options={TABS} value={tab} onChange={setTab} />
-      {tab === 'browse' && <BrowseTab onChosen={edit} />}
+      {tab === 'browse' && <BrowseTab filter={filter} onFilter={setFilter} onChosen={edit} />}
       {tab === 'edit' && graphic && <GraphicLayerEditor doc={graphic} fonts={fonts} />}
       {tab === 'edit' && !graphic && (
         <EmptyState icon="text" title={t('No graphic selected')} text={t('Select a graphic clip in the Timeline, or create one.')}>
