@@ -80,7 +80,8 @@ export function automateToSequence(context: EditContext, itemIds: readonly strin
   // Longer than the overlap, one clip would stand still; shorter, some of what was left for it would never be seen.
   const lasting = overlap > 0 && options.placement === 'sequentially' ? { videoDurationFrames: overlap, audioDurationSeconds: overlap / fps } : {};
   const made = applyDefaultTransitionsToClips(sequence, joined, { ...defaults, ...lasting }, fps);
-  for (const { id, trackId, cutAt } of made) {
+  // The last ones first: each makes room for the one before.
+  for (const { id, trackId, cutAt } of made.reverse()) {
     const { outgoing, incoming } = clipsAtCut(trackById(sequence, trackId)!, cutAt);
     // Before its cut, a clip that begins with its file would stand still, while the one before has frames that go on.
     if (outgoing && incoming && headHandle(incoming) === 0 && tailHandle(outgoing) > 0) setTransitionAlignment(sequence, id, 'start-at-cut');

@@ -223,10 +223,10 @@ test('items are edited in by name, overlap as asked for, and go to the markers t
     expect(layout(context, 'V1')).toEqual(['0-75@0', '75-150@0', '150-250@0', '250-350@0']);
   }
   // A dissolve lasts as long as its clips overlap.
-  for (const clipOverlap of [0.4, 2]) {
+  for (const clipOverlap of [0.4, 1.8]) {
     const context = timeline();
-    automateToSequence(context, ['take 1', 'take 2'], { ...options, clipOverlap });
-    expect(context.sequence.videoTracks[0]!.transitions.map(({ duration }) => duration)).toEqual([clipOverlap * 25]);
+    automateToSequence(context, ['take 1', 'take 2', 'take 10'], { ...options, clipOverlap });
+    expect(context.sequence.videoTracks[0]!.transitions.map(({ duration }) => duration)).toEqual([clipOverlap * 25, clipOverlap * 25]);
   }
   const marked = timeline();
   automateToSequence(marked, ['take 2', 'take 1'], { ...options, ordering: 'selection-order', placement: 'at-unnumbered-markers' });
