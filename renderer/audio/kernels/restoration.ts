@@ -93,7 +93,7 @@ export function dereverbSpectrum(
   });
 }
 
-/** Replaces single samples that stand out from those around them, of which `complexity` are compared on each side. */
+/** Draws a line over samples that stand out from those around them, of which `complexity` are compared on each side. */
 export function removeClicks(samples: Float32Array, threshold: number, complexity: number): void {
   const radius = Math.min(32, Math.max(1, Math.round(complexity)));
   const factor = 1 + 8 * threshold;
@@ -101,10 +101,15 @@ export function removeClicks(samples: Float32Array, threshold: number, complexit
   for (let i = 0; i < Math.min(2 * radius, samples.length); i++) around += Math.abs(samples[i]!);
   for (let i = radius; i < samples.length - radius; i++) {
     around += Math.abs(samples[i + radius]!);
-    const level = Math.abs(samples[i]!);
-    if (level > (around - level) / (2 * radius) * factor + 1e-4) {
-      samples[i] = (samples[i - 1]! + samples[i + 1]!) / 2;
-      around += Math.abs(samples[i]!) - level;
+    const most = (around - Math.abs(samples[i]!)) / (2 * radius) * factor + 1e-4;
+    let end = i;
+    while (end < Math.min(i + radius, samples.length - radius) && Math.abs(samples[end]!) > most) end++;
+    const before = samples[i - 1]!;
+    const step = (samples[end]! - before) / (end - i + 1);
+    for (let k = i; k < end; k++) {
+      around -= Math.abs(samples[k]!);
+      samples[k] = before + step * (k - i + 1);
+      around += Math.abs(samples[k]!);
     }
     around -= Math.abs(samples[i - radius]!);
   }

@@ -79,12 +79,12 @@ test('dereverberation takes the tail, not the beat', () => {
   expect(power(dry, 32_000, 40_000)).toBeLessThan(power(beat, 32_000, 40_000) * 0.05);
 });
 
-test('a click is repaired and its surroundings stay', () => {
+test.each([1, 3])('a click of %i samples is repaired and its surroundings stay', (length) => {
   const sound = sine(4800, 200);
   const clicked = sound.slice();
-  clicked[2000] = 2;
+  clicked.fill(2, 2000, 2000 + length);
   removeClicks(clicked, 0.3, 16);
-  expect(difference(clicked, sound)).toBeLessThan(1e-3);
+  expect(difference(clicked, sound)).toBeLessThan(1e-2);
   const edge = new Float32Array(100);
   edge[3] = 1;
   removeClicks(edge, 0.3, 16);
