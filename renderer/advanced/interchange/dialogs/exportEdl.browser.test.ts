@@ -7,20 +7,24 @@ import { showDialog } from '../../showDialog';
 
 afterEach(clearPage);
 
-test('a list tells of clips that run backwards: it plays them forwards', async () => {
+test('a list tells of clips that run backwards, which it plays forwards, and of scenes, of which no tape exists', async () => {
   const proposals: string[] = [];
   await showDialog('file.export.edl', (film) => {
     const sequence = activeOf(film)!;
     sequence.name = 'Interview.mov';
     const { videoTracks, audioTracks } = sequence;
-    for (const track of [...videoTracks, ...audioTracks]) Object.assign(track, { clips: track.clips.slice(0, 1), transitions: [] });
+    film.items.scene = { ...film.items.take!, id: 'scene', kind: 'sequence', media: undefined };
+    for (const track of [...videoTracks, ...audioTracks]) {
+      Object.assign(track, { clips: track.clips.slice(0, 2), transitions: [] });
+      for (const clip of track.clips.slice(1)) clip.itemId = 'scene';
+    }
     Object.assign(videoTracks[0]!.clips[0]!, { speed: { ...videoTracks[0]!.clips[0]!.speed, rate: 1, reverse: true } });
   }, {
     'sx:dialog.save': ([{ defaultPath }]: [{ defaultPath: string }]) => { proposals.push(defaultPath); return '/out/Film.edl'; },
     'sx:media.writeFile': () => null,
   });
   await userEvent.click(page.getByRole('button', { name: /^(OK|Export)/ }));
-  await expect.poll(() => getState().toasts.map(({ text, detail }) => [text, detail])).toEqual([['EDL exported.', 'Left out: 1 changed speed']]);
+  await expect.poll(() => getState().toasts.map(({ text, detail }) => [text, detail])).toEqual([['EDL exported.', 'Left out: 1 changed speed, 1 clip without a file']]);
   // A sequence is often called like the shot that it was made from.
   expect(proposals).toEqual(['Interview.edl']);
 });

@@ -12,6 +12,7 @@ import { fitTransitions } from '../shared/fitTransitions';
 import { leftBehind } from '../shared/leftBehind';
 import type { EdlOptions } from '../timelines/writeEdl';
 import { canDropFrames, writeEdl } from '../timelines/writeEdl';
+import { hasFile } from '../timelines/writeFcpxml';
 
 type EdlChoices = Required<Pick<EdlOptions, 'videoTrackIndex' | 'audioTracks' | 'dropFrame' | 'reelNameFrom'>>;
 
@@ -27,7 +28,7 @@ async function exportEdl(options: EdlChoices): Promise<void> {
   const transitions = unlisted.length + audioTracks.reduce((sum, track) => sum + track.transitions.length, 0);
   // A list has speeds, but no way back.
   const isRetimed = ({ speed }: Clip) => speed.reverse;
-  toast('success', t('EDL exported.'), leftBehind({ ...sequence, videoTracks, audioTracks }, { transitions, isRetimed }));
+  toast('success', t('EDL exported.'), leftBehind({ ...sequence, videoTracks, audioTracks }, { transitions, isRetimed, isLost: (clip) => !hasFile(project, clip) }));
 }
 
 export default {
