@@ -90,9 +90,10 @@ export async function importMedia(
 ): Promise<ProjectItem[]> {
   const created: ProjectItem[] = [];
   await workOn('importMedia', (place) => underWay('import', async (isWanted) => {
-    setStatus(t('Importing {paths} file(s)…', { paths: paths.length }), true);
     const failures: string[] = [];
     for (let i = 0; i < paths.length && isWanted(); i += FILES_AT_ONCE) {
+      // Those that are still to come: a card with hundreds of shots takes its time.
+      setStatus(t('Importing {paths} file(s)…', { paths: paths.length - i }), true);
       const files = paths.slice(i, i + FILES_AT_ONCE);
       const found = await Promise.allSettled(files.map((path) => (holdsCaptions(path) ? readCaptions(path) : readMedia(path))));
       for (const [n, file] of found.entries()) {

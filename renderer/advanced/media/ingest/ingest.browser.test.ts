@@ -118,6 +118,13 @@ test('what folders hold comes into bins of their names, also at another time', a
   expect(listed(rootBinId).slice(1)).toEqual([{ Day: ['a.mp4'] }, { 'Day 1': ['b.mp4', { Close: ['c.mp4'] }, 'd.mp4'] }, 'song.wav']);
 });
 
+test('whoever brings in a whole card sees how many files are still to come', async () => {
+  const seen = new Set<string>();
+  openForTest(getState().project, { ...answers, 'sx:media.probe': (asked: [string]) => { seen.add(getState().statusText); return probe(asked); } });
+  await importMedia(Array.from({ length: 8 }, (_, i) => `/card/${i}.mp4`));
+  expect([...seen]).toEqual(['Importing 8 file(s)…', 'Importing 2 file(s)…']);
+});
+
 test('a folder that is brought in again brings what is new in it, and a file that is chosen itself comes again', async () => {
   let card = ['/card/a.mp4', '/card/b.mp4'];
   openForTest(getState().project, {
