@@ -203,9 +203,17 @@ test('a small film that doesn\'t tell how its colours are stored is named, too: 
   const { value: first } = await filmedBy(new CopyingCamera(shot, cache), shot, [{ start: 0, end: 50 }], cache).next();
   expect(first).toEqual({ path: 'target25.mp4', start: 0, count: 50, wait: 0, frames: 50, after: 0 });
   const camera = new FilmCamera(shot, cache);
-  const graph = graphOfShot(shot, 0);
-  cache.put('target25.mp4', 0, (await (await cache.reader('target25.mp4')).frameAt(0))!);
-  expect([false, true].map((isRead) => Boolean(camera.mixOf(graph, cache.frameFor, isRead)))).toEqual([false, true]);
+  const colorSpace = { matrix: 'smpte170m', primaries: 'bt709', transfer: 'bt709', fullRange: false } as const;
+  // Recorded calls are larger, and stored alike.
+  for (const [frameWidth, frameHeight] of [[320, 180], [1280, 720]] as const) {
+    Object.assign(film.sequence.settings, { frameWidth, frameHeight });
+    for (const { media } of Object.values(film.project.items)) Object.assign(media?.video ?? {}, { width: frameWidth, height: frameHeight });
+    const frame = new VideoFrame(new Uint8Array(frameWidth * frameHeight * 1.5), { format: 'I420', codedWidth: frameWidth, codedHeight: frameHeight, timestamp: 0, colorSpace });
+    const graph = graphOfShot({ ...shot, width: frameWidth, height: frameHeight }, 0);
+    const frameFor = () => ({ data: new Uint8Array(0), image: frame, width: frameWidth, height: frameHeight, at: 0 });
+    expect([false, true].map((isRead) => Boolean(camera.mixOf(graph, frameFor, isRead)))).toEqual([false, true]);
+    frame.close();
+  }
   camera.dispose();
 });
 

@@ -2,7 +2,6 @@ import { videoEffectById } from '../../../src/core/catalogue/effectRegistry';
 import type { EffectInstance } from '../../../src/core/model/effects';
 import type { FrameGraph, FrameLayer, FrameProvider, FrameSource, LayerSide } from '../../../src/core/model/frameGraph';
 import { evalParam } from '../../../src/core/model/keyframes';
-import { HD_LINES } from '../../../src/core/model/media';
 
 /**
  * What a graph shows, for frames that needn't be drawn: a decoded frame as it is, or two that dissolve into each other,
@@ -26,11 +25,11 @@ function isIdle({ effectId, params, masks }: EffectInstance, time: number): bool
 }
 
 /**
- * Whether encoders see the same colours in a decoded frame as in a drawn one. `isRead`: as FFmpeg reads it, which brings small films that
- * are stored as television's to those of others.
+ * Whether encoders see the same colours in a decoded frame as in a drawn one. `isRead`: as FFmpeg reads it, which brings films that are
+ * stored as television's, such as small ones and recorded calls, to those of others.
  */
-function hasFilmColors({ format, codedHeight, colorSpace: { matrix, primaries, transfer, fullRange } }: VideoFrame, isRead: boolean): boolean {
-  const isMatrixRight = matrix === 'bt709' || (isRead && matrix === 'smpte170m' && codedHeight < HD_LINES);
+function hasFilmColors({ format, colorSpace: { matrix, primaries, transfer, fullRange } }: VideoFrame, isRead: boolean): boolean {
+  const isMatrixRight = matrix === 'bt709' || (isRead && matrix === 'smpte170m');
   return format === 'I420' && isMatrixRight && primaries === 'bt709' && transfer === 'bt709' && fullRange === false;
 }
 
