@@ -13,6 +13,7 @@ import { shiftSource } from '../time/shiftSource';
 import { itemOf } from '../time/shownClip';
 import type { EditContext } from '../timeline/edit';
 import { addItemToBin } from '../timeline/items';
+import { bondsIn } from '../timeline/links';
 import { allTracks, openClips } from '../timeline/lookup';
 import { timecodeAt } from '../timeline/multicamSequence';
 import { createMediaItem } from './createMediaItem';
@@ -45,10 +46,11 @@ const playsFile = (item: ProjectItem | undefined): item is ProjectItem => !!item
 /** What is rendered for some clips: one file for a picture with its linked sound. Those behind which no film or sound stands are left out, and locked ones. */
 export function planRendering(project: Project, sequence: Sequence, clipIds: readonly string[], handles: number): RenderedPart[] {
   const together = new Map<string, { item: ProjectItem; clips: Clip[] }>();
+  const bondOf = bondsIn(allTracks(sequence));
   for (const clip of allTracks(sequence).flatMap(({ clips, locked }) => (locked ? [] : clips))) {
     const item = itemOf(project, clip.itemId);
     if (!clipIds.includes(clip.id) || !playsFile(item)) continue;
-    const key = `${clip.linkId ?? clip.id} ${item.id}`;
+    const key = `${bondOf(clip) ?? clip.id} ${item.id}`;
     const part = together.get(key) ?? { item, clips: [] };
     part.clips.push(clip);
     together.set(key, part);
