@@ -10,7 +10,7 @@ import { frameSize } from '../frameGraph/frameShape';
 import type { SceneCaption } from '../timeline/captionsInStep';
 import { captionsAtRate, captionsOf, liftCaptions, sceneTrack } from '../timeline/captionsInStep';
 import type { EditContext, EditResult } from '../timeline/edit';
-import { expandSelection, isBeside } from '../timeline/links';
+import { bondsIn, expandSelection, isBeside } from '../timeline/links';
 import { allTracks, clipEnd } from '../timeline/lookup';
 import { rangesOf } from '../timeline/partLinks';
 import { copySequence } from '../timeline/plainTracks';
@@ -70,10 +70,23 @@ export function roomFor(clips: readonly CopiedClip[]): ReturnType<typeof placeOf
   return placeOf(sounds.length > 0 ? [...pictures, ...sounds] : clips);
 }
 
+/** Whether clips belong to one shot: a picture with its sounds, of which each may be in several pieces. */
+function areOneShot(clips: readonly CopiedClip[]): boolean {
+  const rows = new Map<string, { kind: Track['kind']; clips: Clip[] }>();
+  for (const { clip, trackKind: kind, trackIndex } of clips) {
+    const name = `${kind} ${trackIndex}`;
+    const row = rows.get(name) ?? { kind, clips: [] };
+    row.clips.push(clip);
+    rows.set(name, row);
+  }
+  const bonds = new Set(clips.map(({ clip }) => clip).map(bondsIn([...rows.values()])));
+  return clips.length === 1 || (bonds.size === 1 && !bonds.has(undefined));
+}
+
 function contentOf(clips: CopiedClip[], timebase: Rational, from: Project, frame?: FrameSize): ClipboardContent {
   const content = { clips, ...placeOf(clips), timebase, from, frame };
-  const [first, ...others] = clips;
-  if (!first || others.some(({ clip: { linkId } }) => !linkId || linkId !== first.clip.linkId)) return content;
+  const [first] = clips;
+  if (!first || !areOneShot(clips)) return content;
   const sounds = clips.filter(({ trackKind }) => trackKind === 'audio');
   // Of a sound from which a cough was cut, the first piece.
   const ofTracks = sounds.filter(({ trackIndex }, i) => trackIndex !== sounds[i - 1]?.trackIndex);
