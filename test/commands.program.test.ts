@@ -106,4 +106,6 @@ test('a cut goes out as AAF, OMF and OpenTimelineIO, and comes back in', async (
   const { project } = await saved(program, /(?:"videoTracks"[^]*){3}/);
   const cuts = Object.values(project.sequences).map((sequence) => layout({ project, sequence }, 'A1'));
   expect(cuts).toEqual(Array.from({ length: 3 }, () => ['0-50@0', '50-100@50', '100-150@100']));
+  // The Project panel shows nothing else that tells them apart.
+  expect(new Set(Object.values(project.items).flatMap(({ sequenceId, name }) => (sequenceId ? name : []))).size).toBe(3);
 });

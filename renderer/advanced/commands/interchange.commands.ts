@@ -1,11 +1,13 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Project } from '../../../src/core/model/project';
+import type { Sequence } from '../../../src/core/model/sequence';
 import { SoundMixer } from '../../audio/soundMixer';
 import { folderOf, openMediaUrl } from '../../bridge/files';
 import { hostErrorMessage } from '../../bridge/host';
 import { invokeMain } from '../../bridge/invoke';
 import { linkFile } from '../../media/reading/replacedFiles';
 import { soundReader } from '../../media/reading/soundService';
+import { freeName } from '../../model/editing/projectItems';
 import { makeItemsOffline } from '../../model/housekeeping/offlineItems';
 import { applyEdit } from '../../model/store/edit';
 import type { FileFilter } from '../core/host/hostApi';
@@ -103,6 +105,14 @@ async function absentFiles(read: (project: Project) => TimelineImport): Promise<
   return new Set(unknown.length > 0 ? await invokeMain<string[]>('media:missing', unknown) : []);
 }
 
+/** Tells a cut that comes back from elsewhere from the one that went out. */
+function nameApart(project: Project, { id, name }: Sequence): void {
+  const others = Object.values(project.items).flatMap((item) => (item.sequenceId && item.sequenceId !== id ? item.id : []));
+  const ownName = freeName(project, others, (n) => (n === 1 ? name : `${name} ${n}`));
+  project.sequences[id]!.name = ownName;
+  for (const item of Object.values(project.items)) if (item.sequenceId === id) item.name = ownName;
+}
+
 /** Brings a file's timeline in as one step and shows it. */
 async function importTimeline(title: string, filter: FileFilter, read: ReadTimeline): Promise<void> {
   const [path] = await host.dialog.open({ title, filters: [filter] });
@@ -115,6 +125,7 @@ async function importTimeline(title: string, filter: FileFilter, read: ReadTimel
     if (projectCheckpoint().session !== session) return;
     mutate(title, (project) => {
       const { sequence, ...rest } = read(project, bytes, folderOf(path), absent);
+      nameApart(project, sequence);
       project.activeSequenceId = sequence.id;
       found = rest;
     });
