@@ -6,9 +6,9 @@ const [WIDTH, HEIGHT] = [240, 100];
 /** The width that a frame shows. */
 const VISIBLE = 0.32;
 
-/** A bright ball in front of a fence that reaches from edge to edge. */
-function scene(ball?: number): LumaFrame {
-  const data = Uint8Array.from({ length: WIDTH * HEIGHT }, (_, i) => (i > WIDTH * 70 && i % 6 < 3 ? 110 : 60));
+/** A bright ball in front of a fence that begins somewhere and reaches to the right edge. */
+function scene(ball?: number, fence = 0): LumaFrame {
+  const data = Uint8Array.from({ length: WIDTH * HEIGHT }, (_, i) => (i > WIDTH * 70 && i % WIDTH >= fence && i % 6 < 3 ? 110 : 60));
   for (let y = 20; ball !== undefined && y < 50; y++) data.fill(230, y * WIDTH + ball - 12, y * WIDTH + ball + 12);
   return { width: WIDTH, height: HEIGHT, data };
 }
@@ -16,9 +16,9 @@ function scene(ball?: number): LumaFrame {
 const centresOf = (frames: readonly LumaFrame[]) =>
   actionCentres(frames.map((frame, i) => activityOf(frame, frames[i - 1] ?? frame)), VISIBLE);
 
-test('what moves is found in front of a background full of detail', () => {
+test.each([0, 120, 160])('what moves is found in front of a background full of detail, also where that begins at %i', (fence) => {
   const balls = Array.from({ length: 60 }, (_, t) => 40 + 3 * Math.max(0, Math.min(40, t - 10)));
-  for (const [t, centre] of centresOf(balls.map(scene)).entries()) {
+  for (const [t, centre] of centresOf(balls.map((ball) => scene(ball, fence))).entries()) {
     expect(Math.abs(centre - balls[t]! / WIDTH)).toBeLessThan(0.12);
   }
 });

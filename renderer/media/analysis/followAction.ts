@@ -5,31 +5,36 @@ const COLUMNS = 60;
 /** Changes and edges below these, of 255, are noise. */
 const LEAST_CHANGE = 12;
 const LEAST_EDGE = 24;
-const CHANGE_WEIGHT = 3;
+/** Trees and houses have far more detail than whoever walks past them. */
+const CHANGE_WEIGHT = 50;
 /** Share of a picture's activity that is worth a step of one column. */
 const STEP_COST = 0.04;
 
-/** How much is going on in each column of a picture: where things move and, less, where there is detail. */
+/** How much is going on in each column of a picture: where things move and, much less, where there is detail. */
 export function activityOf({ width, height, data }: LumaFrame, previous: LumaFrame): Float32Array {
-  const columns = new Float32Array(COLUMNS);
+  const [changes, edges] = [new Float32Array(COLUMNS), new Float32Array(COLUMNS)];
   for (let x = 1; x < width - 1; x++) {
-    let activity = 0;
+    const column = Math.floor(x * COLUMNS / width);
     for (let y = 1; y < height - 1; y += 2) {
       const at = y * width + x;
       const change = Math.abs(data[at]! - previous.data[at]!);
-      if (change > LEAST_CHANGE) activity += CHANGE_WEIGHT * change;
+      if (change > LEAST_CHANGE) changes[column]! += change;
       const edge = Math.abs(data[at + 1]! - data[at - 1]!) + Math.abs(data[at + width]! - data[at - width]!);
-      if (edge > LEAST_EDGE) activity += edge;
+      if (edge > LEAST_EDGE) edges[column]! += edge;
     }
-    // Drawn a little to the middle, where a plain picture is looked at.
-    columns[Math.floor(x * COLUMNS / width)]! += (activity + 1) * (0.85 + 0.15 * Math.sin(Math.PI * (x + 0.5) / width));
   }
-  return columns;
+  // Noise and an unsteady hand change the picture everywhere.
+  const common = Float32Array.from(changes).sort()[COLUMNS / 2]!;
+  // Drawn a little to the middle, where a plain picture is looked at.
+  return edges.map((detail, column) => (
+    (CHANGE_WEIGHT * Math.max(0, changes[column]! - common) + detail + width / COLUMNS) * (0.85 + 0.15 * Math.sin(Math.PI * (column + 0.5) / COLUMNS))));
 }
 
-/** The share of a picture's activity that is in sight from each place of a frame as many columns wide. */
-function inSight(activity: Float32Array, columns: number): Float32Array {
-  const total = activity.reduce((sum, value) => sum + value, 0);
+const sumOf = (values: Float32Array): number => values.reduce((sum, value) => sum + value, 0);
+
+/** The share of a picture's activity, or of what is `usual`, that is in sight from each place of a frame as many columns wide. */
+function inSight(activity: Float32Array, columns: number, usual: number): Float32Array {
+  const total = Math.max(usual, sumOf(activity));
   return Float32Array.from({ length: COLUMNS - columns + 1 }, (_, from) =>
     activity.subarray(from, from + columns).reduce((sum, value) => sum + value, 0) / total);
 }
@@ -64,10 +69,12 @@ function centreOf(activity: Float32Array, from: number, columns: number): number
  */
 export function actionCentres(activities: readonly Float32Array[], visible: number): number[] {
   const columns = Math.min(COLUMNS, Math.max(1, Math.round(visible * COLUMNS)));
+  // While nothing moves, the frame waits where something will.
+  const usual = activities.reduce((sum, activity) => sum + sumOf(activity), 0) / activities.length;
   let scores = new Float32Array(COLUMNS - columns + 1);
   const ways = activities.map((activity) => {
     const { scores: reached, from } = bestWays(scores);
-    scores = inSight(activity, columns).map((share, place) => share + reached[place]!);
+    scores = inSight(activity, columns, usual).map((share, place) => share + reached[place]!);
     return from;
   });
   let place = scores.indexOf(Math.max(...scores));
