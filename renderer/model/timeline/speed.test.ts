@@ -5,6 +5,7 @@ import type { FrameHold } from '../../../src/core/model/clip';
 import { createMarker } from '../../../src/core/model/clip';
 import type { MediaInfo } from '../../../src/core/model/media';
 import type { EffectInstance } from '../../../src/core/model/effects';
+import type { ProjectItem } from '../../../src/core/model/project';
 import { rational } from '../../../src/core/time/rational';
 import { newEffect } from '../effects/effects';
 import { clipFrameSource } from '../frameGraph/frameSource';
@@ -41,7 +42,9 @@ test.each<[string, ClipSpeedRequest, number, string[]]>([
   expect(context.sequence.videoTracks[0]!.clips[0]!.speed).toMatchObject({ rate, reverse: !!request.reverse, maintainAudioPitch: true });
 });
 
-test.each([{ graphicId: 'words' }, { media: { still: true } as MediaInfo }])('a title and a photo get another length, and no speed: %o', (fields) => {
+test.each<Partial<ProjectItem>>([
+  { graphicId: 'words' }, { media: { still: true } as MediaInfo }, { kind: 'adjustment-layer' },
+])('a title, a photo and a layer get another length, and no speed: %o', (fields) => {
   const context = testTimeline({ V1: [clip('a', 0, 100, { itemId: 'seen', sourceDuration: undefined })] });
   addTestItem(context, { id: 'seen', ...fields });
   setClipSpeed(context, ['a'], { durationFrames: 150 });

@@ -1,5 +1,6 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip, ClipSpeed } from '../../../src/core/model/clip';
+import type { ItemKind } from '../../../src/core/model/project';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { followSource, pictureLength } from '../effects/measured';
 import { isStill } from '../media/media';
@@ -102,6 +103,9 @@ function alongside(clip: Clip, before: Clip, after: Clip, speed: ClipSpeed): Cli
 /** Linked clips that change together, led by the first one. */
 type Group = readonly PlacedClip[];
 
+/** Kinds of items that look the same at any time. */
+const TIMELESS: ReadonlySet<ItemKind | undefined> = new Set(['adjustment-layer', 'color-matte', 'black-video', 'transparent-video']);
+
 /** What surrounds a clip that changes: it may overwrite what follows, move it, or go only as far as there is room. */
 type Surroundings = 'overwrite' | 'ripple' | 'stay';
 
@@ -168,9 +172,9 @@ function changeSpeed(
   for (const [i, { clip, track }] of group.entries()) {
     followSource(changed[i]!, clip, pictureLength(project, sequence, clip));
     takeOver(clip, clip, changed[i]!);
-    // A photo only gets another length: the film that replaces it one day would play at that speed. Titles have none either.
+    // A photo only gets another length: the film that replaces it one day would play at that speed. Titles and layers have none either.
     const item = itemOf(project, clip.itemId);
-    if (isStill(item) || item?.graphicId !== undefined) clip.speed = { ...clip.speed, rate: 1 };
+    if (isStill(item) || item?.graphicId !== undefined || TIMELESS.has(item?.kind)) clip.speed = { ...clip.speed, rate: 1 };
     track.clips.push(clip);
   }
   for (const track of tracks) sortClips(track);
