@@ -12,7 +12,7 @@ import { applyEdit } from '../store/edit';
 import { sourceStart } from '../time/clipSpeed';
 import { momentOf, remappedSourceFrame, sourceMoment } from '../time/sourceMoment';
 import { hasSpeedRamp, playedSpan } from '../time/speedRamp';
-import { addEditAllTracks } from './addEdit';
+import { addEdit, addEditAllTracks } from './addEdit';
 import { sortClips, splitClipAt, trimTo } from './cutting';
 import type { EditContext } from './edit';
 import { flattenMulticam } from './flattenMulticam';
@@ -102,6 +102,7 @@ const speed = (rippleTrailing: boolean): Run => (context, id, { clip, delta }) =
 
 const EDITS: Record<string, Run> = {
   'add edit': (context, _id, { frame }) => addEditAllTracks(context, frame),
+  'razor in a sound': (context, _id, { frame, clip }) => addEdit(context, frame, [context.sequence.audioTracks[clip % 2]!.id]),
   'normal trim': trim('normal'),
   'rolling trim': trim('rolling'),
   'ripple trim': trim('ripple'),
