@@ -186,10 +186,12 @@ test('a program that stands still is not waited for', async () => {
   await expect(decoder.decode({ ...request, frame: 40 }, 200)).rejects.toThrow('decode timed out for frame 40 of 25.mov');
 });
 
-test('a picture keeps the colours of its film', async () => {
-  const film = path.join(folder, 'red.mov');
-  // BT.709, as all HD films are, without saying so.
-  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'color=red:s=1280x720:r=25:d=0.2,format=rgb24,scale=out_color_matrix=bt709,format=yuv422p10le', '-c:v', 'prores_ks', film]);
+test.each([
+  ['an HD film that doesn\'t tell how they are stored', 'red.mov', ['-pix_fmt', 'yuv422p10le', '-c:v', 'prores_ks']],
+  ['a film in VP8 that was made of one in HD', 'red.webm', ['-c:v', 'libvpx', '-qmax', '4', '-b:v', '9M', '-deadline', 'realtime', '-colorspace', 'bt709']],
+])('a picture keeps the colours of %s', async (_, name, codec) => {
+  const film = path.join(folder, name);
+  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'color=red:s=1280x720:r=25:d=0.2,format=rgb24,scale=out_color_matrix=bt709,format=yuv422p10le', ...codec, film]);
   const source = await knownMedia.picture(film);
   const request = { source, width: 64, height: 36, frameRate: source.video.frameRate, frame: 1 };
   const [red, green, blue] = await decoder.decode(request);

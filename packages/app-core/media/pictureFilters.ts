@@ -1,5 +1,4 @@
 import type { VideoStreamInfo } from '../../../src/core/model/media';
-import { HD_LINES } from '../../../src/core/model/media';
 import { isHdr } from './hdr';
 import type { PictureSource } from './pictureSource';
 
@@ -16,7 +15,7 @@ export type ColorStorage = keyof typeof STORED;
  * FFmpeg has to run in the `sdrTableFolder`. `method`: how `scale` finds pixels between others.
  */
 export function colorFilters(
-  { video, isUntagged }: Pick<PictureSource, 'video' | 'isUntagged'>, size: string, storage: ColorStorage, method = 'bicubic',
+  { video, hasHdColors }: Pick<PictureSource, 'video' | 'hasHdColors'>, size: string, storage: ColorStorage, method = 'bicubic',
 ): string[] {
   // Rounded down, as is usual, greys become greenish.
   const stored = STORED[storage] && `flags=${method}+accurate_rnd:${STORED[storage]}`;
@@ -24,7 +23,7 @@ export function colorFilters(
   if (isHdr(colorTransfer)) {
     return [`scale=${size}:flags=${method}:in_color_matrix=bt2020`, 'format=gbrp10le', `lut3d=${colorTransfer}.cube`, ...stored ? [`scale=${stored}`] : []];
   }
-  const matrix = isUntagged && video.height >= HD_LINES ? 'in_color_matrix=bt709' : '';
+  const matrix = hasHdColors ? 'in_color_matrix=bt709' : '';
   return [`scale=${[size, matrix, stored || `flags=${method}`].filter(Boolean).join(':')}`];
 }
 

@@ -1,6 +1,7 @@
 import { MessageError } from '../i18n/messageError';
 import { markMessage } from '../i18n/translator';
 import type { MediaInfo, VideoStreamInfo } from '../../../src/core/model/media';
+import { HD_LINES } from '../../../src/core/model/media';
 import { inputArgs } from './inputArgs';
 import { SOUND_AHEAD } from './probe';
 import { lastLine, run } from './run';
@@ -28,8 +29,8 @@ export interface PictureSource extends FilmClock {
   keepsClock: boolean;
   /** Recorders and broadcasts go on with pictures of another size. FFmpeg would begin to count them anew, and stand still for as long. */
   changesSize: boolean;
-  /** The file doesn't say how its colours are stored. */
-  isUntagged: boolean;
+  /** Its colours are stored as in HD, and FFmpeg has to be told. */
+  hasHdColors: boolean;
 }
 
 interface ProbedPart {
@@ -135,6 +136,7 @@ export async function pictureSource(info: MediaInfo, tools = DEFAULT_TOOLS): Pro
   const begins = IN_STORED_ORDER.test(info.container) ? stream?.start_time : first?.best_effort_timestamp_time;
   const ahead = Number(begins) - Number(format?.start_time);
   const colors = first?.color_space ?? stream?.color_space;
+  const isUntagged = !colors || colors === 'unknown';
   return {
     path,
     video,
@@ -144,6 +146,7 @@ export async function pictureSource(info: MediaInfo, tools = DEFAULT_TOOLS): Pro
     late: late.get(video.index) ?? 0,
     keepsClock: info.container === 'mpeg',
     changesSize: WITHOUT_INDEX.test(info.container),
-    isUntagged: !colors || colors === 'unknown',
+    // FFmpeg takes all VP8 for television's, whatever its file says.
+    hasHdColors: isUntagged ? video.height >= HD_LINES : video.codec === 'vp8' && stream?.color_space === 'bt709',
   };
 }
