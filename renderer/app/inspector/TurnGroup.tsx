@@ -4,15 +4,19 @@ import type { Sequence } from '../../../src/core/model/sequence';
 import type { PictureSize } from '../../media/strips/pictureSize';
 import { usePictureSize } from '../../media/strips/pictureSize';
 import { frameShape } from '../../model/frameGraph/frameShape';
+import { isStill } from '../../model/media/media';
+import { nearestQuarterTurn, straightened } from '../../model/simple/askew';
 import { getCrop } from '../../model/simple/crop';
 import { flipPicture } from '../../model/simple/flip';
 import { getFrame, setFrame, turnPicture } from '../../model/simple/frame';
 import { seqOf } from '../../model/simple/lanes';
 import { getPip } from '../../model/simple/pip';
+import { notePhotoShape } from '../../model/simple/zoom';
+import { itemOf } from '../../model/time/shownClip';
 import { Group, IconButton, SliderRow } from '../../ui';
 import type { TabProps } from './clipEdits';
 import { editPicture, livePicture } from './clipEdits';
-import { nearestQuarterTurn, straighten, straightened } from './straighten';
+import { straighten } from './straighten';
 import { signedDegrees } from './values';
 
 /** The shape of the frame, if an upright picture fills it. */
@@ -28,6 +32,7 @@ function filledShape({ settings }: Sequence, clip: Clip, size: PictureSize | nul
 export function TurnGroup({ project, clip }: TabProps) {
   const size = usePictureSize(project, seqOf(project), clip);
   const shape = filledShape(seqOf(project), clip, size);
+  const isPhoto = isStill(itemOf(project, clip.itemId));
   const { rotation, flipH, flipV } = getFrame(clip);
   const flip = (way: 'flipH' | 'flipV') => editPicture(clip, t('Flip'), (draft, film) => flipPicture(film, draft, way));
   const turn = (by: number) => editPicture(clip, t('Rotate'), (draft) => turnPicture(draft, by, size ? size.width / size.height : undefined));
@@ -47,8 +52,10 @@ export function TurnGroup({ project, clip }: TabProps) {
       <SliderRow
         label={t('Straighten')} min={-10} max={10} step={0.5} reset={0} center format={signedDegrees}
         value={straightened(rotation)}
-        {...livePicture<number>(clip, t('Straighten'), (draft, value) =>
-          setFrame(draft, straighten(getFrame(draft), value, shape)))}
+        {...livePicture<number>(clip, t('Straighten'), (draft, value) => {
+          setFrame(draft, straighten(getFrame(draft), value, shape));
+          if (isPhoto && size) notePhotoShape(draft, size);
+        })}
       />
     </Group>
   );

@@ -14,6 +14,7 @@ import { setClipFit } from '../../model/simple/fit';
 import { getFrame } from '../../model/simple/frame';
 import type { PanRoom } from '../../model/simple/pan';
 import { panRoom, panTo } from '../../model/simple/pan';
+import { underZoom } from '../../model/simple/zoom';
 import { commitResult, showsFile, toolClip } from './toolClip';
 
 const ANALYSIS_WIDTH = 240;
@@ -62,8 +63,8 @@ export async function followAction(
   if (!centres || centres.length < 2) return false;
 
   return commitResult(found, t('Follow the action'), (clip, project) => {
+    underZoom(project, [clip], () => setClipFit(clip, 'fill'));
     const present = panRoom(project, clip) ?? room;
-    setClipFit(clip, 'fill');
     const motion = ownMotion(clip) ?? placeEffect(clip, newEffect('motion'));
     const keyframes = panOf(centres, present, findEffect(clip, 'horizontal-flip') !== undefined, step);
     setParams(motion, { position: { value: [0.5, 0.5], animated: true, keyframes } });

@@ -6,6 +6,7 @@ import { sourcePlacement } from '../frameGraph/layout';
 import { placeInPicture } from '../frameGraph/placement';
 import { animated, newEffect } from '../effects/effects';
 import { addItem } from './addItem';
+import { reach } from './askew';
 import { copyClips, pasteClips } from './copies';
 import { clipById } from './clips';
 import { setCrop } from './crop';
@@ -98,4 +99,27 @@ test('a small picture stays in its corner of the frame', () => {
   setFitChoice(project, 'fill');
   setShape(project, 1080, 1920, '9:16');
   expect(motion.params).toMatchObject({ position: [0.8, 0.2], scale: 32 });
+});
+
+test('a straightened picture leaves no corner black once it fills the frame, and is as large as before with bars', () => {
+  const project = testFilm(300);
+  addItem(project, testItem(project, 'square', { width: 1080 }));
+  const { clips } = mainTrack(seqOf(project));
+  for (const clip of clips) setFrame(clip, { rotation: -5, zoom: clip === clips[0] ? 100 * reach(5, 16 / 9) : 100 });
+  const zooms = () => clips.map((clip) => getFrame(clip).zoom);
+  const reached = () => {
+    const sequence = seqOf(project);
+    const placements = clips.map((clip) => sourcePlacement(clipSide(project, sequence, clip, clip.start)!, fullFrame(sequence.settings)));
+    const places = placements.flatMap((placement) => ([[0, 0], [0, 1], [1, 0], [1, 1]] as const).flatMap((corner) => placeInPicture(placement, corner)));
+    return Math.max(...places.map((place) => Math.abs(place - 0.5)));
+  };
+  const before = zooms();
+  setFitChoice(project, 'fill');
+  expect(reached()).toBeLessThan(0.50001);
+  setShape(project, 1080, 1920, '9:16');
+  expect(reached()).toBeLessThan(0.50001);
+  setFitChoice(project, 'fit');
+  expect(zooms()).toEqual([100, 100]);
+  setShape(project, 1920, 1080, '16:9');
+  expect(zooms()).toEqual(before.map((zoom) => expect.closeTo(zoom, 2) as number));
 });

@@ -3,12 +3,13 @@ import type { EffectInstance } from '../../../src/core/model/effects';
 import { evalPointParam } from '../../../src/core/model/keyframes';
 import type { Project } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
-import { changedParam, setParams, valuesOf } from '../effects/effects';
-import { fullFrame } from '../frameGraph/frameShape';
+import { changedParam, paramNumber, setParams, valuesOf } from '../effects/effects';
+import { frameShape, fullFrame } from '../frameGraph/frameShape';
 import { clipFrameSource } from '../frameGraph/frameSource';
 import type { Size } from '../frameGraph/placement';
 import { placed } from '../frameGraph/placement';
 import { SLACK } from '../time/moment';
+import { reach, straightened } from './askew';
 import { getCrop } from './crop';
 import { ownMotion } from './effects';
 import { seqOf } from './lanes';
@@ -60,20 +61,31 @@ function sizeIn(project: Project, sequence: Sequence, clip: Clip): [width: numbe
   return [1 / x[0], 1 / y[1]];
 }
 
+/** How many times as large as upright a picture has to be that covers the frame, to do so up to its corners where it is askew. */
+function askew(clip: Clip, size: readonly number[], { settings }: Sequence): number {
+  const rotation = paramNumber(ownMotion(clip), 'rotation', 0);
+  return size.every((length) => length > 1 - SLACK) ? reach(straightened(rotation), frameShape(settings)) : 1;
+}
+
 /**
  * Runs a change of the frame, or of how pictures lie in it. What a zoomed one shows in the frame's middle stays there; one that stands
- * aside does so still, or fills the frame. `from`: where they lay before, if not here.
+ * aside does so still, or fills the frame; one that was straightened leaves no corner black. `from`: where they lay before, if not here.
  */
 export function underZoom<Result>(project: Project, clips: readonly Clip[], change: () => Result, from = seqOf(project)): Result {
-  const before = clips.map((clip) => (isZoomed(clip) ? sizeIn(project, from, clip) : undefined));
+  const before = clips.map((clip) => {
+    const size = isZoomed(clip) ? sizeIn(project, from, clip) : undefined;
+    return size && { size, enlarged: askew(clip, size, from) };
+  });
   const result = change();
   for (const [i, clip] of clips.entries()) {
     const [motion, was] = [ownMotion(clip), before[i]];
     const is = motion && was && sizeIn(project, seqOf(project), clip);
     if (!is) continue;
-    if (!isWhole(clip, was)) keepMiddle(motion, is.map((size, axis) => size / was[axis]!));
+    const grown = askew(clip, is, seqOf(project)) / was.enlarged;
+    if (!isWhole(clip, was.size)) keepMiddle(motion, is.map((size, axis) => grown * size / was.size[axis]!));
     // Where there is no room beside it any more, the picture's own middle is seen.
     else if (!isWhole(clip, is)) keepMiddle(motion, [0, 0]);
+    if (grown !== 1) setParams(motion, { scale: changedParam(motion.params.scale ?? 100, (percent) => Number((Number(percent) * grown).toFixed(4))) });
   }
   return result;
 }
