@@ -310,6 +310,8 @@ test.each([['stays', '7:film', 1], ['goes with another file, even of the same si
   await relinkItem(film!.id);
   expect(getState().project.items[film!.id]!.media!.path).toBe('/b/film.mp4');
   expect(currentRanges(getState().project, activeSequence()!)).toHaveLength(shown);
+  undo();
+  expect(currentRanges(getState().project, activeSequence()!)).toHaveLength(1);
 });
 
 test('files of a timeline from elsewhere are no longer offline once one of them was found', async () => {

@@ -226,7 +226,10 @@ function keepRanges(looksSame: (sequence: Sequence, range: RenderedRange) => boo
   const kept = Object.values(project.sequences).flatMap((sequence) => sequence.renderedRanges.flatMap((range, at) => (
     looksSame(sequence, range) ? [{ id: sequence.id, at, hash: rangeRenderHash(project, sequence, range.start, range.end) }] : []
   )));
-  if (kept.length > 0) touchProject(({ sequences }) => { for (const { id, at, hash } of kept) sequences[id]!.renderedRanges[at]!.hash = hash; });
+  if (kept.length === 0) return;
+  touchProject(({ sequences }) => { for (const { id, at, hash } of kept) sequences[id]!.renderedRanges[at]!.hash = hash; });
+  // It belongs to the step that made the change: undone, that gives back what told it before.
+  getState().history.finish(getState().project);
 }
 
 /** For a project whose files lie elsewhere by now. `former`: where they were. */
