@@ -7,6 +7,7 @@ import { seqOf } from '../../model/simple/lanes';
 import { advancedEdited } from '../../model/simple/project';
 import { containsSequence } from '../../model/timeline/items';
 import { Button, InfoBar, ProgressBar } from '../../ui';
+import { placedItemIds } from '../library/mediaItems';
 import { simpleStore } from '../store/simpleStore';
 import { useStore } from '../store/useStore';
 import { OutgrownBackgroundBar } from '../tools/RemoveBackgroundBox';
@@ -46,12 +47,13 @@ function AdvancedBar({ project }: { project: Project }) {
 export function InfoBars({ onFindMissing }: { onFindMissing(): void }) {
   const project = useStore((state) => state.project);
   const items = project?.items;
+  const placed = project ? placedItemIds(project) : undefined;
   const missing = useStore((state) => state.missing);
   const { paths: [damaged] } = useSyncExternalStore(damagedFiles.subscribe, damagedFiles.get);
   const { paths: underWay, done } = useSyncExternalStore(preparing.subscribe, preparing.get);
   const waiting = useMemo(
-    () => filesToPrepare(items ?? {}).filter(({ path }) => !underWay.includes(path) && !missing.includes(path)),
-    [items, underWay, missing],
+    () => filesToPrepare(items ?? {}, placed).filter(({ path }) => !underWay.includes(path) && !missing.includes(path)),
+    [items, placed, underWay, missing],
   );
   const [first] = waiting;
   const making = underWay[0] && (underWay.length === 1

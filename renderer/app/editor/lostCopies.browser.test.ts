@@ -41,10 +41,11 @@ test('a copy that is away together with its original plays again once their disk
   expect(filesToPrepare(simpleStore.get().project!.items).map(({ path }) => path)).toEqual(['/stick/photo.heic']);
 });
 
-test('photos that are dark without a copy are prepared before films', () => {
+test('photos that are dark without a copy are prepared before films, and what the film shows before other rushes', () => {
   const project = testFilm();
   for (const name of ['old.mpg', 'one.HEIC', 'camera.mts', 'two.heic']) Object.assign(testItem(project, name).media!, { path: name, decodable: false });
   expect(filesToPrepare(project.items).map(({ path }) => path)).toEqual(['one.HEIC', 'two.heic', 'old.mpg', 'camera.mts']);
+  expect(filesToPrepare(project.items, new Set(['camera.mts', 'two.heic'])).map(({ path }) => path)).toEqual(['two.heic', 'one.HEIC', 'camera.mts', 'old.mpg']);
 });
 
 test('a proxy that somebody attached gives way while its disk is away, also over a save, and is back with it', async () => {

@@ -23,11 +23,12 @@ export interface FileToPrepare {
 
 /**
  * Media that is hard to edit and has no editing copy yet; one entry for each file. Photos come first: they take a moment and are dark
- * until then, while films can be seen.
+ * until then, while films can be seen. Then comes what is `placed` in the film: the rest of its rushes may take hours.
  */
-export function filesToPrepare(items: Readonly<Record<string, ProjectItem>>): FileToPrepare[] {
+export function filesToPrepare(items: Readonly<Record<string, ProjectItem>>, placed: ReadonlySet<string> = new Set()): FileToPrepare[] {
   const files = new Map<string, FileToPrepare>();
-  for (const item of Object.values(items)) {
+  const all = Object.values(items);
+  for (const item of [...all.filter(({ id }) => placed.has(id)), ...all]) {
     const { name, media, proxyPath } = item;
     if (!media || proxyPath || files.has(media.path)) continue;
     const undecodable = media.decodable === false;
