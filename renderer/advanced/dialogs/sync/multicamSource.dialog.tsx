@@ -5,6 +5,7 @@ import { formDialog } from '../../controls';
 import { workOn } from '../../core/commands/laterWork';
 import { selectedFootage } from '../../core/commands/subjects';
 import { mismatchOf } from '../../core/project/clipMismatch';
+import { targetBin } from '../../core/project/targetBin';
 import type { DialogViews } from '../../core/registry/dialogs';
 import { activeSequence } from '../../core/store/edits';
 import { toast } from '../../core/store/notices';
@@ -39,8 +40,9 @@ const createSource = ({ itemIds, ...chosen }: Cameras) => workOn('multicam-sourc
     made = createMulticamSequence({ project, sequence: cut }, itemIds.filter((id) => project.items[id]), options).sequence.name;
     return true;
   });
-  // It lies in the outermost bin, and the Project panel may show another one.
-  if (isStep) toast('success', t('{name} is ready.', { name: made }));
+  const { project } = getState();
+  const elsewhere = targetBin(project) === project.rootBinId ? undefined : t('It lies in the outermost bin, “{bin}”.', { bin: project.name });
+  if (isStep) toast('success', t('{name} is ready.', { name: made }), elsewhere);
 });
 
 export default {

@@ -313,10 +313,17 @@ test('a picture and its sounds become one item', async () => {
 });
 
 test('cameras that are lined up are told of, also where their sequence lies out of sight, with those that have no timecode', async () => {
-  await showDialog('clip.createMulticamSource', ({ items }) => { Object.assign(items.take!, { interpret: { startTimecode: '10:00:00:00' } }); });
+  await showDialog('clip.createMulticamSource', ({ items, rootBinId }) => {
+    Object.assign(items.take!, { interpret: { startTimecode: '10:00:00:00' } });
+    items.scene = { id: 'scene', kind: 'bin', name: 'Scene', parentId: rootBinId, children: [], createdAt: 0 };
+  });
+  set({ currentBinId: 'scene' });
   await expect.element(page.getByText('Without a timecode, these begin with the first clip: Ridge walk.mov')).toBeVisible();
   await confirm();
-  await expect.poll(() => getState().toasts.at(-1)?.text).toMatch(/ Multicam is ready\.$/);
+  await expect.poll(() => getState().toasts.at(-1)).toMatchObject({
+    text: expect.stringMatching(/ Multicam is ready\.$/) as string, detail: `It lies in the outermost bin, “${getState().project.name}”.`,
+  });
+  set({ currentBinId: '' });
   expect(Object.values(getState().project.items).at(-1)!.durationFrames).toBeLessThan(1000);
 });
 
