@@ -101,7 +101,7 @@ function LoudnessRadar() {
         />
       </label>
       <Button
-        size="sm" busy={isBusy} className="loudness-measure"
+        size="sm" busy={isBusy} className="loudness-measure" tip={t('Measures the first {seconds} seconds of the sequence', { seconds: MEASURED })}
         onClick={() => {
           setBusy(true);
           void measure().finally(() => setBusy(false));
