@@ -9,6 +9,7 @@ import { hasSpeedRamp } from '../../model/time/speedRamp';
 import { addItemToBin } from '../../model/timeline/items';
 import { findClip } from '../../model/timeline/lookup';
 import { createMulticamSequence } from '../../model/timeline/multicamSequence';
+import { nestClips } from '../../model/timeline/nesting';
 import type { TestClip } from '../../model/timeline/testTimeline';
 import { addTestItem, layout, testClip, testTimeline } from '../../model/timeline/testTimeline';
 import { bendTogether, setSpeedKeyframe } from '../../model/timeline/timeRemapping';
@@ -649,6 +650,13 @@ test('a sequence made from that of several cameras has its settings and a name o
   adjustProject((_, sequence) => { sequence!.videoTracks[0]!.locked = true; });
   await dispatch('multicam.selectCamera2');
   expect([activeSequence()!.videoTracks[0]!.clips, getState().statusText]).toEqual([videoTracks[0]!.clips, 'Nothing was changed.']);
+});
+
+test('whoever hands a film to a sound studio reads which scenes are missing there', async () => {
+  mutate('Nest', (project, sequence) => { nestClips({ project, sequence: sequence! }, ['a'], 'Pier'); });
+  openForTest(currentProject(), { 'sx:dialog.save': () => '/out/Film.aaf', 'sx:media.writeFile': () => null, 'app:info': () => ({ company: 'Movri' }) });
+  await dispatch('file.export.aaf');
+  expect(getState().toasts.at(-1)).toMatchObject({ text: 'AAF exported.', detail: expect.stringContaining('Gaps stand for nested scenes: Pier.') as string });
 });
 
 test('a copy is written beside the project, which stays what it is', async () => {

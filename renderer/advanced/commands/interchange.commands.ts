@@ -10,6 +10,8 @@ import { soundReader } from '../../media/reading/soundService';
 import { freeName } from '../../model/editing/projectItems';
 import { makeItemsOffline } from '../../model/housekeeping/offlineItems';
 import { applyEdit } from '../../model/store/edit';
+import { nestedSequenceOf } from '../../model/time/shownClip';
+import { allClips } from '../../model/timeline/lookup';
 import type { FileFilter } from '../core/host/hostApi';
 import { host } from '../core/host/hostAdapter';
 import type { Commands } from '../core/registry/commands';
@@ -39,8 +41,13 @@ async function exportAaf(): Promise<void> {
   const { project, sequence, path } = wanted;
   const { bytes, asMarkers } = writeAaf(project, sequence, aafIdentification(await company()));
   await host.media.writeFile(path, bytes);
-  const left = asMarkers.length > 0 ? t('{value} effect(s) and titles AAF cannot carry are named in markers.', { value: asMarkers.length }) : undefined;
-  toast('success', t('AAF exported.'), left);
+  const scenes = new Set(allClips(sequence).flatMap((clip) => (nestedSequenceOf(project, clip) ? clip.name : [])));
+  const left = [
+    ...asMarkers.length > 0 ? [t('{value} effect(s) and titles AAF cannot carry are named in markers.', { value: asMarkers.length })] : [],
+    // Whoever mixes the film would miss what is said there.
+    ...scenes.size > 0 ? [t('Gaps stand for nested scenes: {names}. Export these by themselves, too.', { names: [...scenes].join(', ') })] : [],
+  ];
+  toast('success', t('AAF exported.'), left.join(' ') || undefined);
 }
 
 async function exportOmf(): Promise<void> {
