@@ -62,19 +62,6 @@ test.each<[string, Record<string, Clip[]>, Record<string, string[]>]>([
   for (const [name, clips] of Object.entries(expected)) expect(layout(context, name)).toEqual(clips);
 });
 
-test('what lies over scenes stays over them when one is rearranged; music under all of them stays as it is', () => {
-  const context = testTimeline({
-    V1: [clip('a', 0, 100), clip('b', 100, 200), clip('c', 200, 300)],
-    V2: [clip('title', 20, 60), clip('cutaway', 120, 150, { linkId: 'cutaway' }), clip('credits', 240, 300)],
-    A1: [clip('song', 100, 205, { kind: 'audio' })], A2: [clip('atmosphere', 0, 300, { kind: 'audio' })], A3: [clip('bell', 20, 30, { kind: 'audio' })],
-    A4: [clip('its sound', 90, 150, { kind: 'audio', linkId: 'cutaway' })],
-  });
-  context.sequence.audioTracks[2]!.syncLock = false;
-  moveClips(context, { clipIds: ['c'], deltaFrames: -200, mode: 'rearrange' });
-  expect(['V2', 'A1', 'A2', 'A3', 'A4'].map((name) => layout(context, name)))
-    .toEqual([['40-100@0', '120-160@0', '220-250@0'], ['200-305@0'], ['0-300@0'], ['20-30@0'], ['190-250@0']]);
-});
-
 test.each<[string, early: number]>([['begins before', 10], ['ends after', -10]])('scenes keep the sound that %s their pictures when one is put between them', (_name, early) => {
   const scenes = [0, 100, 200, 300].map((start) => ({ id: `${start}`, start, linkId: `link ${start}` }));
   const context = testTimeline({
