@@ -1,19 +1,22 @@
 import { expect, test } from 'vitest';
 import { actionCentres, activityOf, smoothPan } from './followAction';
-import type { LumaFrame } from './pictures';
+import { STILL } from './motion';
+import type { MotionFrame } from './pictures';
+import { brightnessOf, motionFrame } from './pictures';
+import { filmed } from './testScene';
 
 const [WIDTH, HEIGHT] = [240, 100];
 /** The width that a frame shows. */
 const VISIBLE = 0.32;
 
 /** A bright ball in front of a fence that begins somewhere and reaches to the right edge. */
-function scene(ball?: number, fence = 0): LumaFrame {
-  const data = Uint8Array.from({ length: WIDTH * HEIGHT }, (_, i) => (i > WIDTH * 70 && i % WIDTH >= fence && i % 6 < 3 ? 110 : 60));
+function scene(ball?: number, fence = 0): MotionFrame {
+  const data = Float32Array.from({ length: WIDTH * HEIGHT }, (_, i) => (i > WIDTH * 70 && i % WIDTH >= fence && i % 6 < 3 ? 110 : 60));
   for (let y = 20; ball !== undefined && y < 50; y++) data.fill(230, y * WIDTH + ball - 12, y * WIDTH + ball + 12);
-  return { width: WIDTH, height: HEIGHT, data };
+  return motionFrame({ width: WIDTH, height: HEIGHT, data });
 }
 
-const centresOf = (frames: readonly LumaFrame[]) =>
+const centresOf = (frames: readonly MotionFrame[]) =>
   actionCentres(frames.map((frame, i) => activityOf(frame, frames[i - 1] ?? frame)), VISIBLE);
 
 test.each([0, 120, 160])('what moves is found in front of a background full of detail, also where that begins at %i', (fence) => {
@@ -23,8 +26,17 @@ test.each([0, 120, 160])('what moves is found in front of a background full of d
   }
 });
 
+test.each([0, 3, -3])('who moves is found by a hand-held camera that pans by %i pixels a picture', (pan) => {
+  const centres = centresOf(Array.from({ length: 30 }, (_, t) => {
+    const picture = brightnessOf(filmed(WIDTH, HEIGHT, { ...STILL, dx: pan * t + 2 * Math.sin(2 * t), dy: 2 * Math.cos(3 * t) }), WIDTH, HEIGHT);
+    for (let y = 50; y < 90; y++) picture.data.fill(y % 8 < 4 ? 150 : 90, y * WIDTH + 190 + t % 3, y * WIDTH + 210 + t % 3);
+    return motionFrame(picture);
+  }));
+  for (const centre of centres) expect(Math.abs(centre - 200 / WIDTH)).toBeLessThan(0.1);
+});
+
 test('where nothing is going on, the middle is looked at', () => {
-  const plain = { width: WIDTH, height: HEIGHT, data: new Uint8Array(WIDTH * HEIGHT) };
+  const plain = { width: WIDTH, height: HEIGHT, data: new Float32Array(WIDTH * HEIGHT) };
   for (const centre of centresOf([plain, plain, scene(), scene()])) expect(centre).toBeCloseTo(0.5, 1);
   expect(centresOf([])).toEqual([]);
 });

@@ -1,4 +1,6 @@
-import type { LumaFrame } from './pictures';
+import { findShift } from './blockShift';
+import type { MotionFrame } from './pictures';
+import { valueBetween } from './pictures';
 
 /** Parts of a picture, side by side, whose activity is told apart. */
 const COLUMNS = 60;
@@ -10,24 +12,26 @@ const CHANGE_WEIGHT = 50;
 /** Share of a picture's activity that is worth a step of one column. */
 const STEP_COST = 0.04;
 
-/** How much is going on in each column of a picture: where things move and, much less, where there is detail. */
-export function activityOf({ width, height, data }: LumaFrame, previous: LumaFrame): Float32Array {
-  const [changes, edges] = [new Float32Array(COLUMNS), new Float32Array(COLUMNS)];
+/** How much is going on in each column of a picture: where something moves otherwise than the camera and, much less, where there is detail. */
+export function activityOf(frame: MotionFrame, previous: MotionFrame): Float32Array {
+  const { width, height, data } = frame;
+  const columns = new Float32Array(COLUMNS);
+  // After a cut everything is new, and nothing moved.
+  const camera = findShift(previous, frame);
   for (let x = 1; x < width - 1; x++) {
-    const column = Math.floor(x * COLUMNS / width);
+    let activity = 1;
     for (let y = 1; y < height - 1; y += 2) {
       const at = y * width + x;
-      const change = Math.abs(data[at]! - previous.data[at]!);
-      if (change > LEAST_CHANGE) changes[column]! += change;
+      const before = camera && valueBetween(previous, x - camera.dx, y - camera.dy);
+      const change = before === undefined ? 0 : Math.abs(data[at]! - before);
+      if (change > LEAST_CHANGE) activity += CHANGE_WEIGHT * change;
       const edge = Math.abs(data[at + 1]! - data[at - 1]!) + Math.abs(data[at + width]! - data[at - width]!);
-      if (edge > LEAST_EDGE) edges[column]! += edge;
+      if (edge > LEAST_EDGE) activity += edge;
     }
+    // Drawn a little to the middle, where a plain picture is looked at.
+    columns[Math.floor(x * COLUMNS / width)]! += activity * (0.85 + 0.15 * Math.sin(Math.PI * (x + 0.5) / width));
   }
-  // Noise and an unsteady hand change the picture everywhere.
-  const common = Float32Array.from(changes).sort()[COLUMNS / 2]!;
-  // Drawn a little to the middle, where a plain picture is looked at.
-  return edges.map((detail, column) => (
-    (CHANGE_WEIGHT * Math.max(0, changes[column]! - common) + detail + width / COLUMNS) * (0.85 + 0.15 * Math.sin(Math.PI * (column + 0.5) / COLUMNS))));
+  return columns;
 }
 
 const sumOf = (values: Float32Array): number => values.reduce((sum, value) => sum + value, 0);

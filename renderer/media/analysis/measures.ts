@@ -133,8 +133,8 @@ export const MEASURES: { [Kind in keyof Measures]: Measure<Kind> } = {
     return steadyPath(path, { width: pictures.width, height: pictures.height }, options);
   },
   async action({ visible, ...pictures }, report) {
-    const step = (frame: LumaFrame, previous = frame) => activityOf(frame, previous);
-    return actionCentres(await measurePictures(pictures, lumaFrame, step, report), visible);
+    const step = (frame: MotionFrame, previous = frame) => activityOf(frame, previous);
+    return actionCentres(await measurePictures(pictures, motionFrame, step, report), visible);
   },
   track: ({ rectangle, ...pictures }, report) => withFilm(pictures.url, async (film) => {
     const points: TrackedPoint[] = [];

@@ -60,6 +60,16 @@ const within = (value: number, length: number): number => Math.max(0, Math.min(l
 export const pixelAt = ({ width, height, data }: Picture, x: number, y: number): number =>
   data[within(y, height) * width + within(x, width)]!;
 
+/** The value between four pixels; undefined outside. */
+export function valueBetween({ width, height, data }: Picture, x: number, y: number): number | undefined {
+  const [left, top] = [Math.floor(x), Math.floor(y)];
+  if (left < 0 || top < 0 || left >= width - 1 || top >= height - 1) return undefined;
+  const at = top * width + left;
+  const above = data[at]! + (x - left) * (data[at + 1]! - data[at]!);
+  const below = data[at + width]! + (x - left) * (data[at + width + 1]! - data[at + width]!);
+  return above + (y - top) * (below - above);
+}
+
 /** A part of a picture. What lies outside repeats its edge. */
 export function cropFloat(picture: Picture, x: number, y: number, width: number, height: number): MotionFrame {
   const data = new Float32Array(width * height);

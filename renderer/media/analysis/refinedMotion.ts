@@ -1,22 +1,12 @@
 import type { Motion, MotionMethod } from './motion';
 import type { MotionFrame } from './pictures';
-import { meanAbsDiff } from './pictures';
+import { meanAbsDiff, valueBetween } from './pictures';
 
 const PASSES = 8;
 /** Pixels; smaller improvements are not worth another pass. */
 const ENOUGH = 0.002;
 /** Pixels by which a motion may become better. What is farther off was led astray. */
 const FARTHEST = 4;
-
-/** The value between four pixels; undefined outside. */
-function between({ width, height, data }: MotionFrame, x: number, y: number): number | undefined {
-  const [left, top] = [Math.floor(x), Math.floor(y)];
-  if (left < 0 || top < 0 || left >= width - 1 || top >= height - 1) return undefined;
-  const at = top * width + left;
-  const above = data[at]! + (x - left) * (data[at + 1]! - data[at]!);
-  const below = data[at + width]! + (x - left) * (data[at + width + 1]! - data[at + width]!);
-  return above + (y - top) * (below - above);
-}
 
 /** Solves equations given as rows of factors, each with its result at the end. Nothing when they don't tell enough. */
 function solved(rows: number[][]): number[] | undefined {
@@ -58,7 +48,7 @@ export function refinedMotion(
       for (let x = 1; x < a.width - 1; x += step) {
         const [fromX, fromY] = [(x - middleX) / edge, (y - middleY) / edge];
         const toX = x + now[1]! + now[4]! * fromX - now[3]! * fromY;
-        const found = between(b, toX, y + now[2]! + now[3]! * fromX + now[4]! * fromY);
+        const found = valueBetween(b, toX, y + now[2]! + now[3]! * fromX + now[4]! * fromY);
         if (found === undefined) continue;
         const at = y * a.width + x;
         const error = a.data[at]! - found - now[0]!;
