@@ -110,6 +110,14 @@ test.each<[AutomationMode, number]>([['off', 0], ['read', 0], ['latch', 1], ['to
   expect([track().volumeDb, track().keyframes?.volume ?? [], Math.min(1, steps())]).toEqual([0, points ? [{ time: 30, value: 0, interpolation: 'linear' }] : [], points]);
 });
 
+test.each<[AutomationMode, number]>([['off', 0], ['read', 1], ['touch', 0]])('whoever moves a fader in mode %s over a recorded movement is told %i times that it isn’t heard', async (automationMode, count) => {
+  open(({ audioTracks: [first] }) => Object.assign(first!, { automationMode, keyframes: { volume: [{ time: 0, value: -40, interpolation: 'linear' }] } }));
+  set({ toasts: [] });
+  await showPanel('audio-track-mixer', 800, 500);
+  await ride('A1 volume', 0, -12);
+  expect(getState().toasts.map(({ kind }) => kind)).toEqual(Array(count).fill('warning'));
+});
+
 test.each([
   ['as the film plays', [10, 12, 14, 16]], ['while a range plays again', [12, 14, 16, 10, 12]],
 ])('a held fader records %s, over what was recorded before', async (_, frames) => {

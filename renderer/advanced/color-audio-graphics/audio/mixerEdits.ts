@@ -9,6 +9,7 @@ import { forReading } from '../../../model/timeline/reading';
 import { onTrack } from '../../core/commands/onTrack';
 import type { ProjectEdit } from '../../core/store/edits';
 import { activeSequence, adjustProject, mutate, previewEdit } from '../../core/store/edits';
+import { toast } from '../../core/store/notices';
 import { getState } from '../../core/store/store';
 
 /** How many effects and how many sends a strip has room for. */
@@ -100,13 +101,21 @@ export interface TrackRide {
 
 /**
  * Makes one step of a movement that was recorded, so that undo brings back what it was recorded over. Leaves out of it what lies
- * on a straight line, unless somebody wants every point. One that isn't kept leaves the track as it was.
+ * on a straight line, unless somebody wants every point. One that isn't kept leaves the track as it was. Tells a person when an
+ * earlier one is heard instead.
  */
 export function endTrackLevel(trackId: string, { from, to, before }: TrackRide, isKept: boolean): void {
   const { prefs } = getState();
   const track = activeSequence()?.audioTracks.find(({ id }) => id === trackId);
   const points = track?.keyframes?.volume;
-  if (!points || !isAutomationWriteMode(track.automationMode ?? 'read')) return;
+  if (!track || !points?.length) return;
+  const { automationMode = 'read' } = track;
+  if (automationMode === 'read' && isKept && track.volumeDb !== before.volumeDb) {
+    toast('warning', t('{name} plays the movement that was recorded, not this level. Choose “{touch}” to record another one, or “{off}” to hear the fader alone.', {
+      name: track.name, touch: t('Touch'), off: t('Off'),
+    }));
+  }
+  if (!isAutomationWriteMode(automationMode)) return;
   const edit = ({ volumeDb, keyframes }: TrackRide['before']) => onTrack(trackId, (draft) => { Object.assign(draft, { volumeDb, keyframes }); });
   // The very same records as before, or undo would take them for later changes and leave them.
   adjustProject(edit(before));
