@@ -161,6 +161,8 @@ export const applyTimeRemapDuration = rippleEdit((
   if (clip?.id !== clipId) return result;
   const change = remappedDuration(clip) - clip.duration;
   const stretch: FrameRange = [clip.start, clipEnd(clip)];
+  /** Where a sound will end that may be in several pieces: that of a quicker picture ends before the last ones begin. */
+  const ends = group.map(({ track }) => Math.max(...group.flatMap((other) => (other.track === track ? clipEnd(other.clip) : []))) + change);
   const following = followingEnds(sequence, group, change);
   const next = filmMovesFrom(sequence, { range: stretch, tracks: group.map(({ track }) => track) }, movingFrom(withLinked(sequence, following) ?? []));
   keepTransitions(ripple ? allTracks(sequence) : group.map(({ track }) => track), () => {
@@ -168,9 +170,10 @@ export const applyTimeRemapDuration = rippleEdit((
     const takeLengths = () => {
       const before = group.map(({ clip: { duration } }) => duration);
       takeRampLength(clip);
-      for (const { clip: partner, track } of group.slice(1)) {
-        const isLast = !group.some((other) => other.track === track && other.clip.start > partner.start);
-        partner.duration = Math.max(1, isLast ? partner.duration + change : Math.min(partner.duration, clipEnd(clip) - partner.start));
+      for (const [i, { clip: partner }] of group.entries()) {
+        if (partner === clip) continue;
+        const isLast = clipEnd(partner) + change === ends[i];
+        partner.duration = Math.max(1, (isLast ? ends[i]! : Math.min(clipEnd(partner), ends[i]!)) - partner.start);
       }
       for (const [i, { clip: changed, track }] of group.entries()) {
         const { next } = clipNeighbours(track, changed);
@@ -180,8 +183,7 @@ export const applyTimeRemapDuration = rippleEdit((
     };
     if (group.length > 1) bendTogether(sequence, clip, takeLengths);
     else takeLengths();
-    // Where a sound is in pieces, a quicker picture may end before the last ones begin.
-    for (const { clip: { id, start }, track } of group.slice(1)) if (start >= clipEnd(clip)) takeClip(track, id);
+    for (const [i, { clip: { id, start }, track }] of group.entries()) if (start >= ends[i]!) takeClip(track, id);
     if (ripple && change < 0) {
       moved = rippleTracks(sequence, following, change);
       if (moved !== change) result.warnings = [gapStays()];
