@@ -6,13 +6,32 @@ import { applyEdit } from '../store/edit';
 import { sourceStart } from '../time/clipSpeed';
 import { SLACK } from '../time/moment';
 import { playedSpan } from '../time/speedRamp';
-import { allTracks, sequenceDuration } from './lookup';
+import { allClips, allTracks, sequenceDuration } from './lookup';
 import { camerasOn } from './multicamAngles';
 import { onPlainTracks } from './plainTracks';
 
 /** Whether clips that show the sequence have another length to take from. */
 const hasOtherLength = (was: Sequence | undefined, is: Sequence): boolean => was !== undefined && was !== is
   && (was.settings.timebase !== is.settings.timebase || sequenceDuration(was) !== sequenceDuration(is));
+
+/** The frame of a nested sequence, counted as the film counts, up to which a clip plays it. */
+const playedTo = (clip: Clip): number => (clip.frameHold ? 0 : Math.ceil(sourceStart(clip) + playedSpan(clip) - SLACK));
+
+const lengthIn = ({ settings }: Sequence, nested: Sequence): number => convertFrames(sequenceDuration(nested), nested.settings.timebase, settings.timebase);
+
+/** The scene that an edit made shorter than clips which showed it to its end, and the films that are black there from now on. */
+export function newlyBlack(before: Project, after: Project): { scene: Sequence; films: Sequence[] } | undefined {
+  for (const scene of Object.values(after.sequences)) {
+    const was = before.sequences[scene.id];
+    if (!was || !hasOtherLength(was, scene)) continue;
+    const films = Object.values(after.sequences).filter((film) => {
+      const [now, earlier] = [lengthIn(film, scene), lengthIn(film, was)];
+      return allClips(film).some((clip) => clip.nestedSequenceId === scene.id && playedTo(clip) > now && playedTo(clip) <= earlier);
+    });
+    if (films.length > 0) return { scene, films };
+  }
+  return undefined;
+}
 
 const cameraIds = ({ videoTracks }: Sequence): string[] => videoTracks.map(({ id }) => id);
 
@@ -30,13 +49,12 @@ export function fitNestedClips(before: Project, after: Project): Project {
   const around = changed.size === 0 ? [] : Object.values(after.sequences).filter((sequence) => allTracks(sequence).some(({ clips }) => clips.some(showsOne)));
   if (around.length === 0) return after;
   return applyEdit(after, ({ sequences }) => {
-    for (const { id, settings: { timebase } } of around) {
-      onPlainTracks(sequences[id]!, (plain) => {
+    for (const film of around) {
+      onPlainTracks(sequences[film.id]!, (plain) => {
         for (const clip of allTracks(plain).flatMap(({ clips }) => clips.filter(showsOne))) {
           const nested = changed.get(clip.nestedSequenceId!)!;
           const was = before.sequences[nested.id]!;
-          const played = clip.frameHold ? 0 : Math.ceil(sourceStart(clip) + playedSpan(clip) - SLACK);
-          clip.sourceDuration = Math.max(played, convertFrames(sequenceDuration(nested), nested.settings.timebase, timebase));
+          clip.sourceDuration = Math.max(playedTo(clip), lengthIn(film, nested));
           if (clip.multicam && hasOtherCameras(was, nested)) clip.multicam = camerasOn(clip.multicam, cameraIds(was), cameraIds(nested));
         }
       });

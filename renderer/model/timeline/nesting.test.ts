@@ -16,7 +16,7 @@ import { expandSelection, linkPartners } from './links';
 import { allTracks, findClip, heardClips } from './lookup';
 import { enableMulticam, multicamAngleAt, switchCameraAngle } from './multicamAngles';
 import { createMulticamSequence } from './multicamSequence';
-import { fitNestedClips } from './nestedLengths';
+import { fitNestedClips, newlyBlack } from './nestedLengths';
 import { makeSubsequence, nestClips } from './nesting';
 import { deleteClips } from './removal';
 import type { TestClip } from './testTimeline';
@@ -178,7 +178,9 @@ test('a clip can be made as long as the sequence that it shows has become, and k
   let project = freeze(context.project, true);
   const edit = (id: string, change: (within: EditContext) => unknown) => {
     const edited = applyEdit(project, (draft) => { change({ project: draft, sequence: draft.sequences[id]! }); })!;
+    const black = newlyBlack(project, edited);
     project = fitNestedClips(project, edited);
+    return black?.films.map((film) => film.id);
   };
   /** The clip's place once it was made as long as can be. */
   const longest = () => {
@@ -188,7 +190,9 @@ test('a clip can be made as long as the sequence that it shows has become, and k
   expect(longest()).toEqual(['0-100@0']);
   edit(sequence.id, (within) => trimClip(within, { clipId: 'b', side: 'out', delta: 40, kind: 'normal' }));
   expect(longest()).toEqual(['0-140@0']);
-  edit(sequence.id, (within) => deleteClips(within, ['b'], false));
+  // That is told once.
+  const withoutLast = (id: string) => edit(sequence.id, (within) => deleteClips(within, [id], false));
+  expect([withoutLast('b'), withoutLast('a')]).toEqual([[context.sequence.id], undefined]);
   expect(longest()).toEqual(['0-140@0']);
 });
 

@@ -12,9 +12,10 @@ import { applyEdit } from '../../../model/store/edit';
 import { applyHeldEdits } from '../../../model/store/heldEdits';
 import { addItemToBin, fileSequences } from '../../../model/timeline/items';
 import { followCameras } from '../../../model/timeline/multicamSound';
-import { fitNestedClips } from '../../../model/timeline/nestedLengths';
+import { fitNestedClips, newlyBlack } from '../../../model/timeline/nestedLengths';
 import { emptySelection } from '../state/selection';
 import type { AppState } from './appState';
+import { toast } from './notices';
 import { getState, set, subscribe } from './store';
 
 /** Changes the project and its active sequence in place. Returning false cancels the edit. */
@@ -104,6 +105,11 @@ export function mutate(label: string, edit: ProjectEdit, isAlwaysStep = false): 
     // What was selected, trimmed or compared in another sequence isn't here.
     ...!isSameSequence && { selection: { ...emptySelection(), itemIds }, trimMode: null, monitor: { ...monitor, referenceFrame: null } },
   }));
+  const black = newlyBlack(edited.before, project);
+  if (black) {
+    const names = { scene: black.scene.name, films: black.films.map(({ name }) => name).join(', ') };
+    toast('warning', t('“{scene}” is now too short for {films}: it ends in black there.', names));
+  }
   return true;
 }
 
