@@ -123,3 +123,11 @@ test('a straightened picture leaves no corner black once it fills the frame, and
   setShape(project, 1920, 1080, '16:9');
   expect(zooms()).toEqual(before.map((zoom) => expect.closeTo(zoom, 2) as number));
 });
+
+test('a picture that was turned without being enlarged keeps its size in a frame of another shape', () => {
+  const project = testFilm(300);
+  const [clip] = mainTrack(seqOf(project)).clips;
+  setFrame(clip!, { rotation: -5 });
+  setShape(project, 1080, 1920, '9:16');
+  expect(getFrame(clip!).zoom).toBe(100);
+});

@@ -74,14 +74,18 @@ function askew(clip: Clip, size: readonly number[], { settings }: Sequence): num
 export function underZoom<Result>(project: Project, clips: readonly Clip[], change: () => Result, from = seqOf(project)): Result {
   const before = clips.map((clip) => {
     const size = isZoomed(clip) ? sizeIn(project, from, clip) : undefined;
-    return size && { size, enlarged: askew(clip, size, from) };
+    if (!size) return undefined;
+    const enlarged = askew(clip, size, from);
+    // Who turned it without that left its corners black. A hand may have set the zoom to whole percents.
+    const isEnlarged = valuesOf(ownMotion(clip)?.params.scale ?? 100).every((percent) => Number(percent) > 99 * enlarged);
+    return { size, enlarged: isEnlarged ? enlarged : undefined };
   });
   const result = change();
   for (const [i, clip] of clips.entries()) {
     const [motion, was] = [ownMotion(clip), before[i]];
     const is = motion && was && sizeIn(project, seqOf(project), clip);
     if (!is) continue;
-    const grown = askew(clip, is, seqOf(project)) / was.enlarged;
+    const grown = was.enlarged ? askew(clip, is, seqOf(project)) / was.enlarged : 1;
     if (!isWhole(clip, was.size)) keepMiddle(motion, is.map((size, axis) => grown * size / was.size[axis]!));
     // Where there is no room beside it any more, the picture's own middle is seen.
     else if (!isWhole(clip, is)) keepMiddle(motion, [0, 0]);
