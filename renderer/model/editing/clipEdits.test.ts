@@ -253,6 +253,19 @@ test('a replaced clip keeps its place and forgets its old source; a restored one
   expect(restoreUnrendered(context, ['r', 'a']).created).toMatchObject([{ id: 'r', itemId: 'new', inPoint: 100, sourceDuration: 200 }]);
 });
 
+test('one microphone of a recording takes the place of another in step with the picture, unless a frame was marked', () => {
+  const context = testTimeline({ V1: [clip('a', 0, 50, { itemId: 'both', inPoint: 235, linkId: 'l' })], A1: [clip('s', 0, 50, { kind: 'audio', itemId: 'both', inPoint: 235, linkId: 'l' })] });
+  const audio = [{ index: 1, codec: '', channels: 2, sampleRate: 48_000, layout: 'stereo', durationSeconds: 40 }];
+  const media = { path: '/talk.mov', fileName: 'talk.mov', container: 'mov', sizeBytes: 1, durationSeconds: 40, audio };
+  addTestItem(context, { id: 'both', media });
+  addTestItem(context, { id: 'boom', media, interpret: { audioChannels: 'mono', channelMap: [1] } });
+  const sound = () => context.sequence.audioTracks[0]!.clips[0]!;
+  replaceClips(context, ['s'], 'boom');
+  expect(sound()).toMatchObject({ itemId: 'boom', channelMap: [1], inPoint: 235 });
+  replaceClips(context, ['s'], 'both', 10);
+  expect(sound()).toMatchObject({ itemId: 'both', inPoint: 10 });
+});
+
 test('a mask that followed the old take goes on as it did, and one is told', () => {
   const blur = (isTracked: boolean) => {
     const mask: Mask = {

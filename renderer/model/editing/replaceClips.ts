@@ -74,7 +74,14 @@ function channelsFor(clip: Clip, placed: readonly PlacedClip[], item: ProjectIte
 const hasSameSounds = (one: ProjectItem, other: ProjectItem): boolean =>
   separateSounds(one).length > 0 && isSame(separateSounds(one), separateSounds(other));
 
-/** Lets clips show an item from one of its frames on, with the effects, the speed and the place that they have. */
+/** Whether another item plays the file that a clip shows, as each microphone of a camera by itself does. */
+const isSameRecording = (shown: ProjectItem | undefined, item: ProjectItem): boolean => shown !== undefined && shown.id !== item.id
+  && shown.kind === 'media' && item.kind === 'media' && item.media !== undefined && shown.media?.path === item.media.path;
+
+/**
+ * Lets clips show an item from one of its frames on, with the effects, the speed and the place that they have. Without such a frame, another
+ * item of the same recording goes on in step.
+ */
 export const replaceClips = trackEdit((context: EditContext, clipIds: readonly string[], itemId: string, mark?: number | null): EditResult => {
   const { project, sequence } = context;
   const result = editResult(t('Replace With Clip'));
@@ -100,7 +107,7 @@ export const replaceClips = trackEdit((context: EditContext, clipIds: readonly s
     const channels = track.kind === 'audio' && (ownSound ?? channelsFor(clip, placed, item, shown));
     if (channels) clip.channelMap = channels;
     if (lacksChannels(clip, item) !== wasLacking) switchLacking(clip, !wasLacking);
-    setSourceStart(clip, Math.max(start, offsets.get(clip)!.needed) + offsets.get(clip)!.offset);
+    if (mark != null || !isSameRecording(shown, item)) setSourceStart(clip, Math.max(start, offsets.get(clip)!.needed) + offsets.get(clip)!.offset);
     if (!hasSpeedRamp(clip)) trimToSource(clip);
     if (clipEnd(clip) < endBefore && track.clips.some((other) => other.start >= endBefore)) {
       result.warnings = [t('{name} is shorter: a gap stays after it.', { name: item.name })];
