@@ -28,7 +28,7 @@ import { actionRegistry } from '../core/registry/actions';
 import type { Commands } from '../core/registry/commands';
 import { commandEnabled, commandRegistry, dispatch } from '../core/registry/commands';
 import { dialogRegistry } from '../core/registry/dialogs';
-import { activeSequence, addSequence, adjustProject, currentProject, mutate, replaceProject, setPlayhead, touchProject } from '../core/store/edits';
+import { activeSequence, addSequence, adjustProject, currentProject, mutate, replaceProject, setPlayhead, touchProject, undo } from '../core/store/edits';
 import { selectClips, setSelection } from '../core/store/selection';
 import { getState, set } from '../core/store/store';
 import { openDialog } from '../core/store/windows';
@@ -551,6 +551,19 @@ test('an overwrite asks how to fit a marked source into a marked range of anothe
   touchProject((_, sequence) => { Object.assign(sequence!, { outPoint: 140 }); });
   await dispatch('clip.overwrite');
   expect([getState().dialogs.length, steps()]).toEqual([1, 1]);
+});
+
+test.each([
+  [{ inPoint: 10, outPoint: null }, '110-130@10'], [{ inPoint: null, outPoint: 60 }, '110-130@40'], [{ inPoint: 10, outPoint: 30 }, '110-130@10'],
+])('an overwrite fills the marked range of the sequence, wherever the playhead is: source %j', async (marks, expected) => {
+  open({ V1: [], A1: [] });
+  set({ source: { ...getState().source, itemId: 'take', takeAudio: true, ...marks } });
+  touchProject((_, sequence) => { Object.assign(sequence!, { inPoint: 110, outPoint: 130 }); });
+  setPlayhead(130);
+  await dispatch('clip.overwrite');
+  expect([track('A1'), activeSequence()!.inPoint]).toEqual([[expected], null]);
+  undo();
+  expect([track('A1'), activeSequence()!.inPoint]).toEqual([[], 110]);
 });
 
 test('gaps are gone to, and said when there are no more', async () => {
