@@ -331,6 +331,18 @@ test('a take whose channels lie on tracks of their own is replaced channel by ch
   expect(heard()).toEqual([[['new', [0]], ['new', undefined]], [['new', [1]]], []]);
 });
 
+test('a take of which one channel was cut by a razor is replaced channel by channel, too', () => {
+  const take = { itemId: 'old', linkId: 'l', sourceDuration: 100 };
+  const [left, right] = [0, 1].map((channel) => clip(`${channel}`, 0, 100, { ...take, kind: 'audio', channelMap: [channel] }));
+  const context = testTimeline({ V1: [clip('a', 0, 100, take)], A1: [left!], A2: [right!] });
+  const audio = [{ index: 1, codec: '', channels: 2, sampleRate: 48_000, layout: 'stereo', durationSeconds: 4 }];
+  for (const id of ['old', 'new']) addFilm(context, id, 100, 25, { media: { audio } as ProjectItem['media'] });
+  const { audioTracks } = context.sequence;
+  addEdit(context, 50, [audioTracks[0]!.id]);
+  replaceClips(context, expandSelection(context.sequence, ['a']), 'new');
+  expect(audioTracks.map(({ clips }) => clips.map(({ itemId, channelMap }) => [itemId, channelMap]))).toEqual([[['new', [0]], ['new', [0]]], [['new', [1]]]]);
+});
+
 test('of clips linked one after the other, each shows the new item from its beginning', () => {
   const context = testTimeline({
     V1: [clip('a', 0, 100, { linkId: 'l' }), clip('b', 100, 200, { linkId: 'l' })], V2: [clip('late', 120, 200, { linkId: 'l' })],

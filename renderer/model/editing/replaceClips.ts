@@ -37,13 +37,14 @@ export function showItem({ project, ...context }: EditContext, clip: Clip, item:
   for (const key of ['renderedFrom', 'renderedShift', 'whole'] as const) delete clip[key];
 }
 
+type BondOf = ReturnType<typeof bondsIn>;
+
 /**
  * How many source frames later than the first of its link beside it each clip has to begin to stay in step with that, where
  * they begin apart; and how many the first one needs before its own start, so that all have their frames.
  */
-function sourceOffsets(sequence: Sequence, clips: readonly Clip[]): Map<Clip, { offset: number; needed: number }> {
+function sourceOffsets(sequence: Sequence, clips: readonly Clip[], bondOf: BondOf): Map<Clip, { offset: number; needed: number }> {
   const passages = passagesIn(sequence, clips.filter(({ kind }) => kind === 'audio'));
-  const bondOf = bondsIn(allTracks(forReading(sequence)));
   const offsets = clips.map((clip) => {
     const { start, duration, speed: { rate, reverse } } = clip;
     // Behind a cutaway, a picture goes on with the sound that runs on below.
@@ -60,14 +61,16 @@ function sourceOffsets(sequence: Sequence, clips: readonly Clip[]): Map<Clip, { 
  * The channels of an item that a sound plays: those that lie beside each other, linked, share them. Absent: all in order. Where it has fewer
  * sounds than `shown` had, the last ones play a channel that isn't there.
  */
-function channelsFor(clip: Clip, placed: readonly PlacedClip[], item: ProjectItem, shown: ProjectItem | undefined): number[] | undefined {
-  const beside = placed
-    .filter((other) => other.track.kind === 'audio' && clip.linkId && other.clip.linkId === clip.linkId && overlap(other.clip, clip))
-    .sort((a, b) => a.track.index - b.track.index);
+function channelsFor(
+  { clip, track }: PlacedClip, placed: readonly PlacedClip[], bondOf: BondOf, item: ProjectItem, shown: ProjectItem | undefined,
+): number[] | undefined {
+  const bond = bondOf(clip);
+  const isBeside = (other: PlacedClip) => other.track.kind === 'audio' && bond !== undefined && bondOf(other.clip) === bond && overlap(other.clip, clip);
+  const tracks = [...new Set(placed.filter(isBeside).map((other) => other.track))].sort((a, b) => a.index - b.index);
   const isOneOfTracks = shown && separateSounds(shown).length > 0 && separateSounds(item).length === 0;
   const parts = isOneOfTracks ? [itemChannels(item)] : channelsApart(item);
-  if (beside.length < 2 || fileChannelCount(item) === 0) return joinedChannels(item);
-  return parts[beside.findIndex((other) => other.clip === clip)] ?? [fileChannelCount(item)];
+  if (tracks.length < 2 || fileChannelCount(item) === 0) return joinedChannels(item);
+  return parts[tracks.indexOf(track)] ?? [fileChannelCount(item)];
 }
 
 /** Whether two recordings have the same sounds apart, as a game, a microphone and a chat. */
@@ -91,8 +94,10 @@ export const replaceClips = trackEdit((context: EditContext, clipIds: readonly s
   const fits = ({ kind }: Track) => (kind === 'audio' ? itemHasAudio(item) : itemHasVideo(item));
   const start = clipSourceRange(context, { itemId, inPoint: mark }).in;
   const placed = openClips(context.sequence, clipIds).filter(({ track }) => fits(track));
-  const offsets = sourceOffsets(sequence, placed.map(({ clip }) => clip));
-  for (const { clip, track } of placed) {
+  const bondOf = bondsIn(allTracks(forReading(sequence)));
+  const offsets = sourceOffsets(sequence, placed.map(({ clip }) => clip), bondOf);
+  for (const one of placed) {
+    const { clip, track } = one;
     const [before, itemBefore, endBefore] = [picturesOf(clip), clip.itemId, clipEnd(clip)];
     const shown = itemOf(project, itemBefore);
     // Somebody may have kept the microphone alone.
@@ -104,7 +109,7 @@ export const replaceClips = trackEdit((context: EditContext, clipIds: readonly s
     const wasLacking = shown !== undefined && lacksChannels(clip, shown);
     for (const key of ['multicam', 'frameHold', 'channelMap'] as const) delete clip[key];
     takeCameras(clip, project.sequences[item.sequenceId ?? '']);
-    const channels = track.kind === 'audio' && (ownSound ?? channelsFor(clip, placed, item, shown));
+    const channels = track.kind === 'audio' && (ownSound ?? channelsFor(one, placed, bondOf, item, shown));
     if (channels) clip.channelMap = channels;
     if (lacksChannels(clip, item) !== wasLacking) switchLacking(clip, !wasLacking);
     if (mark != null || !isSameRecording(shown, item)) setSourceStart(clip, Math.max(start, offsets.get(clip)!.needed) + offsets.get(clip)!.offset);

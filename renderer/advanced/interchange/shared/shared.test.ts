@@ -5,6 +5,7 @@ import { rational } from '../../../../src/core/time/rational';
 import { mergeClips } from '../../../model/editing/mergeClips';
 import { editSourceIntoSequence } from '../../../model/editing/sourceEdit';
 import { muteLane } from '../../../model/simple/lanes';
+import { addEdit } from '../../../model/timeline/addEdit';
 import { enableMulticam, switchCameraAngle } from '../../../model/timeline/multicamAngles';
 import { createMulticamSequence } from '../../../model/timeline/multicamSequence';
 import { followCameras } from '../../../model/timeline/multicamSound';
@@ -15,6 +16,7 @@ import { openForTest } from '../../core/testing';
 import { askForExport } from './files';
 import { fileUrlToPath, pathToFileUrl } from './fileUrl';
 import { fitTransitions } from './fitTransitions';
+import { leftBehind } from './leftBehind';
 import { withRecordedFiles } from './recordedFiles';
 
 test.each([
@@ -161,4 +163,11 @@ test('videos that the simple editor muted are seen in other programs, without th
   openForTest(project, { 'sx:dialog.save': () => '/cut.otio' });
   const { videoTracks, audioTracks } = (await askForExport('Export', { name: 'OTIO', extensions: ['otio'] }))!.sequence;
   expect([...videoTracks, ...audioTracks].map(({ hidden, muted, clips }) => [hidden || muted, clips[0]!.enabled])).toEqual([[false, true], [false, false], [false, true]]);
+});
+
+test('what a format leaves out of a shot counts once, though its sound has razor cuts', () => {
+  const shot = { itemId: 'a', linkId: 'shot', sourceDuration: 900, rate: 2 };
+  const context = testTimeline({ V1: [testClip(0, 50, shot)], A1: [testClip(0, 50, { ...shot, kind: 'audio' })] });
+  addEdit(context, 20, [context.sequence.audioTracks[0]!.id]);
+  expect(leftBehind(context.sequence, { isRetimed: () => true })).toBe('Left out: 1 changed speed');
 });
