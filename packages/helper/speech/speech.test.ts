@@ -78,6 +78,18 @@ ready('what a clip doesn\'t play of its file has no captions', async () => {
   expect(await Promise.all([[0], [2]].map(saidInto))).toEqual([false, true]);
 });
 
+ready('where something was cut out, captions end before it and begin anew behind it', async () => {
+  const speech = path.join(folder, 'parts.wav');
+  await run('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', "flite=text='We sailed out in the morning and the lake was very cold.':voice=slt", speech]);
+  const saidIn = async (parts?: object[]) => (await captionSpeech(
+    readSpeechJobSpec({ path: speech, start: 0, seconds: 60, parts, maxChars: 100 }), { signal: new AbortController().signal, report: () => {} })).segments;
+  const [whole] = await saidIn();
+  const [from, to] = [whole!.end / 3, whole!.end * 2 / 3];
+  const left = await saidIn([{ start: 0, seconds: from }, { start: to, seconds: 60 }]);
+  expect(left.map(({ start, end }) => [end < from + 0.3, start > to - 0.3])).toEqual([[true, false], [false, true]]);
+  expect(whole!.text.toLowerCase()).toContain(left[0]!.text.toLowerCase());
+});
+
 ready('other languages are refused, and a silent film has no captions', async () => {
   const control = { signal: new AbortController().signal, report: () => {} };
   const silence = path.join(folder, 'silence.wav');

@@ -10,7 +10,7 @@ import { DEFAULT_TOOLS } from '../../app-core/media/tools';
 import { numberIn, pathIn, rangeIn } from '../checks';
 import type { JobControl } from '../jobs';
 import { withTemporaryFolder } from '../temporaryFolder';
-import type { CaptionSegment } from './captions';
+import type { CaptionSegment, Word } from './captions';
 import { captionsOf } from './captions';
 import { pausesIn, piecesBetween } from './pieces';
 import { hasRecogniser, recognise, SPEECH_RATE } from './recogniser';
@@ -22,6 +22,8 @@ export interface SpeechJobSpec {
   /** Seconds of the source. */
   start: number;
   seconds: number;
+  /** What is wanted of that, where something between was cut out. */
+  parts?: { start: number; seconds: number }[];
   language: string;
   maxChars: number;
 }
@@ -31,6 +33,7 @@ export function readSpeechJobSpec(params: Params): SpeechJobSpec {
     path: pathIn(params.path, 'path'),
     channels: Array.isArray(params.channels) ? params.channels.map((channel) => numberIn(channel, 0, 1000, 0)) : undefined,
     ...rangeIn(params),
+    parts: Array.isArray(params.parts) ? params.parts.map(rangeIn) : undefined,
     language: typeof params.language === 'string' ? params.language : 'auto',
     maxChars: numberIn(params.maxChars, 10, 200, 42),
   };
@@ -44,6 +47,12 @@ type HeardSegment = CaptionSegment & { level: number };
 
 const FULL_SCALE = 2 ** 15;
 const RAW = ['-ac', '1', '-ar', String(SPEECH_RATE), '-f', 's16le'];
+
+/** The words of a part of the source, by their middles. `from`: where their times count from. */
+const wordsOf = (words: readonly Word[], { start, seconds }: { start: number; seconds: number }, from: number): Word[] => words.filter((word) => {
+  const passed = from + (word.start + word.end) / 2 - start;
+  return passed >= 0 && passed < seconds;
+});
 
 /** How loud a stretch of raw sound is. */
 async function levelOf(sound: FileHandle, { start, end }: CaptionSegment): Promise<number> {
@@ -79,7 +88,7 @@ export async function captionSpeech(spec: SpeechJobSpec, { signal, report }: Job
     const segments: HeardSegment[] = [];
     const file = await open(sound);
     try {
-      for (const segment of captionsOf(words, spec.maxChars)) {
+      for (const segment of (spec.parts ?? [spec]).flatMap((part) => captionsOf(wordsOf(words, part, spec.start), spec.maxChars))) {
         segments.push({ ...segment, start: segment.start + spec.start, end: segment.end + spec.start, level: await levelOf(file, segment) });
       }
     } finally {

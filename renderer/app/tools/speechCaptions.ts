@@ -28,6 +28,10 @@ const FAR = 2;
 /** Seconds by which a part of a clip may reach beyond it. */
 const ROUNDING = 0.05;
 
+/** Seconds that may lie between two parts of a file that are listened to together, as a pause that was cut out, and for how many in all. */
+const NEAR = 5;
+const TOGETHER = 120;
+
 /** dB by which whoever speaks into one microphone is quieter in another: some are set louder than others. */
 const OVERHEARD = 12;
 
@@ -239,6 +243,19 @@ function keepCorrected(project: Project, lanes: readonly Track[], styleId: strin
   return corrected.map(forReading);
 }
 
+/** Parts of a file that follow each other closely: each by itself takes about as long as all of them. */
+function listenedTogether(voices: readonly Voice[]): Voice[][] {
+  const groups: Voice[][] = [];
+  for (const voice of voices) {
+    const group = groups.at(-1) ?? [];
+    const last = group.at(-1);
+    const gap = last && last.path === voice.path && String(last.channels) === String(voice.channels) ? voice.start - last.start - last.seconds : -1;
+    if (gap >= 0 && gap < NEAR && voice.start + voice.seconds - group[0]!.start < TOGETHER) group.push(voice);
+    else groups.push([voice]);
+  }
+  return groups;
+}
+
 /**
  * Writes down what is said in the film as captions on a lane of their own. `language`: "auto" or two letters. `report`
  * gets the share that is done and the name of the clip that is being listened to. Answers how many captions were added;
@@ -253,15 +270,20 @@ export async function captionsFromSpeech(
   const { opening } = simpleStore;
   const voices = voicesOf(project);
   const heard = new Map<Voice, Segment[]>();
-  for (const [k, voice] of voices.entries()) {
+  const groups = listenedTogether(voices);
+  for (const [k, group] of groups.entries()) {
     if (isStopped()) break;
-    const { name, path, channels, start, seconds } = voice;
-    report(k / voices.length, name);
+    const [{ name, path, channels, start }, last] = [group[0]!, group.at(-1)!];
+    const parts = group.length > 1 ? group.map((part) => ({ start: part.start, seconds: part.seconds })) : undefined;
+    report(k / groups.length, name);
     const { result } = await runHelperJob<{ segments?: Segment[] }>(
-      'cap', { path, channels, start, seconds, language, maxChars: LONGEST_LINE },
-      (percent) => report((k + percent / 100) / voices.length, name), isStopped,
+      'cap', { path, channels, start, seconds: last.start + last.seconds - start, parts, language, maxChars: LONGEST_LINE },
+      (percent) => report((k + percent / 100) / groups.length, name), isStopped,
     );
-    heard.set(voice, result?.segments ?? []);
+    for (const voice of group) {
+      const isIn = (moment: number) => moment >= voice.start && moment < voice.start + voice.seconds;
+      heard.set(voice, (result?.segments ?? []).filter((said) => !parts || isIn((said.start + said.end) / 2)));
+    }
   }
 
   let count = 0;

@@ -11,7 +11,7 @@ import { mediaReaderFor } from '../../media/reading/mediaReaders';
 import { newEffect } from '../../model/effects/effects';
 import { addItem, addVoiceOver } from '../../model/simple/addItem';
 import { clipById } from '../../model/simple/clips';
-import { remove, split } from '../../model/simple/cut';
+import { remove, removeRanges, split } from '../../model/simple/cut';
 import { NAMES } from '../../model/simple/effects';
 import { mainTrack, muteLane, seqOf, textTracks, voiceTrack } from '../../model/simple/lanes';
 import { setSpeed, trim } from '../../model/simple/length';
@@ -367,6 +367,16 @@ test('a sound that was cut is listened to as a whole, since the cuts go through 
   expect(asked.filter(({ method }) => method === 'cap.start').map(({ params: { path, start, seconds } }) => [path, start, seconds]))
     .toEqual([['/media/a.mp4', 0, 3], ['/media/b.mp4', 0, 3]]);
   expect(seqOf(film()).videoTracks.at(-1)!.clips.map(({ name, start, duration }) => [name, start, duration])).toEqual([['Lighthouse', 15, 45]]);
+});
+
+test('what is left of a clip without its pauses is listened to together', async () => {
+  simpleStore.commit('Pauses', (project) => removeRanges(project, clipAt(0).id, [[30, 45], [75, 90]]));
+  statuses.push({ state: 'done', result: { segments: [[0, 1], [1.5, 2.5], [3, 4]].map(([start, end]) => ({ start, end, text: `At ${start}` })) } }, { state: 'done' });
+  await ended(captionsFromSpeech('cap-clean', 'en', () => undefined, () => false));
+  expect(asked.filter(({ method }) => method === 'cap.start').map(({ params: { path, start, seconds, parts } }) => [path, start, seconds, parts]))
+    .toEqual([['/media/a.mp4', 0, 4, [{ start: 0, seconds: 1 }, { start: 1.5, seconds: 1 }, { start: 3, seconds: 1 }]], ['/media/b.mp4', 0, 3, undefined]]);
+  expect(seqOf(film()).videoTracks.at(-1)!.clips.map(({ name, start, duration }) => [name, start, duration]))
+    .toEqual([['At 0', 0, 30], ['At 1.5', 30, 30], ['At 3', 60, 30]]);
 });
 
 test.each<[string, (sequence: Sequence) => void]>([
