@@ -20,6 +20,9 @@ interface WordsFieldProps {
   size: number;
 }
 
+/** Whoever has written so many lines knows how to begin one, and a list is as large as its lines allow. */
+const LIST = 4;
+
 /** Of its full size, what long words may leave of a title before somebody is told how to have larger letters. */
 const SMALL = 0.75;
 
@@ -66,7 +69,7 @@ export function WordsField({ project, clip, text, size }: WordsFieldProps) {
       free();
     };
   };
-  const isSmall = size < SMALL * (roomOf(project, clip)?.fullSize ?? 0);
+  const isSmall = text.split('\n').length < LIST && size < SMALL * (roomOf(project, clip)?.fullSize ?? 0);
   return (
     <TextArea
       id={TEXT_FIELD_ID} label={t('Text')} dir="auto" value={typed ?? text}

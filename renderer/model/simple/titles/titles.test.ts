@@ -243,6 +243,23 @@ test('a title that long words made smaller gets back the size that somebody chos
   expect(getText(project, clip)!.size).toBe(narrow);
 });
 
+test('a list of names at the end stays within the frame, and lets the title be as large as before once it is short again', () => {
+  const project = film();
+  const clip = addText(project, 'title-classic', 0);
+  const retype = (words: string) => {
+    setWords(project, clip, words, roomOf(project, clip));
+    return getText(project, clip)!.size;
+  };
+  const names = (count: number) => ['The End', ...Array<string>(count).fill('Jeanne')].join('\n');
+  expect(retype(names(3))).toBe(100);
+  for (const count of [16, 11, 20]) {
+    const height = 1.2 * (count + 1) * retype(names(count));
+    expect(height).toBeGreaterThan(0.85 * 1080);
+    expect(height).toBeLessThanOrEqual(0.9 * 1080);
+  }
+  expect(retype('The End')).toBe(100);
+});
+
 test('an address at the lower left stays within the frame with a longer street, and upright', () => {
   const project = film();
   const clip = addText(project, 'title-clean', 0, undefined, 'Lindenstrasse 12');
