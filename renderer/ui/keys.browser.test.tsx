@@ -260,6 +260,23 @@ test('after the mouse a control lets go of the screen\'s keys, and a list of let
   expect(chosen).toEqual(['volume 6', 'volume 4']);
 });
 
+test('whoever has dropped something goes on with the screen\'s keys, also while the mouse rests there', async () => {
+  show(
+    <div tabIndex={0} onKeyDown={(event) => event.preventDefault()}>
+      <b draggable onDragStart={({ dataTransfer }) => dataTransfer.setData('text/plain', 'Blur')}>Blur</b>
+      <p onDragOver={(event) => event.preventDefault()}>Clip</p>
+    </div>,
+  );
+  await userEvent.dragAndDrop(page.getByText('Blur'), page.getByText('Clip'));
+  // What moves under the mouse makes the browser look what that is on. It has never heard that the button was let go.
+  await expect.poll(() => {
+    document.querySelector('p')!.style.marginTop = `${Math.random() * 50}px`;
+    return document.activeElement?.matches('[tabindex]:active');
+  }).toBe(true);
+  await userEvent.keyboard('{Home}');
+  expect(heard).toEqual(['Home']);
+});
+
 test('nothing below an open dialog hears a key', async () => {
   show(<Dialog open title="Export" onClose={none} actions={<Button>Cancel</Button>} />);
   await userEvent.keyboard('s{Delete}{Control>}s{/Control}{Escape}');

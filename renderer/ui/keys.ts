@@ -69,12 +69,15 @@ let typedAt = -Infinity;
 const typesOn = (event: KeyboardEvent): boolean => event.timeStamp - typedAt < PAUSE && !isCommand(event)
   && (writes(event.key) || (event.key === 'Enter' && !isTextEntry(event.target)));
 
+/** Whether a button of the mouse is down. Once something was dropped, the browser takes it to be until the mouse moves. */
+let isPressing = false;
+
 /**
  * Whether the focused control comes last: it was used with the mouse. While that still holds it, the keys are the control's, as Escape
  * drops the movement, and those of a text always are.
  */
 const comesLast = (target: EventTarget | null): target is HTMLElement =>
-  !isWalking() && !isTextEntry(target) && target instanceof HTMLElement && !target.matches(':active');
+  !isWalking() && !isTextEntry(target) && target instanceof HTMLElement && !(isPressing && target.matches(':active'));
 
 /** The key that the screens get if the control lets it pass. */
 let controlFirst: KeyboardEvent | undefined;
@@ -129,5 +132,10 @@ if (typeof document !== 'undefined') {
   // Enter presses a button by this one, which comes to whatever has the focus by now.
   window.addEventListener('keypress', (event) => { if (isSpent(event)) end(event); }, { capture: true });
   window.addEventListener('input', ({ target, timeStamp }) => { if (isTextEntry(target)) typedAt = timeStamp; }, { capture: true });
-  window.addEventListener('pointerdown', () => { typedAt = -Infinity; }, { capture: true });
+  window.addEventListener('pointerdown', () => {
+    typedAt = -Infinity;
+    isPressing = true;
+  }, { capture: true });
+  // What is carried to be dropped ends with the second, as soon as it is on its way.
+  for (const type of ['pointerup', 'pointercancel']) window.addEventListener(type, () => { isPressing = false; }, { capture: true });
 }
