@@ -11,6 +11,9 @@ import { ToolStatus } from './ToolStatus';
 
 const NAME = 'captions';
 
+/** In the words of whoever reads, such as "anglais". */
+const nameOf = (language: string) => new Intl.DisplayNames([document.documentElement.lang], { type: 'language' }).of(language) ?? language;
+
 /** In their own words. */
 const LANGUAGES = Object.entries({
   en: 'English', nl: 'Nederlands', de: 'Deutsch', fr: 'Français', es: 'Español', pt: 'Português', it: 'Italiano',
@@ -90,7 +93,7 @@ export function SpeechCaptionsBox() {
           onChange={({ target }) => setLanguage(target.value)}
         />
         {languages.length === 1 && document.documentElement.lang !== language && (
-          <p className="mv-hint">{t('Only {language} is understood. Speech in other languages becomes wrong words.', { language: languages[0]!.label })}</p>
+          <p className="mv-hint">{t('Only {language} is understood. Speech in other languages becomes wrong words.', { language: nameOf(language) })}</p>
         )}
         <SelectField
           label={t('Style')} options={styles} value={style} onChange={({ target }) => setStyle(target.value)}

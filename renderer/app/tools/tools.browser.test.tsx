@@ -96,7 +96,7 @@ test('captions are offered while the helper starts, and refused only when it say
   await expect.element(make).toBeDisabled();
 });
 
-test.each([['de', 1], ['en', 0]])('whoever works in %s is told that only English is understood: %i time(s)', async (language, times) => {
+test.each([['de', 1], ['en', 0]])('whoever works in %s is told in that language that only English is understood: %i time(s)', async (language, times) => {
   pretendMain({ helper: () => ({ ready: true, built: true, languages: ['en'] }) });
   const { lang } = document.documentElement;
   onTestFinished(() => { document.documentElement.lang = lang; });
@@ -104,7 +104,7 @@ test.each([['de', 1], ['en', 0]])('whoever works in %s is told that only English
   simpleStore.open(testFilm(90), null);
   show(<SpeechCaptionsBox />);
   await expect.element(page.getByRole('combobox', { name: 'Language' })).toHaveValue('en');
-  expect(page.getByText('Only English is understood.').elements()).toHaveLength(times);
+  expect(page.getByText('Only Englisch is understood.').elements()).toHaveLength(times);
 });
 
 test('whoever wants captions of a recording that lies among the music is told to drag it to the voices', async () => {
