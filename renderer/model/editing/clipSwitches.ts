@@ -3,7 +3,7 @@ import type { Clip } from '../../../src/core/model/clip';
 import { newId } from '../../../src/core/model/ids';
 import type { EditContext, EditResult } from '../timeline/edit';
 import { editResult } from '../timeline/edit';
-import { expandSelection } from '../timeline/links';
+import { bondsIn, expandSelection } from '../timeline/links';
 import { allClips, allTracks, openClips } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
 import { leaveSounds } from '../timeline/takes';
@@ -19,10 +19,12 @@ const sharing = (context: EditContext, key: 'linkId' | 'groupId', shared: Readon
 /** Links clips to each other; when one of them is linked already, all its links end instead. */
 export function toggleLink(context: EditContext, clipIds: readonly string[]): EditResult {
   const clips = clipsOf(context, clipIds);
-  const links = allClips(forReading(context.sequence)).map(({ linkId }) => linkId);
+  const present = allClips(forReading(context.sequence));
+  const bondOf = bondsIn(allTracks(forReading(context.sequence)));
+  const bonds = present.map(bondOf);
   // A picture whose camera sound was deleted is free for the recorder's.
-  const shared = clips.map(({ linkId }) => linkId).filter((linkId) => links.indexOf(linkId) !== links.lastIndexOf(linkId));
-  const linked = sharing(context, 'linkId', new Set(shared));
+  const shared = new Set(clips.map(bondOf).filter((bond) => bonds.indexOf(bond) !== bonds.lastIndexOf(bond)));
+  const linked = sharing(context, 'linkId', new Set(present.flatMap((clip) => (shared.has(bondOf(clip)) && clip.linkId) || [])));
   for (const clip of linked) delete clip.linkId;
   if (linked.length) return editResult(t('Unlink'));
   const linkId = newId('link');
