@@ -31,6 +31,12 @@ function loudnessText({ exportAudio, effects: { loudnessNormalization } }: Expor
   return exportAudio && loudnessNormalization?.enabled ? numberText(loudnessNormalization.targetLufs, 1, ' LUFS') : null;
 }
 
+/** The tracks that are heard alone, while they silence others. A solo that was forgotten leaves a film without its music. */
+function soloedNames({ audioTracks }: Sequence): string {
+  const isSilenced = audioTracks.some(({ solo, muted, clips }) => !solo && !muted && clips.length > 0);
+  return isSilenced ? audioTracks.flatMap(({ solo, name }) => (solo ? name : [])).join(', ') : '';
+}
+
 /** Bits for each pixel below which moving pictures fall into blocks. The newer encoders need half of them. */
 const LEAST_BITS = { h264: 0.1, others: 0.05 };
 
@@ -53,6 +59,7 @@ export function ExportSummary({ settings, sequence, range: [start, end] }: Expor
   const made = workable(settings);
   const replaced = replacedChoices(settings);
   const loudness = loudnessText(settings);
+  const soloed = soloedNames(sequence);
   const { project } = getState();
   const isWithoutCaptions = hasPicture(settings) && settings.captions.mode === 'none'
     && (seenCaptions(sequence).length > 0 || showsNestedCaptions({ project, sequence, start, end }));
@@ -74,6 +81,7 @@ export function ExportSummary({ settings, sequence, range: [start, end] }: Expor
       ) : formatById(settings.format).kind !== 'audio' && <p>{t('No picture')}</p>}
       <p>{soundText(made)}</p>
       {made.exportAudio && made.audioChannels === 6 && <p>{t('Films are mixed in stereo: the other four channels of 5.1 stay silent.')}</p>}
+      {made.exportAudio && soloed && <p>{t('Only {tracks} will be heard: “Solo” is on.', { tracks: soloed })}</p>}
       {loudness && <p>{loudness}</p>}
       {replaced.length > 0 && <h3>{t('Not possible as chosen')}</h3>}
       {replaced.map((given) => <p key={given}>{given}</p>)}

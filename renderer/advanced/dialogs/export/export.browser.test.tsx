@@ -11,7 +11,7 @@ import { Questions } from '../../../ui';
 import { clearPage, show } from '../../../ui/testing';
 import { createHostAdapter } from '../../core/host/hostAdapter';
 import { dispatch } from '../../core/registry/commands';
-import { activeSequence, addSequence, mutate } from '../../core/store/edits';
+import { activeSequence, addSequence, adjustProject, mutate } from '../../core/store/edits';
 import { getState, set } from '../../core/store/store';
 import '../../found';
 import { followExports } from '../../media/export/frameServer';
@@ -112,6 +112,17 @@ test('what the last export did to its picture and how loud it was are named besi
   await choose('Preset', 'WAV 48 kHz 24-bit');
   await expect.poll(summary).not.toContain('Overlay');
   expect(summary()).toContain('−23 LUFS');
+});
+
+test('a track that was left soloed is named before the film goes out without the others', async () => {
+  const summary = () => document.querySelector('.export-summary')!.textContent;
+  const solo = (index: number, solo: boolean) => adjustProject((_, sequence) => { sequence!.audioTracks[index]!.solo = solo; });
+  expect(summary()).not.toContain('Solo');
+  solo(1, true);
+  await expect.poll(summary).toContain('Only A2 will be heard: “Solo” is on.');
+  // Nothing is missing where all that sounds is soloed.
+  solo(0, true);
+  await expect.poll(summary).not.toContain('Solo');
 });
 
 test('a look or a picture that goes over the film is told to lack its file until one is chosen', async () => {
