@@ -53,7 +53,7 @@ export interface SlideshowChoices {
   kenBurns: boolean;
 }
 
-/** Many photos go on behind their song, as each shows for two seconds at least. */
+/** Many photos go on behind their song, as each shows for two seconds at least, or as long as a template says. */
 function tellSilentEnd(sequence: Sequence): void {
   const [song] = musicTrack(sequence).clips;
   const silent = song ? (filmLength(sequence) - clipEnd(song)) / FPS : 0;
@@ -83,6 +83,7 @@ export async function createFromTemplate(template: ProjectTemplate, files: Chose
   const { project, media, music } = await startWith(template.name, template.shape, files);
   const beats = template.beat && music?.media ? await beatsOf(music.media.path) : [];
   applyTemplate(project, template, media, music, beats);
+  tellSilentEnd(seqOf(project));
   return project;
 }
 

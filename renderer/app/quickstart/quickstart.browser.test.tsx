@@ -9,7 +9,8 @@ import { clearPage, mouse, show } from '../../ui/testing';
 import { simpleStore } from '../store/simpleStore';
 import type { QuickStartKind } from './QuickStartDialog';
 import { QuickStartDialog } from './QuickStartDialog';
-import { createSlideshow } from './quickStarts';
+import { createFromTemplate, createSlideshow } from './quickStarts';
+import { TEMPLATES } from './templates';
 import { StartWithCards } from './StartWithCards';
 
 beforeEach(() => page.viewport(1440, 900));
@@ -148,11 +149,14 @@ test('a slideshow opens before its photos are looked at; damaged ones go from it
 
 test('whoever has more photos than their song lasts reads that the end is silent', async () => {
   pretendMain({ 'media:url': (path: string) => (path.endsWith('.jpg') ? PHOTO : addressOf(path.slice(3))), 'media:fingerprints': () => [] });
+  const files = { clips: ['/v/a.jpg', '/v/b.jpg'], song: '/v/centre.flac' };
   const told = async (secondsEach?: number) => {
-    await createSlideshow('16:9', { clips: ['/v/a.jpg', '/v/b.jpg'], song: '/v/centre.flac' }, { secondsEach, transition: 'none', kenBurns: true });
+    await createSlideshow('16:9', files, { secondsEach, transition: 'none', kenBurns: true });
     return simpleStore.get().toast?.text;
   };
   // Who chose the seconds knows.
   expect(await told(3)).toBeUndefined();
   expect(await told()).toMatch(/^The song ends 0:03 before the film\./);
+  await createFromTemplate(TEMPLATES.find(({ id }) => id === 'wedding')!, files);
+  expect(simpleStore.get().toast?.text).toMatch(/^The song ends 0:09 before the film\./);
 });
