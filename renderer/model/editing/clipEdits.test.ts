@@ -352,6 +352,18 @@ test('a take of which one channel was cut by a razor is replaced channel by chan
   expect(audioTracks.map(({ clips }) => clips.map(({ itemId, channelMap }) => [itemId, channelMap]))).toEqual([[['new', [0]], ['new', [0]]], [['new', [1]]]]);
 });
 
+test('a channel that a new file lacks is muted, also where a razor cut it: else the other one would be as loud as two', () => {
+  const take = { itemId: 'take', linkId: 'l', sourceDuration: 100 };
+  const [left, right] = [0, 1].map((channel) => clip(`${channel}`, 0, 100, { ...take, kind: 'audio', channelMap: [channel] }));
+  const context = testTimeline({ V1: [clip('a', 0, 100, take)], A1: [left!], A2: [right!] });
+  const mediaOf = (channels: number) => ({ path: '/take.mov', durationSeconds: 4, audio: [{ index: 1, codec: '', channels, sampleRate: 48_000, layout: '', durationSeconds: 4 }] }) as ProjectItem['media'];
+  addFilm(context, 'take', 100, 25, { media: mediaOf(2) });
+  const { audioTracks } = context.sequence;
+  addEdit(context, 50, [audioTracks[1]!.id]);
+  setItemMedia(context.project, 'take', mediaOf(1)!);
+  expect(audioTracks.map(({ clips }) => clips.map(({ enabled }) => enabled))).toEqual([[true], [false, false]]);
+});
+
 test('of clips linked one after the other, each shows the new item from its beginning', () => {
   const context = testTimeline({
     V1: [clip('a', 0, 100, { linkId: 'l' }), clip('b', 100, 200, { linkId: 'l' })], V2: [clip('late', 120, 200, { linkId: 'l' })],

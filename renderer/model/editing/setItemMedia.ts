@@ -14,6 +14,7 @@ import { fileSeconds, fileSpeed, sourceRate } from '../time/itemTime';
 import { shiftSource } from '../time/shiftSource';
 import { playedSpan, rampPosition, rampTime } from '../time/speedRamp';
 import { handles } from '../timeline/handles';
+import { bondsIn } from '../timeline/links';
 import { allClips, allTracks } from '../timeline/lookup';
 import { onPlainTracks } from '../timeline/plainTracks';
 import { forReading } from '../timeline/reading';
@@ -81,14 +82,15 @@ export function setItemMedia(project: Project, itemId: string, media: MediaInfo)
   }
   changeClips(project, itemId, (sequence) => {
     const sourceDuration = itemSourceFrames(project, item, sequence.settings.timebase);
+    const bondOf = bondsIn(allTracks(forReading(sequence)));
     const voiced = new Set(allClips(forReading(sequence)).flatMap((clip) => (
-      clip.itemId === itemId && clip.kind === 'audio' && clip.linkId && !lacksChannels(clip, { media }) ? clip.linkId : [])));
+      (clip.itemId === itemId && clip.kind === 'audio' && !lacksChannels(clip, { media }) && bondOf(clip)) || [])));
     return (clip) => {
       if (sourceDuration === undefined) delete clip.sourceDuration;
       else clip.sourceDuration = sourceDuration;
       // Beside others alone: one that is heard by itself plays what there is.
       const isLacking = lacksChannels(clip, { media });
-      if (voiced.has(clip.linkId ?? '') && isLacking !== lacksChannels(clip, before)) switchLacking(clip, isLacking);
+      if (voiced.has(bondOf(clip) ?? '') && isLacking !== lacksChannels(clip, before)) switchLacking(clip, isLacking);
     };
   });
 }
