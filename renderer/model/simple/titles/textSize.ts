@@ -23,7 +23,8 @@ export function fittingTextSize(
   if (ems === 0) return size;
   const across = pixels(room, frameWidth) / ems;
   const lines = text.split('\n').length;
-  const down = lines === 1 ? Infinity : pixels(2 * (Math.min(y, 1 - y) - margin), frameHeight) / lines / LINE_HEIGHT;
+  // Low texts have their last line near the edge.
+  const down = lines === 1 ? Infinity : pixels(Math.min(1 - 2 * margin, 2 * Math.min(y, 1 - y)), frameHeight) / lines / LINE_HEIGHT;
   return Math.max(SMALLEST_TEXT, Math.min(size, Math.floor(Math.min(across, down) / (scale / 100))));
 }
 

@@ -260,6 +260,14 @@ test('a list of names at the end stays within the frame, and lets the title be a
   expect(retype('The End')).toBe(100);
 });
 
+test('a name low in the frame stays as large as it was when a line is added', () => {
+  const project = film();
+  const clip = addText(project, 'lower-line', 0, undefined, 'Anna');
+  setText(project, clip, { y: 0.93 });
+  setWords(project, clip, 'Anna\nKeeper', roomOf(project, clip));
+  expect(getText(project, clip)!.size).toBe(50);
+});
+
 test('an address at the lower left stays within the frame with a longer street, and upright', () => {
   const project = film();
   const clip = addText(project, 'title-clean', 0, undefined, 'Lindenstrasse 12');
