@@ -1,8 +1,6 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip, FrameScaling } from '../../../src/core/model/clip';
 import { enableClips, groupClips, toggleLink, ungroupClips } from '../../model/editing/clipSwitches';
-import type { FitMode } from '../../model/editing/fitClip';
-import { fitClipEdit } from '../../model/editing/fitClip';
 import { replaceClips, restoreUnrendered } from '../../model/editing/replaceClips';
 import type { SourceMode, SourceRequest } from '../../model/editing/sourceEdit';
 import { clipSourceRange, editSourceIntoSequence } from '../../model/editing/sourceEdit';
@@ -98,27 +96,11 @@ function lengthsToFit(source: SourceRequest): { sourceLength: number; sequenceLe
   return sequenceLength > 0 && sequenceLength !== sourceLength ? { sourceLength, sequenceLength } : undefined;
 }
 
-/** Three marks tell an overwrite all, if two of them are the sequence's: the source goes there, from its beginning on or up to its end. */
-function fittingMode({ inPoint: from, outPoint: to }: SourceRequest): FitMode | undefined {
-  const { inPoint, outPoint } = activeSequence() ?? {};
-  if (inPoint == null || outPoint == null || outPoint <= inPoint || (from == null && to == null)) return undefined;
-  return from == null ? 'trim-head' : 'trim-tail';
-}
-
 function editSource(label: string, mode: SourceMode): void {
   const source = requireSequence() ? sourceRequest() : undefined;
-  if (!source) return;
-  const lengths = mode === 'overwrite' && dialogRegistry.get('fit-clip') ? lengthsToFit(source) : undefined;
-  const fitting = mode === 'overwrite' ? fittingMode(source) : undefined;
+  const lengths = source && mode === 'overwrite' && dialogRegistry.get('fit-clip') ? lengthsToFit(source) : undefined;
   if (lengths) openDialog('fit-clip', lengths);
-  else if (fitting) {
-    editAndSelect(label, (context) => {
-      const result = fitClipEdit(context, source, fitting);
-      // The next shot goes to the playhead again, and not over this one.
-      if (result.created.length > 0) Object.assign(context.sequence, { inPoint: null, outPoint: null });
-      return result;
-    });
-  } else editAndSelect(label, (context) => editSourceIntoSequence(context, source, mode));
+  else if (source) editAndSelect(label, (context) => editSourceIntoSequence(context, source, mode));
 }
 
 function replaceWithSource(fromPlayhead = false): void {

@@ -28,7 +28,7 @@ import { actionRegistry } from '../core/registry/actions';
 import type { Commands } from '../core/registry/commands';
 import { commandEnabled, commandRegistry, dispatch } from '../core/registry/commands';
 import { dialogRegistry } from '../core/registry/dialogs';
-import { activeSequence, addSequence, adjustProject, currentProject, mutate, replaceProject, setPlayhead, touchProject, undo } from '../core/store/edits';
+import { activeSequence, addSequence, adjustProject, currentProject, mutate, replaceProject, setPlayhead, touchProject } from '../core/store/edits';
 import { selectClips, setSelection } from '../core/store/selection';
 import { getState, set } from '../core/store/store';
 import { openDialog } from '../core/store/windows';
@@ -553,17 +553,13 @@ test('an overwrite asks how to fit a marked source into a marked range of anothe
   expect([getState().dialogs.length, steps()]).toEqual([1, 1]);
 });
 
-test.each([
-  [{ inPoint: 10, outPoint: null }, '110-130@10'], [{ inPoint: null, outPoint: 60 }, '110-130@40'], [{ inPoint: 10, outPoint: 30 }, '110-130@10'],
-])('an overwrite fills the marked range of the sequence, wherever the playhead is: source %j', async (marks, expected) => {
+test('an overwrite goes to the playhead, also while a range of the sequence is marked for something else, and leaves that marked', async () => {
   open({ V1: [], A1: [] });
-  set({ source: { ...getState().source, itemId: 'take', takeAudio: true, ...marks } });
+  set({ source: { ...getState().source, itemId: 'take', takeAudio: true, inPoint: 10, outPoint: null } });
   touchProject((_, sequence) => { Object.assign(sequence!, { inPoint: 110, outPoint: 130 }); });
-  setPlayhead(130);
+  setPlayhead(200);
   await dispatch('clip.overwrite');
-  expect([track('A1'), activeSequence()!.inPoint]).toEqual([[expected], null]);
-  undo();
-  expect([track('A1'), activeSequence()!.inPoint]).toEqual([[], 110]);
+  expect([activeSequence()!.audioTracks[0]!.clips[0], activeSequence()]).toMatchObject([{ start: 200, inPoint: 10 }, { inPoint: 110, outPoint: 130 }]);
 });
 
 test('gaps are gone to, and said when there are no more', async () => {
