@@ -79,6 +79,7 @@ export type { CheckboxProps, ToggleProps } from './Toggle';
 export { Toolbar } from './Toolbar';
 export type { Tool, ToolbarControl, ToolbarProps } from './Toolbar';
 export { setTooltips } from './tooltips';
+export { endSteps } from './typingSteps';
 export { useDrag } from './useDrag';
 export type { Drag, Movement } from './useDrag';
 export { useElementSize } from './useElementSize';

@@ -17,6 +17,11 @@ let typedIn: EventTarget | null = null;
  */
 export const hasSteps = (field: HTMLElement): boolean => (field.role === 'spinbutton' ? field.hasAttribute('data-typing') : field === typedIn);
 
+/** All that was typed is taken back: what was done before it is an edit of the film. */
+export function endSteps(): void {
+  typedIn = null;
+}
+
 function begin({ target, timeStamp: at, inputType: kind, data, isComposing }: InputEvent): void {
   if (isComposing || !(target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement)) return;
   const isSpace = kind === 'insertLineBreak' || data === ' ';

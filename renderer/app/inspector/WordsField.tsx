@@ -1,11 +1,13 @@
 import { useRef, useState } from 'react';
-import type { FocusEvent, MouseEvent } from 'react';
+import type { ChangeEvent, FocusEvent, MouseEvent } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
 import type { TextRoom } from '../../model/simple/titles/simpleText';
-import { isSampleText, roomOf, setWords } from '../../model/simple/titles/simpleText';
-import { isFocusReturning, TextArea } from '../../ui';
+import { clipById } from '../../model/simple/clips';
+import { seqOf } from '../../model/simple/lanes';
+import { getText, isSampleText, roomOf, setWords } from '../../model/simple/titles/simpleText';
+import { endSteps, isFocusReturning, TextArea } from '../../ui';
 import { TEXT_FIELD_ID } from '../editing/commands';
 import { simpleStore } from '../store/simpleStore';
 import { liveEdit, livePicture } from './clipEdits';
@@ -35,13 +37,16 @@ export function WordsField({ project, clip, text, size }: WordsFieldProps) {
   const [room, setRoom] = useState<TextRoom>();
   const [typed, setTyped] = useState<string | null>(null);
   const letGo = useRef<() => void>(undefined);
+  /** What the title said when somebody came to type, and how many steps of the film their words have made since. */
+  const begun = useRef({ words: text, steps: 0 });
   const isPointedAt = useRef(false);
-  const change = (draft: Clip, words: string, film: Project) => setWords(film, draft, words, room);
-  const { onPreview } = livePicture(clip, t('Edit text'), change);
+  const reword = (draft: Clip, words: string, film: Project) => setWords(film, draft, words, room);
+  const { onPreview } = livePicture(clip, t('Edit text'), reword);
   // Whoever has typed may be elsewhere in the film by now, and stays there.
-  const { onCommit } = liveEdit(clip, t('Edit text'), change);
+  const { onCommit } = liveEdit(clip, t('Edit text'), reword);
   const begin = ({ target }: FocusEvent<HTMLTextAreaElement>) => {
     setRoom(roomOf(project, clip));
+    if (!isFocusReturning()) begun.current = { words: target.value, steps: 0 };
     // Whoever looks something up in another window goes on typing, and whoever points at a letter mends it and keeps the others.
     if (!isFocusReturning() && !isPointedAt.current) target.select();
     isPointedAt.current = false;
@@ -60,6 +65,7 @@ export function WordsField({ project, clip, text, size }: WordsFieldProps) {
     const commit = () => {
       end();
       setTyped(null);
+      begun.current.steps++;
       onCommit(words);
     };
     const timer = setTimeout(commit, PAUSE);
@@ -69,6 +75,24 @@ export function WordsField({ project, clip, text, size }: WordsFieldProps) {
       free();
     };
   };
+  /** Once all typing is taken back, so are its steps: the next undo is of what was done before, such as adding the title. */
+  const takeBack = () => {
+    letGo.current?.();
+    setTyped(null);
+    onPreview(null);
+    endSteps();
+    const isBack = () => {
+      const { project: film } = simpleStore.get();
+      const title = film && clipById(seqOf(film), clip.id);
+      return !title || getText(film, title)?.text === begun.current.words;
+    };
+    for (; begun.current.steps > 0 && !isBack(); begun.current.steps--) simpleStore.undo();
+  };
+  const change = ({ target, nativeEvent }: ChangeEvent<HTMLTextAreaElement>) => {
+    const isUndo = (nativeEvent as InputEvent).inputType === 'historyUndo';
+    if (isUndo && target.value === begun.current.words) takeBack();
+    else type(target.value);
+  };
   const isSmall = text.split('\n').length < LIST && size < SMALL * (roomOf(project, clip)?.fullSize ?? 0);
   return (
     <TextArea
@@ -76,7 +100,7 @@ export function WordsField({ project, clip, text, size }: WordsFieldProps) {
       hint={isSmall ? t('Enter begins a new line, which makes the letters larger again.') : undefined}
       onPointerDown={({ currentTarget }) => { isPointedAt.current = document.activeElement !== currentTarget; }}
       onMouseDown={press} onFocus={begin}
-      onChange={({ target }) => type(target.value)} onBlur={() => simpleStore.applyPendingEdits()}
+      onChange={change} onBlur={() => simpleStore.applyPendingEdits()}
     />
   );
 }

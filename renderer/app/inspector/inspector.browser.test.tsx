@@ -1,5 +1,5 @@
 import axe from 'axe-core';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { Clip } from '../../../src/core/model/clip';
 import { rational } from '../../../src/core/time/rational';
@@ -26,6 +26,7 @@ import { detachAudio, setMuted } from '../../model/simple/volume';
 import { nestClips } from '../../model/timeline/nesting';
 import { createLayer } from '../../model/titles/graphic';
 import { middleOf } from '../../media/testing/files';
+import { takeKeys } from '../../ui';
 import { clearPage, comeForward, drag, mouse, pointOn, show } from '../../ui/testing';
 import { addTitleAtPlayhead } from '../editing/commands';
 import { sendEditorEvent } from '../editing/events';
@@ -396,6 +397,29 @@ test('whoever looks up a name in another window goes on typing where they were',
   comeForward();
   await userEvent.keyboard('Smith');
   await expect.element(field).toHaveValue('Anna Smith');
+});
+
+test('whoever added a title by mistake and typed into it is rid of it by undo alone, and can have it back', async () => {
+  const before = film();
+  pick(title());
+  addTitleAtPlayhead();
+  const added = now({ id: simpleStore.get().selection[0]! } as Clip);
+  const field = page.getByRole('textbox', { name: 'Text' });
+  await field.click();
+  for (const words of ['Anna', ' Smith']) {
+    await userEvent.keyboard(words);
+    await expect.poll(() => now(added).name).toMatch(new RegExp(`${words}$`));
+    // Steps that follow each other at once would be one.
+    await new Promise((rest) => { setTimeout(rest, 100); });
+  }
+  onTestFinished(takeKeys('application', () => {
+    simpleStore.undo();
+    return true;
+  }));
+  for (let presses = 0; clipById(sequence(), added.id) && presses < 6; presses++) await userEvent.keyboard('{Control>}z{/Control}');
+  expect(film()).toEqual(before);
+  for (let steps = 0; steps < 3; steps++) simpleStore.redo();
+  expect(now(added).name).toBe('Anna Smith');
 });
 
 test('whoever goes elsewhere in the film right after typing stays there', async () => {
