@@ -351,6 +351,18 @@ test('a keyboard alone moves faders', async () => {
   expect(track().volumeDb).toBe(3);
 });
 
+test.each([['audio-track-mixer', 600], ['audio-clip-mixer', 380]] as const)('who walks through %s by keyboard sees where they are', async (panel, width) => {
+  open((sequence) => { addTracks(sequence, { audio: 7 }); });
+  await showPanel(panel, width, 500);
+  const controls = [...document.querySelectorAll<HTMLElement>('.mixer-strip :is(button, select, input):not([aria-hidden])')];
+  const hidden = [...controls, ...controls.toReversed()].filter((control) => {
+    control.focus();
+    const { left, right, top, height } = control.getBoundingClientRect();
+    return [left + 2, right - 2].every((x) => !control.closest('.mixer-strip')!.contains(document.elementFromPoint(x, top + height / 2)));
+  });
+  expect(hidden.map((control) => control.ariaLabel ?? control.textContent)).toEqual([]);
+});
+
 test('without a sequence the mixers say so', async () => {
   open();
   adjustProject((project) => { project.activeSequenceId = null; });
