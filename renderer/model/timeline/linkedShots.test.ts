@@ -137,6 +137,17 @@ test.each<[string, (context: EditContext) => unknown]>([
   expect(filmCutAt(60, 140, 165, 240)).toEqual(filmCutAt());
 });
 
+test('scenes meet where one between them goes, though the last words that reach over the cut were cut off by a razor', () => {
+  const shot = (id: string, start: number, end: number, kind: 'video' | 'audio' = 'video') =>
+    testClip(start, end, { id: `${id} ${kind}`, itemId: id, linkId: id, inPoint: start + 50, sourceDuration: 500, kind });
+  const context = testTimeline({
+    V1: [shot('a', 0, 100), shot('b', 100, 200), shot('c', 200, 300)], A1: [shot('a', 0, 125, 'audio'), shot('b', 125, 200, 'audio'), shot('c', 200, 300, 'audio')],
+  });
+  addEdit(context, 90, [context.sequence.audioTracks[0]!.id]);
+  deleteClips(context, expandSelection(context.sequence, ['b video']), true);
+  expect(['V1', 'A1'].map((name) => layout(context, name))).toEqual([['0-100@50', '100-200@250'], ['0-90@50', '90-125@140', '125-200@275']]);
+});
+
 test('the hole that a cough left in the last shot stays when gaps are closed', () => {
   const shot = (kind: 'video' | 'audio') => testClip(0, 100, { itemId: 'film', linkId: 'shot', sourceDuration: 100, kind });
   const context = testTimeline({ V1: [shot('video')], A1: [shot('audio')] });

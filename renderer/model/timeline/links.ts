@@ -3,7 +3,7 @@ import type { Clip } from '../../../src/core/model/clip';
 import { newId } from '../../../src/core/model/ids';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import type { PlacedClip } from './lookup';
-import { allClips, allTracks, clipEnd, openClips, overlap, placedClip } from './lookup';
+import { allClips, allTracks, clipEnd, extentOf, openClips, overlap, placedClip } from './lookup';
 import { soundsCutOff } from './oneTake';
 import { forReading } from './reading';
 
@@ -76,12 +76,15 @@ export function linkPartners(sequence: Sequence, clip: Clip): Clip[] {
 export const isBeside = (sound: Clip, picture: Clip): boolean =>
   2 * (Math.min(clipEnd(picture), clipEnd(sound)) - Math.max(picture.start, sound.start)) >= sound.duration;
 
-/** The picture that a sound goes with, though it may begin a little earlier or end a little later. */
+/** The picture that a sound goes with, though it may begin a little earlier or end a little later. One that is in several pieces counts as a whole. */
 export function pictureBeside(sequence: Sequence, sound: Clip): Clip | undefined {
   const { videoTracks, audioTracks } = forReading(sequence);
   const bondOf = bondsIn([...videoTracks, ...audioTracks]);
   const bond = bondOf(sound);
-  return videoTracks.flatMap(({ clips }) => clips).find((clip) => bond && bondOf(clip) === bond && isBeside(sound, clip));
+  if (!bond) return undefined;
+  const { clips: heard } = audioTracks.find(({ clips }) => clips.some(({ id }) => id === sound.id))!;
+  const [start, end] = extentOf(heard.filter((clip) => bondOf(clip) === bond));
+  return videoTracks.flatMap(({ clips }) => clips).find((clip) => bondOf(clip) === bond && isBeside({ ...sound, start, duration: end - start }, clip));
 }
 
 /** The clip and those of its shot; the clip alone while linked selection is off. */
