@@ -93,7 +93,10 @@ export function dereverbSpectrum(
   });
 }
 
-/** Draws a line over samples that stand out from those around them, of which `complexity` are compared on each side. */
+/**
+ * Draws a line over samples that stand out from those around them, of which `complexity` are compared on each side. Several in a row are
+ * a click only if it begins at once: the waves of music rise.
+ */
 export function removeClicks(samples: Float32Array, threshold: number, complexity: number): void {
   const radius = Math.min(32, Math.max(1, Math.round(complexity)));
   const factor = 1 + 8 * threshold;
@@ -102,9 +105,10 @@ export function removeClicks(samples: Float32Array, threshold: number, complexit
   for (let i = radius; i < samples.length - radius; i++) {
     around += Math.abs(samples[i + radius]!);
     const most = (around - Math.abs(samples[i]!)) / (2 * radius) * factor + 1e-4;
-    let end = i;
-    while (end < Math.min(i + radius, samples.length - radius) && Math.abs(samples[end]!) > most) end++;
     const before = samples[i - 1]!;
+    const farthest = Math.abs(samples[i]! - before) > most ? Math.min(i + radius, samples.length - radius) : i + 1;
+    let end = i;
+    while (end < farthest && Math.abs(samples[end]!) > most) end++;
     const step = (samples[end]! - before) / (end - i + 1);
     for (let k = i; k < end; k++) {
       around -= Math.abs(samples[k]!);

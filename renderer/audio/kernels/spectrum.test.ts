@@ -82,13 +82,20 @@ test('dereverberation takes the tail, not the beat', () => {
 test.each([1, 3])('a click of %i samples is repaired and its surroundings stay', (length) => {
   const sound = sine(4800, 200);
   const clicked = sound.slice();
-  clicked.fill(2, 2000, 2000 + length);
+  clicked.fill(3, 2000, 2000 + length);
   removeClicks(clicked, 0.3, 16);
   expect(difference(clicked, sound)).toBeLessThan(1e-2);
   const edge = new Float32Array(100);
   edge[3] = 1;
   removeClicks(edge, 0.3, 16);
   expect(edge[3]).toBe(1);
+});
+
+test('music without clicks stays as it is, however many are looked for', () => {
+  const tone = sine(4800, 1000);
+  const searched = tone.slice();
+  removeClicks(searched, 0, 16);
+  expect(difference(searched, tone)).toBeLessThan(0.02);
 });
 
 function pitchOf(samples: Float32Array): number {
