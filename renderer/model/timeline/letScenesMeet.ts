@@ -1,5 +1,5 @@
 import type { Clip } from '../../../src/core/model/clip';
-import type { Sequence } from '../../../src/core/model/sequence';
+import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { sceneTrack } from './captionsInStep';
 import { moveEdge } from './edges';
 import type { FrameRange, Hole } from './gaps';
@@ -17,10 +17,10 @@ interface Joint {
 }
 
 /** Whether two sounds are those of the scenes beside a hole. One that ran on below most of it isn't, as an interview. */
-function areOfScenes(sequence: Sequence, before: Clip | undefined, after: Clip, [from, to]: FrameRange): boolean {
+function areOfScenes(sequence: Sequence, track: Track, before: Clip | undefined, after: Clip, [from, to]: FrameRange): boolean {
   const overhang = Math.max(before ? clipEnd(before) - from : 0, to - after.start);
   if (2 * overhang > to - from) return false;
-  const [last, next] = [before && pictureBeside(sequence, before), pictureBeside(sequence, after)];
+  const [last, next] = [before && pictureBeside(sequence, { clip: before, track }), pictureBeside(sequence, { clip: after, track })];
   return !!next && next.start >= to && (!before || (!!last && clipEnd(last) <= from));
 }
 
@@ -34,7 +34,7 @@ function jointAt(sequence: Sequence, { track, frame: first }: RippleFrom, hole: 
   const after = track.clips.find(({ start }) => start >= first);
   const before = track.clips.findLast(({ start }) => start < first);
   const isSound = track.kind === 'audio';
-  if (!after || (isSound ? !areOfScenes(sequence, before, after, hole) : track === sceneTrack(sequence))) return undefined;
+  if (!after || (isSound ? !areOfScenes(sequence, track, before, after, hole) : track === sceneTrack(sequence))) return undefined;
   const isLate = !!before && clipEnd(before) > from;
   const isLeftBehind = !isSound && !!before && clipEnd(after) <= to;
   const meeting = isSound && isLate ? clipEnd(before) : Math.max(isLeftBehind ? clipEnd(before) : 0, after.start - (to - from));

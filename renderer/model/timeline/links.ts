@@ -76,15 +76,21 @@ export function linkPartners(sequence: Sequence, clip: Clip): Clip[] {
 export const isBeside = (sound: Clip, picture: Clip): boolean =>
   2 * (Math.min(clipEnd(picture), clipEnd(sound)) - Math.max(picture.start, sound.start)) >= sound.duration;
 
-/** The picture that a sound goes with, though it may begin a little earlier or end a little later. One that is in several pieces counts as a whole. */
-export function pictureBeside(sequence: Sequence, sound: Clip): Clip | undefined {
-  const { videoTracks, audioTracks } = forReading(sequence);
-  const bondOf = bondsIn([...videoTracks, ...audioTracks]);
+/**
+ * The picture that a sound goes with, though it may begin a little earlier or end a little later. One that is in several pieces counts as a
+ * whole. `bondOf`: for whoever asks about many.
+ */
+export function pictureBeside(sequence: Sequence, { clip: sound, track }: PlacedClip, bondOf = bondsIn(allTracks(forReading(sequence)))): Clip | undefined {
   const bond = bondOf(sound);
   if (!bond) return undefined;
-  const { clips: heard } = audioTracks.find(({ clips }) => clips.some(({ id }) => id === sound.id))!;
-  const [start, end] = extentOf(heard.filter((clip) => bondOf(clip) === bond));
-  return videoTracks.flatMap(({ clips }) => clips).find((clip) => bondOf(clip) === bond && isBeside({ ...sound, start, duration: end - start }, clip));
+  const isOwn = (clip: Clip) => bondOf(clip) === bond;
+  const [start, end] = extentOf(forReading(track.clips).filter(isOwn));
+  const heard = { ...sound, start, duration: end - start };
+  for (const { clips } of forReading(sequence.videoTracks)) {
+    const picture = clips.find((clip) => isOwn(clip) && isBeside(heard, clip));
+    if (picture) return picture;
+  }
+  return undefined;
 }
 
 /** The clip and those of its shot; the clip alone while linked selection is off. */
