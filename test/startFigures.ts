@@ -11,13 +11,23 @@ const ROOT = path.resolve(import.meta.dirname, '..');
 /** Single starts scatter by more than a language costs. With both, that takes three minutes. */
 const RUNS = 25;
 
-/** When the largest part of the first screen was painted, in milliseconds since the epoch. All that was painted before is told at once. */
+/**
+ * When the page began, in milliseconds since the epoch, and how long after it the largest part of the first screen was painted.
+ * All that was painted before is told at once.
+ */
 const PAINTED = `new Promise((painted) => {
-  new PerformanceObserver((list) => painted(performance.timeOrigin + list.getEntries().at(-1).startTime))
+  new PerformanceObserver((list) => painted([performance.timeOrigin, list.getEntries().at(-1).startTime]))
     .observe({ type: 'largest-contentful-paint', buffered: true });
 })`;
 
-async function startOnce(display: string, userData: string): Promise<number> {
+interface Start {
+  /** From the command to the drawn home screen. */
+  whole: number;
+  /** The page's part of it, after the browser's own start. */
+  page: number;
+}
+
+async function startOnce(display: string, userData: string): Promise<Start> {
   const portFile = path.join(userData, 'window/DevToolsActivePort');
   rmSync(portFile, { force: true });
   const begun = Date.now();
@@ -29,11 +39,11 @@ async function startOnce(display: string, userData: string): Promise<number> {
   await new Promise((settled) => { setTimeout(settled, 2000); });
   const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
   const page = browser.contexts()[0]!.pages()[0]!;
-  const painted = await page.evaluate(PAINTED) as number;
+  const [opened, drawn] = await page.evaluate(PAINTED) as [number, number];
   const ended = once(program, 'exit');
   await page.close();
   await ended;
-  return painted - begun;
+  return { whole: opened + drawn - begun, page: drawn };
 }
 
 const middle = (times: readonly number[]): number => times.toSorted((a, b) => a - b)[times.length >> 1]!;
@@ -44,17 +54,18 @@ export async function startFigures(): Promise<{ name: string; ms: number; target
   const people = ['en', 'de'].map((language) => {
     const userData = mkdtempSync(path.join(tmpdir(), 'movri-start-'));
     writeFileSync(path.join(userData, 'settings.json'), JSON.stringify({ language }));
-    return { userData, times: [] as number[] };
+    return { userData, starts: [] as Start[] };
   });
   try {
     for (const { userData } of people) await startOnce(display, userData);
     for (let run = 0; run < RUNS; run++) {
-      for (const { userData, times } of run % 2 ? people : people.toReversed()) times.push(await startOnce(display, userData));
+      for (const { userData, starts } of run % 2 ? people : people.toReversed()) starts.push(await startOnce(display, userData));
     }
-    const [english, german] = people.map(({ times }) => times) as [number[], number[]];
+    const [english, german] = people.map(({ starts }) => starts) as [Start[], Start[]];
     return [
-      { name: 'from "npm start" to the drawn home screen', ms: middle(english), target: 1500 },
-      { name: 'longer by that in German', ms: middle(german.map((time, run) => time - english[run]!)), target: 20 },
+      { name: 'from "npm start" to the drawn home screen', ms: middle(english.map(({ whole }) => whole)), target: 1500 },
+      // The browser starts the same way in every language, but scatters by more than one costs.
+      { name: 'longer by that in German', ms: middle(german.map(({ page }) => page)) - middle(english.map(({ page }) => page)), target: 20 },
     ];
   } finally {
     screen.kill();

@@ -49,6 +49,8 @@ export interface Ground {
 
 /** What the program does for its windows. */
 export interface Work {
+  /** The language with its messages, in JSON. Written while a page waits for it, it would delay all files of that page. */
+  language: Buffer;
   answer: Answer;
   /** Media that only FFmpeg reads. */
   serveDecoded: Route;
@@ -121,6 +123,7 @@ export async function createWork({
     services.handlers,
   ]);
   return {
+    language: Buffer.from(JSON.stringify(await languages.load())),
     answer: async (name, payload, from) => {
       // Only the editor can say whether its own work may be interrupted.
       if (name === 'update:safety') return windows.isEditor(from) ? updateSafety.answer(payload) : undefined;

@@ -25,11 +25,11 @@ function appFile(url: URL, folder: string): string | null {
   return file.startsWith(root + path.sep) && !relative.includes('\0') ? file : null;
 }
 
-/** Serves what the program knows, as JSON, at one address. */
-export function serveJson(address: string, answer: () => Promise<unknown>): Route {
+/** Serves one text in JSON. */
+export function serveJson(address: string, json: () => Promise<Buffer>): Route {
   return async (_, url, reply) => {
     if (url.pathname !== address) return false;
-    const text = Buffer.from(JSON.stringify(await answer()));
+    const text = await json();
     reply.writeHead(200, { 'Content-Type': TYPES['.json'], 'Content-Length': text.length, 'X-Content-Type-Options': 'nosniff', 'Cache-Control': 'no-store' });
     reply.end(text);
     return true;

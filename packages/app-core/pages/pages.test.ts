@@ -17,7 +17,7 @@ const pages = path.join(folder, 'pages');
 const film = path.join(folder, 'Mein Film & 1.MP4');
 const media = new MediaFiles(ORIGIN);
 const uploads = new Uploads();
-const origin = new PrivateOrigin(ORIGIN, [media.serveMedia, serveJson('/language', async () => ({ Übergang: 'Fondu' })), serveApp(pages)], { '/upload': uploads.receive });
+const origin = new PrivateOrigin(ORIGIN, [media.serveMedia, serveJson('/language', async () => Buffer.from('{"Übergang":"Fondu"}')), serveApp(pages)], { '/upload': uploads.receive });
 
 beforeAll(async () => {
   mkdirSync(path.join(pages, 'assets'), { recursive: true });
