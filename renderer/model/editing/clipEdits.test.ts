@@ -80,6 +80,13 @@ test('a shot is unlinked from all pieces of its sound, also by one that a razor 
   expect(allTracks(context.sequence).flatMap(({ clips }) => clips.map(({ linkId }) => linkId))).toEqual([undefined, undefined, undefined]);
 });
 
+test('a clip that was linked to a shot and its sound is unlinked also by itself', () => {
+  const context = testTimeline({ V1: [clip('a', 0, 10), clip('b', 10, 20)], A1: [clip('s', 0, 10, { kind: 'audio' })] });
+  toggleLink(context, ['a', 'b', 's']);
+  expect(toggleLink(context, ['b']).label).toBe('Unlink');
+  expect(allTracks(context.sequence).flatMap(({ clips }) => clips.map(({ linkId }) => linkId))).toEqual([undefined, undefined, undefined]);
+});
+
 test('a sound that was chosen alone is turned off without its picture', () => {
   const context = testTimeline({ V1: [clip('a', 0, 10, { linkId: 'l' })], A1: [clip('s', 0, 10, { linkId: 'l' })] });
   enableClips(context, ['s']);

@@ -19,12 +19,15 @@ const sharing = (context: EditContext, key: 'linkId' | 'groupId', shared: Readon
 /** Links clips to each other; when one of them is linked already, all its links end instead. */
 export function toggleLink(context: EditContext, clipIds: readonly string[]): EditResult {
   const clips = clipsOf(context, clipIds);
-  const present = allClips(forReading(context.sequence));
+  const present = allClips(forReading(context.sequence)).filter(({ linkId }) => linkId);
   const bondOf = bondsIn(allTracks(forReading(context.sequence)));
-  const bonds = present.map(bondOf);
-  // A picture whose camera sound was deleted is free for the recorder's.
-  const shared = new Set(clips.map(bondOf).filter((bond) => bonds.indexOf(bond) !== bonds.lastIndexOf(bond)));
-  const linked = sharing(context, 'linkId', new Set(present.flatMap((clip) => (shared.has(bondOf(clip)) && clip.linkId) || [])));
+  const linked = sharing(context, 'linkId', new Set(clips.flatMap((clip) => {
+    const { linkId } = clip;
+    const bond = bondOf(clip);
+    const tied = present.filter((other) => other.linkId === linkId || bondOf(other) === bond);
+    // A picture whose camera sound was deleted is free for the recorder's.
+    return tied.length > 1 ? tied.map((other) => other.linkId) : [];
+  })));
   for (const clip of linked) delete clip.linkId;
   if (linked.length) return editResult(t('Unlink'));
   const linkId = newId('link');
