@@ -228,12 +228,13 @@ function followWords(sequence: Sequence, captions: readonly Clip[], ways: Return
 }
 
 /**
- * Takes the captions that were made before out of the project. Those with words that somebody wrote stay with what is said, in the new
- * style, and are answered.
+ * Takes the captions that were made before out of the project. Those with words that somebody wrote, and of `missed` sounds, stay with what
+ * is said, in the new style, and are answered.
  */
-function keepCorrected(project: Project, lanes: readonly Track[], styleId: string, cues: readonly MergedCue[]): Clip[] {
+function keepCorrected(project: Project, lanes: readonly Track[], styleId: string, cues: readonly MergedCue[], missed: readonly Clip[]): Clip[] {
   const captions = lanes.flatMap(({ clips }) => clips).filter((clip) => captionWords(project, clip) !== undefined);
-  const asHeard = new Set(captions.filter((clip) => captionWords(project, clip) === clip.movriHeard));
+  const isMissed = (clip: Clip) => missed.some((sound) => sound.start < clipEnd(clip) && clipEnd(sound) > clip.start);
+  const asHeard = new Set(captions.filter((clip) => captionWords(project, clip) === clip.movriHeard && !isMissed(clip)));
   const corrected = captions.filter((clip) => !asHeard.has(clip));
   const ways = waysToWords(captions, cues, frames(seqOf(project), FAR));
   for (const clip of corrected) restyleCaption(project, clip, styleId);
@@ -276,10 +277,11 @@ export async function captionsFromSpeech(
     const [{ name, path, channels, start }, last] = [group[0]!, group.at(-1)!];
     const parts = group.length > 1 ? group.map((part) => ({ start: part.start, seconds: part.seconds })) : undefined;
     report(k / groups.length, name);
-    const { result } = await runHelperJob<{ segments?: Segment[] }>(
+    const { isCancelled, result } = await runHelperJob<{ segments?: Segment[] }>(
       'cap', { path, channels, start, seconds: last.start + last.seconds - start, parts, language, maxChars: LONGEST_LINE },
       (percent) => report((k + percent / 100) / groups.length, name), isStopped,
     );
+    if (isCancelled && !result) break;
     for (const voice of group) {
       const isIn = (moment: number) => moment >= voice.start && moment < voice.start + voice.seconds;
       heard.set(voice, (result?.segments ?? []).filter((said) => !parts || isIn((said.start + said.end) / 2)));
@@ -290,8 +292,9 @@ export async function captionsFromSpeech(
   if (simpleStore.opening !== opening) return 0;
   simpleStore.commit(t('Add captions'), (draft) => {
     const film = withWholeSounds(forReading(draft));
-    const originOf = listenedTo(project, [...heard.keys()]);
-    const said = seqOf(film).audioTracks.flatMap(({ clips }) => clips).flatMap((clip) => {
+    const originOf = listenedTo(project, voices);
+    const sounds = seqOf(film).audioTracks.flatMap(({ clips }) => clips);
+    const said = sounds.flatMap((clip) => {
       const origin = originOf(clip);
       return [...heard].flatMap(([{ clips: [first, ...within] }, segments]) => (first === origin ? cuesOf(film, seqOf(film), [clip.id, ...within], segments) : []));
     });
@@ -300,7 +303,10 @@ export async function captionsFromSpeech(
     if (!count) return false;
     const name = t('Captions');
     const lanes = textTracks(seqOf(draft)).filter((lane) => lane.name === name && !lane.locked && !lane.hidden);
-    const corrected = keepCorrected(draft, lanes, styleId, cues);
+    // Whoever stops has heard a part of the film.
+    const unheard = new Set(voices.flatMap((voice) => (heard.has(voice) ? [] : voice.clips[0])));
+    const missed = sounds.filter((clip) => unheard.has(originOf(clip)));
+    const corrected = keepCorrected(draft, lanes, styleId, cues, missed);
     const lacking = cues.filter(({ at, len }) => !corrected.some((clip) => clip.start < at + len && clipEnd(clip) > at));
     const lane = lanes.find((each) => lacking.every(({ at, len }) => isFree(forReading(each), at, at + len))) ?? newTextLane(seqOf(draft), name);
     const others = clipsInSight(draft);

@@ -271,6 +271,19 @@ test('captions that are made again take the place of the first ones, except for 
   expect(Object.values(film().items).filter(({ graphicId }) => graphicId)).toHaveLength(2);
 });
 
+test('whoever stops while captions are made again keeps those of what wasn\'t listened to yet', async () => {
+  const make = (isStopped: () => boolean, ...answers: object[]) => {
+    statuses.push(...answers);
+    return ended(captionsFromSpeech('cap-clean', 'en', () => undefined, isStopped));
+  };
+  const said = (text: string) => ({ state: 'done', result: { segments: [{ start: 1, end: 2, text }] } });
+  await make(() => false, said('One'), said('Two'));
+  asked.length = 0;
+  const isSecond = () => asked.filter(({ method }) => method === 'cap.start').length === 2;
+  expect(await make(isSecond, said('Won'), { state: 'cancelled' })).toBe(1);
+  expect(textTracks(seqOf(film())).flatMap(({ clips }) => clips.map(({ name, start }) => `${name} ${start}`))).toEqual(['Won 30', 'Two 150']);
+});
+
 test('captions that are made again after a shot before them went keep what somebody wrote with the words that it corrects, also where these are misheard anew', async () => {
   const make = (...voices: string[][]) => {
     statuses.push(...voices.map((said) => ({ state: 'done', result: { segments: said.map((text, k) => ({ start: k, end: k + 1, text })) } })));
