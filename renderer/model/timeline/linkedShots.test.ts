@@ -105,12 +105,19 @@ test.each<[string, (context: EditContext) => unknown]>([
   expect([rest, 'b'].map((id) => expandSelection(context.sequence, [id]))).toEqual([[rest], ['b', 'u', rest]]);
 });
 
+function trimAt(context: EditContext, playhead: number, which: 'next' | 'previous'): void {
+  context.sequence.playhead = playhead;
+  trimEditToPlayhead(context, which);
+}
+
 test.each<[string, (context: EditContext) => unknown]>([
   ['is trimmed', (context) => trimLinkedClips(context, { clipId: 'b', side: 'out', delta: -10, kind: 'normal' })],
   ['is trimmed with a ripple', (context) => trimLinkedClips(context, { clipId: 'a', side: 'out', delta: -10, kind: 'ripple' })],
   ['gives frames to the next one', (context) => trimLinkedClips(context, { clipId: 'b', side: 'out', delta: -10, kind: 'rolling' })],
   ['is trimmed to the playhead', (context) => trimEditToPlayhead(context, 'next')],
   ['loses its beginning at the playhead', (context) => trimEditToPlayhead(context, 'previous')],
+  ['loses its beginning while the one before is still heard', (context) => trimAt(context, 104, 'previous')],
+  ['loses its end while the one before is still heard', (context) => trimAt(context, 104, 'next')],
   ['is held', (context) => insertFrameHoldSegments(context, ['b'], 10)],
   ['goes', (context) => deleteClips(context, expandSelection(context.sequence, ['b']), true)],
   ['runs faster from a frame on', (context) => {

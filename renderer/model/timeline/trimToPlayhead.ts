@@ -10,7 +10,7 @@ import { editResult } from './edit';
 import type { Hole } from './gaps';
 import { closingWithShot } from './gaps';
 import { areOneCut, linkedEdges, outermost, partBelowNext } from './linkedEdges';
-import { bondsIn, isBeside, linkedClipsOf, linkPartners } from './links';
+import { bondsIn, isBeside, linkPartners } from './links';
 import { allTracks, clipAt, clipEnd, editedTracks, findClip, nearestEditPoint, openTracks, syncLockedTracks } from './lookup';
 import { trackEdit } from './plainTracks';
 import { forReading } from './reading';
@@ -43,11 +43,15 @@ export const extendEditToPlayhead = trackEdit((context: EditContext, trackIds?: 
   return result;
 });
 
-/** Whether a sound is heard at the playhead, but its picture isn't seen there: it began earlier than that, or ends later. */
-function isHeardApart(sequence: Sequence, tracks: readonly Track[], sound: Clip): boolean {
-  const own = new Set(sound.kind === 'audio' ? linkedClipsOf(sequence, sound).map(({ id }) => id) : []);
-  const pictureTracks = tracks.filter(({ kind, clips }) => kind === 'video' && clips.some(({ id }) => own.has(id)));
-  return pictureTracks.length > 0 && !pictureTracks.some((track) => own.has(clipAt(track, sequence.playhead)?.id ?? ''));
+/** Tells the sounds that are heard at the playhead, but whose pictures aren't seen there: they began earlier than those, or end later. */
+function heardApart(sequence: Sequence, tracks: readonly Track[]): (clip: Clip) => boolean {
+  const bondOf = bondsIn(allTracks(forReading(sequence)));
+  return (sound) => {
+    const bond = sound.kind === 'audio' && sequence.linkedSelection ? bondOf(sound) : undefined;
+    const isOwn = (clip?: Clip) => clip !== undefined && bondOf(clip) === bond;
+    const pictureTracks = bond === undefined ? [] : tracks.filter(({ kind, clips }) => kind === 'video' && clips.some(isOwn));
+    return pictureTracks.length > 0 && !pictureTracks.some((track) => isOwn(clipAt(track, sequence.playhead)));
+  };
 }
 
 /**
@@ -82,7 +86,10 @@ export const trimEditToPlayhead = rippleEdit((
   const result = editResult(which === 'next' ? t('Trim Next Edit to Playhead') : t('Trim Previous Edit to Playhead'));
   const side = which === 'next' ? 'out' : 'in';
   const tracks = editedTracks(sequence, trackIds);
-  const clipsHere = () => tracks.flatMap((track) => clipAt(track, sequence.playhead) ?? []).filter((clip) => !isHeardApart(sequence, tracks, clip));
+  const clipsHere = () => {
+    const isHeardApart = heardApart(sequence, tracks);
+    return tracks.flatMap((track) => clipAt(track, sequence.playhead) ?? []).filter((clip) => !isHeardApart(clip));
+  };
   partBelowNext(sequence, clipsHere().flatMap(({ id: clipId, start }) => {
     if (start !== sequence.playhead) return { clipId, side };
     // It goes as a whole, or nothing of it.
