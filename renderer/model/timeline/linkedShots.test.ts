@@ -13,7 +13,7 @@ import { rateStretch, setClipSpeed } from './speed';
 import { relinkPieces } from './takes';
 import { layout, testClip, testTimeline } from './testTimeline';
 import { applyTimeRemapDuration, bendTogether, keepSpeedBefore, setSpeedKeyframe } from './timeRemapping';
-import { trimLinkedClips } from './trim';
+import { asymmetricalTrim, trimLinkedClips } from './trim';
 import { makeSplitEdit, trimEditToPlayhead } from './trimToPlayhead';
 
 /** Two shots with their sounds, which share one link as after Select All and Link, and a third that is on its own. */
@@ -118,6 +118,8 @@ test.each<[string, (context: EditContext) => unknown]>([
   ['loses its beginning at the playhead', (context) => trimEditToPlayhead(context, 'previous')],
   ['loses its beginning while the one before is still heard', (context) => trimAt(context, 104, 'previous')],
   ['loses its end while the one before is still heard', (context) => trimAt(context, 104, 'next')],
+  ['is trimmed with all that is selected with it', (context) => asymmetricalTrim(
+    context, expandSelection(context.sequence, ['b']).map((clipId) => ({ clipId, side: 'out' })), -10, 'ripple')],
   ['is held', (context) => insertFrameHoldSegments(context, ['b'], 10)],
   ['goes', (context) => deleteClips(context, expandSelection(context.sequence, ['b']), true)],
   ['runs faster from a frame on', (context) => {

@@ -9,7 +9,7 @@ import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
 import type { FrameRange } from './gaps';
 import { closingWithShot } from './gaps';
-import { areOfOneTake, linkedEdges, partBelowNext } from './linkedEdges';
+import { areOfOneTake, linkedEdges, outermost, partBelowNext } from './linkedEdges';
 import { bondsIn } from './links';
 import { allTracks, syncLockedTracks } from './lookup';
 import { filmMovesFrom } from './overFilm';
@@ -115,11 +115,25 @@ function trimTogether(
   return { moved: trimInPlace(sequence, kind === 'rolling' ? withTouching(edges) : edges, delta) };
 }
 
+/**
+ * Edges without those inside a sound that is in several pieces, where its picture is trimmed, too. Who selects a shot has selected them all, and
+ * a hole would open at each.
+ */
+function endsOfShots(sequence: Sequence, edges: readonly Edge[]): Edge[] {
+  const bondOf = bondsIn(allTracks(forReading(sequence)));
+  const shots = new Map<string, Edge[]>();
+  for (const edge of edges) {
+    const shot = `${bondOf(edge.clip) ?? edge.clip.id} ${edge.side}`;
+    shots.set(shot, [...shots.get(shot) ?? [], edge]);
+  }
+  return [...shots.values()].flatMap((shot) => (shot.some(({ track }) => track.kind === 'video') ? outermost(shot) : shot));
+}
+
 /** Trims edges, those that belong together by one common amount. `labelOf` names the step by whether any moved. */
 function trimEdges(
-  sequence: Sequence, edges: readonly TrimEdge[], delta: number, kind: TrimKind, labelOf: (hasMoved: boolean) => string, followers?: readonly Track[],
+  sequence: Sequence, edges: readonly Edge[], delta: number, kind: TrimKind, labelOf: (hasMoved: boolean) => string, followers?: readonly Track[],
 ): EditResult {
-  const groups = edgeGroups(sequence, findEdges(sequence, edges), kind);
+  const groups = edgeGroups(sequence, edges, kind);
   const carried = kind === 'ripple' ? carriedGroups(sequence, groups) : new Set();
   const trim = (group: Edge[]) => trimTogether(sequence, group, delta, carried.has(group) ? 'normal' : kind, followers);
   // What lies over the film gets longer once there is room for it.
@@ -134,7 +148,7 @@ function trimEdges(
 
 function trimAsTool(sequence: Sequence, edges: readonly TrimEdge[], { delta, kind, rippleSyncLocked }: TrimRequest): EditResult {
   const labels: Record<TrimKind, string> = { normal: t('Trim'), ripple: t('Ripple Trim'), rolling: t('Rolling Trim') };
-  return trimEdges(sequence, edges, delta, kind, (hasMoved) => labels[hasMoved ? kind : 'normal'], rippleSyncLocked === false ? [] : undefined);
+  return trimEdges(sequence, findEdges(sequence, edges), delta, kind, (hasMoved) => labels[hasMoved ? kind : 'normal'], rippleSyncLocked === false ? [] : undefined);
 }
 
 /** Trims one edge and leaves the clips linked to it as they are. */
@@ -154,4 +168,4 @@ export const asymmetricalTrim = rippleEdit((
   edges: readonly TrimEdge[],
   delta: number,
   kind: TrimKind = 'rolling',
-): EditResult => trimEdges(sequence, edges, delta, kind, () => t('Asymmetrical Trim')));
+): EditResult => trimEdges(sequence, endsOfShots(sequence, findEdges(sequence, edges)), delta, kind, () => t('Asymmetrical Trim')));
