@@ -4,9 +4,11 @@ import type { ProjectItem } from '../../../src/core/model/project';
 import { createProject } from '../../../src/core/model/project';
 import { createSubclip } from '../../model/editing/subclips';
 import { newEffect } from '../../model/effects/effects';
+import { addEdit } from '../../model/timeline/addEdit';
 import type { EditContext } from '../../model/timeline/edit';
 import { hasSpeedRamp } from '../../model/time/speedRamp';
 import { addItemToBin } from '../../model/timeline/items';
+import { expandSelection } from '../../model/timeline/links';
 import { findClip } from '../../model/timeline/lookup';
 import { createMulticamSequence } from '../../model/timeline/multicamSequence';
 import { nestClips } from '../../model/timeline/nesting';
@@ -228,6 +230,14 @@ test('the copy of a duplicated clip lies beside it, whatever tracks are targeted
   selectClips(['title']);
   await dispatch('edit.duplicate');
   expect([track('V1'), track('V2')]).toEqual([['0-300@0'], ['20-60@0', '60-100@0']]);
+});
+
+test('the copy of a shot meets its picture, though the last words reach over the cut and were razored', async () => {
+  open({ V1: [clip('a', 0, 50, { linkId: 'l' }), clip('b', 50, 150)], A1: [clip('sound', 0, 54, { linkId: 'l', kind: 'audio' })] });
+  mutate('Razor', (project, sequence) => addEdit({ project, sequence: sequence! }, 30, [sequence!.audioTracks[0]!.id]));
+  selectClips(expandSelection(activeSequence()!, ['a']));
+  await dispatch('edit.duplicate');
+  expect(track('V1')).toEqual(['0-50@0', '50-100@0', '100-150@50']);
 });
 
 test('marks follow the focus and make no step', async () => {

@@ -51,10 +51,23 @@ export interface ClipboardContent {
   attributes?: ClipAttributes;
 }
 
+/** What keeps each of the copied clips in step with others of them. */
+function bondsAmong(clips: readonly CopiedClip[]): ReturnType<typeof bondsIn> {
+  const rows = new Map<string, { kind: Track['kind']; clips: Clip[] }>();
+  for (const { clip, trackKind: kind, trackIndex } of clips) {
+    const name = `${kind} ${trackIndex}`;
+    const row = rows.get(name) ?? { kind, clips: [] };
+    row.clips.push(clip);
+    rows.set(name, row);
+  }
+  return bondsIn([...rows.values()]);
+}
+
 function placeOf(clips: readonly CopiedClip[]): Pick<ClipboardContent, 'baseFrame' | 'endFrame'> {
+  const bondOf = bondsAmong(clips);
   const pictures = clips.flatMap(({ trackKind, clip }) => (trackKind === 'video' && clip.linkId ? clip : []));
   const own = clips.flatMap(({ trackKind, clip }) => (
-    trackKind === 'audio' && pictures.some((picture) => picture.linkId === clip.linkId && isBeside(clip, picture)) ? [] : clip));
+    trackKind === 'audio' && pictures.some((picture) => bondOf(picture) === bondOf(clip) && isBeside(clip, picture)) ? [] : clip));
   return own.length ? { baseFrame: Math.min(...own.map(({ start }) => start)), endFrame: Math.max(...own.map(clipEnd)) } : { baseFrame: 0, endFrame: 0 };
 }
 
@@ -72,14 +85,7 @@ export function roomFor(clips: readonly CopiedClip[]): ReturnType<typeof placeOf
 
 /** Whether clips belong to one shot: a picture with its sounds, of which each may be in several pieces. */
 function areOneShot(clips: readonly CopiedClip[]): boolean {
-  const rows = new Map<string, { kind: Track['kind']; clips: Clip[] }>();
-  for (const { clip, trackKind: kind, trackIndex } of clips) {
-    const name = `${kind} ${trackIndex}`;
-    const row = rows.get(name) ?? { kind, clips: [] };
-    row.clips.push(clip);
-    rows.set(name, row);
-  }
-  const bonds = new Set(clips.map(({ clip }) => clip).map(bondsIn([...rows.values()])));
+  const bonds = new Set(clips.map(({ clip }) => clip).map(bondsAmong(clips)));
   return clips.length === 1 || (bonds.size === 1 && !bonds.has(undefined));
 }
 
