@@ -424,6 +424,15 @@ test('the keyboard selects, opens the menu and selects cuts', async () => {
   expect(simpleStore.get()).toMatchObject({ selection: [], cut: 100 });
 });
 
+test('Enter leads to the settings of the clip that has the focus, also where others are chosen with it', async () => {
+  open(testFilm(100, 60, 40));
+  simpleStore.set({ selection: mainTrack(film()).clips.slice(0, 2).map(({ id }) => id) });
+  await userEvent.keyboard('{Tab}');
+  box('b')!.focus();
+  await userEvent.keyboard('{Enter}');
+  expect(selectedNames()).toEqual(['b, 0:03 to 0:05']);
+});
+
 test('a scene and its caption are cut out of the film together, from the menu of the scene too', async () => {
   const project = testFilm(100, 60, 40);
   const caption = addText(project, 'cap-clean', 100, 60, 'two');

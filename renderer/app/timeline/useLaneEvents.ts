@@ -111,12 +111,12 @@ export function useLaneEvents(showDrag: (view: DragView | null) => void, showMen
       if (isMenuKey(event)) openMenu(event);
       if (event.key !== 'Enter') return;
       const marker = around(event, '[data-cut]');
-      // The inspector shows the cut before it is entered.
-      if (marker) flushSync(() => selectCut(Number(marker.dataset.cut)));
-      if (marker || around(event, '[data-clip]')?.ariaPressed === 'true') {
-        event.preventDefault();
-        sendEditorEvent('vyk:inspect');
-      }
+      const clip = around(event, '[data-clip][aria-pressed="true"]');
+      if (!marker && !clip) return;
+      event.preventDefault();
+      // The inspector shows it before it is entered.
+      flushSync(() => (marker ? selectCut(Number(marker.dataset.cut)) : selectOnly(clip!.dataset.clip!)));
+      sendEditorEvent('vyk:inspect');
     },
     onContextMenu(event: MouseEvent) {
       openMenu(event, event.button === 2 ? { x: event.clientX, y: event.clientY } : undefined);
