@@ -146,6 +146,15 @@ test.each<[string, (context: EditContext) => unknown]>([
   expect(filmCutAt(60, 140, 165, 240)).toEqual(filmCutAt());
 });
 
+test('a shot can play faster though a razor cut its sound right behind the last words of the one before', () => {
+  const shot = (id: string, start: number, end: number, kind: 'video' | 'audio') => (
+    testClip(start, end, { id: `${id} ${kind}`, itemId: id, linkId: id, kind, inPoint: start, sourceDuration: 400 }));
+  const context = testTimeline({ V1: [shot('a', 0, 100, 'video'), shot('b', 100, 200, 'video')], A1: [shot('a', 0, 112, 'audio'), shot('b', 112, 200, 'audio')] });
+  addEdit(context, 120, [context.sequence.audioTracks[0]!.id]);
+  expect(setClipSpeed(context, expandSelection(context.sequence, ['b video']), { speed: 2 }).warnings).toBeUndefined();
+  expect([layout(context, 'V1'), layout(context, 'A1')]).toEqual([['0-100@0', '100-150@100'], ['0-112@0', '112-150@124']]);
+});
+
 test('scenes meet where one between them goes, though the last words that reach over the cut were cut off by a razor', () => {
   const shot = (id: string, start: number, end: number, kind: 'video' | 'audio' = 'video') =>
     testClip(start, end, { id: `${id} ${kind}`, itemId: id, linkId: id, inPoint: start + 50, sourceDuration: 500, kind });

@@ -158,7 +158,9 @@ function changeSpeed(
     trimToSource(partner);
     return partner;
   });
-  if (!following || changed.includes(undefined)) return t('A linked clip would have no room at this speed.');
+  // Of a sound in several pieces, the first or the last ones may lose theirs to the next shot's, as the ends of a whole one do.
+  const isGone = ({ track }: PlacedClip) => group.every((placed, i) => placed.track !== track || !changed[i]);
+  if (!following || group.some(isGone)) return t('A linked clip would have no room at this speed.');
 
   const range: FrameRange = [before.start, clipEnd(before)];
   const next = filmMovesFrom(sequence, { range, tracks: [...tracks] }, movingFrom(following));
@@ -170,8 +172,10 @@ function changeSpeed(
   for (const { clip, track } of surroundings === 'overwrite' ? group : []) clearRange(track, clipEnd(clip), clipEnd(clip) + growth, false);
   for (const track of tracks) for (const { id } of track.clips) gone.delete(id);
   for (const [i, { clip, track }] of group.entries()) {
-    followSource(changed[i]!, clip, pictureLength(project, sequence, clip));
-    takeOver(clip, clip, changed[i]!);
+    const now = changed[i];
+    if (!now) continue;
+    followSource(now, clip, pictureLength(project, sequence, clip));
+    takeOver(clip, clip, now);
     // A photo only gets another length: the film that replaces it one day would play at that speed. Titles and layers have none either.
     const item = itemOf(project, clip.itemId);
     if (isStill(item) || item?.graphicId !== undefined || TIMELESS.has(item?.kind)) clip.speed = { ...clip.speed, rate: 1 };
