@@ -148,15 +148,19 @@ test('a refused recording brings the editor back, and a lost helper still gives 
   const { output } = await ask('rec:start', { source: { ...source, width: 320 } }) as { output: string };
   // On the other screen, the control window stays out of the picture.
   expect(context.heard).toContainEqual(['control opens', [640, 0]]);
+  await sleep(3000);
+  await ask('rec:pause');
+  await ask('rec:pause');
   await sleep(6000);
   const ids = execFileSync('pgrep', ['-P', String(process.pid), '-f', 'movri-helper.js serve']).toString().trim().split('\n');
   expect(ids).toHaveLength(1);
   process.kill(Number(ids[0]), 'SIGKILL');
   await until(() => !recording.isActive, 'the recording to end');
+  const later = [output.replace('.mp4', '.movri-part-2.mp4')];
   expect(context.heard.slice(-4)).toEqual([
-    ['control closes'], ['show'], ['notify:recorded', { output }], ['message', 'The recording ended early: its program ended'],
+    ['control closes'], ['show'], ['notify:recorded', { output, later }], ['message', 'The recording ended early: its program ended'],
   ]);
-  expect((await probeMedia(output)).durationSeconds).toBeGreaterThan(1.9);
+  for (const file of [output, ...later]) expect((await probeMedia(file)).durationSeconds).toBeGreaterThan(1.9);
 });
 
 test('a recording that a full disk ends comes into the film, and says what to do', async () => {

@@ -27,8 +27,8 @@ export function followMain(): () => void {
     listenMain<'dark' | 'light'>('settings:theme', setTheme),
     listenMain<string[]>('notify:files', (paths) => void openFiles(paths)),
     listenMain<string[]>('notify:missing', (paths) => simpleStore.toast('error', t('File not found: {file}', { file: paths.join(', ') }))),
-    listenMain<{ output?: string }>('notify:recorded', ({ output }) => {
-      if (output) void editorInFront().takeMedia([output], t('Add screen recording')).catch(faultIn('Adding a recording'));
+    listenMain<{ output?: string; later?: string[] }>('notify:recorded', ({ output, later = [] }) => {
+      if (output) void editorInFront().takeMedia([output, ...later], t('Add screen recording')).catch(faultIn('Adding a recording'));
     }),
     listenMain<{ id: unknown }>('update:safety', ({ id }) => {
       void invokeMain('update:safety', { id, safe: unfinishedWork() === null }).catch(faultIn('update:safety'));

@@ -113,8 +113,8 @@ test('a recording that ends comes into the editor that is in front, and what tha
   const project = newProject('Holiday', '16:9');
   await openInEditor({ project: { ...project, movri: { shape: '16:9', mode: 'advanced' } }, path: null, key: 'holiday', dirty: false });
   await expect.element(page.getByText('Many tracks')).toBeVisible();
-  main.tell('notify:recorded', { output: '/films/Screen recording 1.mp4' });
-  expect(taken).toEqual([['/films/Screen recording 1.mp4']]);
+  main.tell('notify:recorded', { output: '/films/Screen recording 1.mp4', later: ['/films/After a pause.mp4'] });
+  expect(taken).toEqual([['/films/Screen recording 1.mp4', '/films/After a pause.mp4']]);
   // Its own screen shows them by itself.
   await expect.element(page.getByText('A film is ready')).not.toBeInTheDocument();
   await goHome();

@@ -1,4 +1,4 @@
-import { mkdir, readFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile } from 'node:fs/promises';
 import path from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { HelperError } from '../../../packages/app-core/helper/client';
@@ -40,6 +40,13 @@ async function nextOutput(folder: string, ending: string, last: string): Promise
     await atomicWrite(last, String(number)).catch(() => undefined);
     return output;
   }
+}
+
+/** What followed a pause or a change of sound devices, in files beside the first one: only the helper that recorded them would have joined them. */
+async function laterStretches(output: string): Promise<string[]> {
+  const { dir, name } = path.parse(output);
+  const files = (await readdir(dir)).filter((file) => file.startsWith(`${name}.movri-part-`));
+  return files.sort((a, b) => a.localeCompare(b, 'en', { numeric: true })).map((file) => path.join(dir, file));
 }
 
 /**
@@ -159,9 +166,9 @@ export class Recording {
     } catch (error) {
       if (!isLost(error)) throw error;
     }
-    // The helper that recorded has gone. All but the last seconds are in the file.
+    // The helper that recorded has gone. All but the last seconds are in its files.
     await probeMedia(output);
-    return { output };
+    return { output, later: await laterStretches(output) };
   }
 
   readonly handlers: RequestHandlers = {
