@@ -1,17 +1,19 @@
 import type { Clip } from '../../../src/core/model/clip';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { sceneTrack } from './captionsInStep';
+import { takeClip } from './cutting';
 import { moveEdge } from './edges';
 import type { FrameRange, Hole } from './gaps';
 import { roomAt } from './gaps';
-import { pictureBeside } from './links';
-import { clipEnd } from './lookup';
+import { bondsIn, pictureBeside } from './links';
+import { allTracks, clipEnd, extentOf } from './lookup';
+import { forReading } from './reading';
 import type { RippleFrom } from './ripple';
 import { rippleLimit, shiftTogether, withLinked } from './ripple';
 
-/** The clips on both sides of a hole that would overlap once it has closed, and the frame at which they are to meet then. */
+/** Where clips on both sides of a hole would overlap once it has closed: the first one behind it, and the frame at which they are to meet then. */
 interface Joint {
-  before?: Clip;
+  track: Track;
   after: Clip;
   frame: number;
 }
@@ -29,7 +31,7 @@ function areOfScenes(sequence: Sequence, track: Track, before: Clip | undefined,
  * early. A title that ends late lay over what goes, and makes way, as what lay over nothing else does for the clip before it. Where both reach
  * over, as cutaways do, they meet at the cut. None loses more than half.
  */
-function jointAt(sequence: Sequence, { track, frame: first }: RippleFrom, hole: FrameRange): Joint | undefined {
+function jointAt(sequence: Sequence, { track, frame: first }: RippleFrom, hole: FrameRange, bondOf: ReturnType<typeof bondsIn>): Joint | undefined {
   const [from, to] = hole;
   const after = track.clips.find(({ start }) => start >= first);
   const before = track.clips.findLast(({ start }) => start < first);
@@ -39,18 +41,30 @@ function jointAt(sequence: Sequence, { track, frame: first }: RippleFrom, hole: 
   const isLeftBehind = !isSound && !!before && clipEnd(after) <= to;
   const meeting = isSound && isLate ? clipEnd(before) : Math.max(isLeftBehind ? clipEnd(before) : 0, after.start - (to - from));
   const frame = isLate && after.start < to ? from : meeting;
-  const isShort = (before && frame - before.start < before.duration / 2) || clipEnd(after) - (frame + to - from) < after.duration / 2;
-  return isShort ? undefined : { before, after, frame };
+  /** Of a sound that a razor cut, all pieces on this side count as one. */
+  const spanOf = (clip: Clip) => extentOf(track.clips.filter((other) => (
+    other === clip || (isSound && other.start < first === clip.start < first && bondOf(clip) !== undefined && bondOf(other) === bondOf(clip)))));
+  const [beforeStart, beforeEnd] = before ? spanOf(before) : [0, 0];
+  const [afterStart, afterEnd] = spanOf(after);
+  const isShort = frame - beforeStart < (beforeEnd - beforeStart) / 2 || afterEnd - (frame + to - from) < (afterEnd - afterStart) / 2;
+  return isShort ? undefined : { track, after, frame };
 }
 
 /** Trims what would overlap once a hole has closed. Where anything else keeps the scenes apart, all stays as it is. */
 function makeWay(sequence: Sequence, moving: readonly RippleFrom[], hole: FrameRange): void {
   const length = hole[1] - hole[0];
-  const joints = moving.filter(({ track, frame }) => roomAt(track, frame) < length).map((start) => jointAt(sequence, start, hole));
+  const tight = moving.filter(({ track, frame }) => roomAt(track, frame) < length);
+  if (!tight.length) return;
+  const bondOf = bondsIn(allTracks(forReading(sequence)));
+  const joints = tight.map((start) => jointAt(sequence, start, hole, bondOf));
   if (!joints.every((joint) => joint !== undefined)) return;
-  for (const { before, after, frame } of joints) {
-    if (before && clipEnd(before) > frame) moveEdge(sequence, before, 'out', frame - clipEnd(before));
-    if (after.start < frame + length) moveEdge(sequence, after, 'in', frame + length - after.start);
+  for (const { track, after, frame } of joints) {
+    for (const clip of track.clips) {
+      const isBefore = clip.start < after.start;
+      const over = isBefore ? clipEnd(clip) - frame : frame + length - clip.start;
+      if (over >= clip.duration) takeClip(track, clip.id);
+      else if (over > 0) moveEdge(sequence, clip, isBefore ? 'out' : 'in', isBefore ? -over : over);
+    }
   }
 }
 

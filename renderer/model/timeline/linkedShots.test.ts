@@ -166,6 +166,19 @@ test('scenes meet where one between them goes, though the last words that reach 
   expect(['V1', 'A1'].map((name) => layout(context, name))).toEqual([['0-100@50', '100-200@250'], ['0-90@50', '90-125@140', '125-200@275']]);
 });
 
+test.each<[number, string[]]>([[80, ['0-80@50', '80-86@130', '86-200@236']], [90, ['0-86@50', '86-200@236']]])(
+  'scenes meet where one between them goes, though a razor cut the sound of the one before shortly before its end: at %d', (cut, sounds) => {
+    const shot = (id: string, start: number, end: number, kind: 'video' | 'audio' = 'video') =>
+      testClip(start, end, { id: `${id} ${kind}`, itemId: id, linkId: id, inPoint: start + 50, sourceDuration: 500, kind });
+    const context = testTimeline({
+      V1: [shot('a', 0, 100), shot('b', 100, 200), shot('c', 200, 300)], A1: [shot('a', 0, 96, 'audio'), shot('b', 96, 186, 'audio'), shot('c', 186, 300, 'audio')],
+    });
+    addEdit(context, cut, [context.sequence.audioTracks[0]!.id]);
+    expect(deleteClips(context, expandSelection(context.sequence, ['b video']), true).warnings).toBeUndefined();
+    expect(['V1', 'A1'].map((name) => layout(context, name))).toEqual([['0-100@50', '100-200@250'], sounds]);
+  },
+);
+
 test('the hole that a cough left in the last shot stays when gaps are closed', () => {
   const shot = (kind: 'video' | 'audio') => testClip(0, 100, { itemId: 'film', linkId: 'shot', sourceDuration: 100, kind });
   const context = testTimeline({ V1: [shot('video')], A1: [shot('audio')] });
