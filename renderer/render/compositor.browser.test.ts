@@ -324,6 +324,25 @@ test('deep frames and those of a large stack of pictures stay within their memor
   own.dispose();
 });
 
+test('large pictures that were made ready for coming frames stay until those are drawn', async () => {
+  const ahead = 8;
+  const own = new GpuCompositor(new OffscreenCanvas(4, 4), ahead * 16 * 16 * 4);
+  const frame = graph(16, 16, [layer('film')]);
+  const coming: ReturnType<typeof options>[] = [];
+  for (let n = 0; n < 40; n++) {
+    const image = videoFrame(16 + 5 * n, 128, 128);
+    coming.push(options({ film: { data: new Uint8Array(0), image, width: 16, height: 16, at: 0 } }));
+    await own.prepare(frame, coming.at(-1)!);
+    // Handing it over again would take long, and fails now.
+    image.close();
+    if (n < ahead - 1) continue;
+    const level = 5 * (n - ahead + 1) / 219 * 255;
+    near(drawn(own, frame, coming.shift()!)(5, 5), [level, level, level, 255], 3);
+  }
+  expect(own.memory).toBeLessThan(16 * 16 * 4 * (ahead + 4));
+  own.dispose();
+});
+
 test('pictures of a film that were shown a while ago make room for new ones; what stays in sight or is still to come is kept', async () => {
   const own = new GpuCompositor(new OffscreenCanvas(4, 4));
   const layers = [layer('film', { opacity: 0.5 }), layer('photo', { opacity: 0.5 })];

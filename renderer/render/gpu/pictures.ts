@@ -27,6 +27,8 @@ interface Entry extends PictureTexture {
 
 /** Draws after which the texture of a picture that was drawn takes another one of its size: a new texture takes several times as long. */
 const PASSED = 8;
+/** Draws for which a picture that was made ready is kept for its own. */
+const EXPECTED = 24;
 
 const bytesOf = ({ width, height }: Size) => width * height * 4;
 
@@ -81,7 +83,7 @@ function multiplyByAlpha(pixels: Uint32Array): void {
 
 /**
  * Textures of decoded pictures, known by the record that the frame provider answered with: the same record is uploaded
- * once. Over the budget the least recently used make room, but never one that the draw being made ready uses.
+ * once. Over the budget the least recently used make room, but never one that the draw being made ready uses, or a coming one.
  */
 export class PictureTextures {
   /** Least recently used first. */
@@ -135,16 +137,17 @@ export class PictureTextures {
     if (!width || !height || Math.max(width, height) > this.limits.side) return;
     const facts = { width, height, premultiplied: hasAlphaPlane(image), placement: turnOf(image) };
     const length = bytesOf(facts);
-    const waiting = Array.from(this.entries).filter(({ usedIn }) => usedIn === this.draw);
     // What doesn't fit beside the others that wait to be drawn would only push them out.
-    if (waiting.reduce((sum, entry) => sum + bytesOf(entry), length) > this.limits.bytes) return;
+    const hasRoom = () => Array.from(this.entries).filter((entry) => this.isNeeded(entry))
+      .reduce((sum, entry) => sum + bytesOf(entry), length) <= this.limits.bytes;
+    if (!hasRoom()) return;
     try {
       const bytes = this.scratch.length >= length ? this.scratch : new Uint8Array(length);
       // Lent out while the copy runs, so that several can run at once.
       this.scratch = new Uint8Array(0);
       await image.copyTo(bytes, { format: 'RGBA' });
       if (facts.premultiplied) multiplyByAlpha(new Uint32Array(bytes.buffer, 0, length / 4));
-      if (!this.find(record) && !this.gl.isContextLost()) this.addBytes(record, bytes.subarray(0, length), facts);
+      if (hasRoom() && !this.find(record) && !this.gl.isContextLost()) this.addBytes(record, bytes.subarray(0, length), facts);
       this.scratch = bytes;
     } catch {
       // Closed meanwhile, or of a format that only the platform can convert: drawing uploads it as it is.
@@ -246,11 +249,16 @@ export class PictureTextures {
     return entry;
   }
 
+  /** Whether the draw being made ready uses it, or one that comes soon. */
+  private isNeeded({ usedIn, wasDrawn }: Entry): boolean {
+    return usedIn === this.draw || (!wasDrawn && usedIn > this.draw - EXPECTED);
+  }
+
   /** Frees what lies over the budget. Answers an entry of the same size, if one isn't needed, whose texture can be filled again. */
   private makeRoom(bytes: number, { width, height }: Facts): Entry | undefined {
     let reusable: Entry | undefined;
     for (const entry of this.entries) {
-      if (entry.usedIn === this.draw) continue;
+      if (this.isNeeded(entry)) continue;
       const fits = !reusable && entry.width === width && entry.height === height;
       const hasPassed = fits && entry.wasDrawn && entry.usedIn < this.draw - PASSED;
       if (!hasPassed && this.heldBytes + bytes <= this.limits.bytes) continue;
