@@ -1,6 +1,6 @@
 import type { ProjectItem } from '../../../src/core/model/project';
 import type { Rational } from '../../../src/core/time/rational';
-import { convertFrames, framesToSeconds } from '../../../src/core/time/rational';
+import { convertFrames, framesToSeconds, rateFactor } from '../../../src/core/time/rational';
 import type { SourceMoment } from './moment';
 import { shownFrame } from './moment';
 
@@ -36,7 +36,8 @@ export function itemFrameAt(source: SourceMoment, timebase: Rational, rate: Rati
   const convert = (frame: number) => convertFrames(frame, timebase, rate);
   const whole = shownFrame(moment);
   const start = convert(whole);
-  const at = start + (source.at - whole) * (convert(whole + 1) - start);
+  // The nearest frame needs no detour by whole ones, which would let a ramp stutter through media of another rate.
+  const at = moment.nearest ? source.at * rateFactor(timebase, rate) : start + (source.at - whole) * (convert(whole + 1) - start);
   const shown = shownFrame({ ...moment, at });
 
   const first = Math.max(0, convert(source.from));

@@ -69,6 +69,13 @@ test('a speed ramp bends time', () => {
   expect([0, 50, 99].map((frame) => remappedSourceFrame(backwards, frame))).toEqual([99, 59, 34]);
 });
 
+test.each([[30, 50, 40], [30, 50, 120], [30, 25, 50], [25, 60, 30], [24, 50, 70]])(
+  'a ramp in a film of %i frames a second passes evenly through media of %i at %i %', (timebase, rate, percent) => {
+    const shown = fetched(rampedClip([[0, percent]]), timebase, rate).slice(0, 80).map(({ frame }) => frame);
+    const pace = (percent / 100) * (rate / timebase);
+    expect(shown.filter((frame, i) => Math.abs(frame - i * pace) > 0.5001)).toEqual([]);
+  });
+
 test('an eased speed keyframe lets one speed glide into the next, over the same source in the same time', () => {
   for (const [eased, percent] of [[10, 50], [60, 50], [400, 200]] as const) {
     const clip = rampedClip([[0, 100], [50, percent]]);
