@@ -232,9 +232,9 @@ test('the copy of a duplicated clip lies beside it, whatever tracks are targeted
   expect([track('V1'), track('V2')]).toEqual([['0-300@0'], ['20-60@0', '60-100@0']]);
 });
 
-test('the copy of a shot meets its picture, though the last words reach over the cut and were razored', async () => {
+test.each([30, 48])('the copy of a shot meets its picture, though the last words reach over the cut and were razored at %i', async (frame) => {
   open({ V1: [clip('a', 0, 50, { linkId: 'l' }), clip('b', 50, 150)], A1: [clip('sound', 0, 54, { linkId: 'l', kind: 'audio' })] });
-  mutate('Razor', (project, sequence) => addEdit({ project, sequence: sequence! }, 30, [sequence!.audioTracks[0]!.id]));
+  mutate('Razor', (project, sequence) => addEdit({ project, sequence: sequence! }, frame, [sequence!.audioTracks[0]!.id]));
   selectClips(expandSelection(activeSequence()!, ['a']));
   await dispatch('edit.duplicate');
   expect(track('V1')).toEqual(['0-50@0', '50-100@0', '100-150@50']);

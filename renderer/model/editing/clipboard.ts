@@ -1,5 +1,6 @@
 import type { Clip } from '../../../src/core/model/clip';
 import { deepCopy } from '../../../src/core/model/copy';
+import { grouped } from '../../../src/core/model/grouped';
 import type { Project } from '../../../src/core/model/project';
 import type { Track } from '../../../src/core/model/sequence';
 import type { Transition } from '../../../src/core/model/transitions';
@@ -11,7 +12,7 @@ import type { SceneCaption } from '../timeline/captionsInStep';
 import { captionsAtRate, captionsOf, liftCaptions, sceneTrack } from '../timeline/captionsInStep';
 import type { EditContext, EditResult } from '../timeline/edit';
 import { bondsIn, expandSelection, isBeside } from '../timeline/links';
-import { allTracks, clipEnd } from '../timeline/lookup';
+import { allTracks, clipEnd, extentOf } from '../timeline/lookup';
 import { rangesOf } from '../timeline/partLinks';
 import { copySequence } from '../timeline/plainTracks';
 import { forReading } from '../timeline/reading';
@@ -51,23 +52,25 @@ export interface ClipboardContent {
   attributes?: ClipAttributes;
 }
 
+const rowsOf = (clips: readonly CopiedClip[]): { kind: Track['kind']; clips: Clip[] }[] =>
+  [...grouped(clips, ({ trackKind, trackIndex }) => `${trackKind} ${trackIndex}`).values()]
+    .map((row) => ({ kind: row[0]!.trackKind, clips: row.map(({ clip }) => clip) }));
+
 /** What keeps each of the copied clips in step with others of them. */
-function bondsAmong(clips: readonly CopiedClip[]): ReturnType<typeof bondsIn> {
-  const rows = new Map<string, { kind: Track['kind']; clips: Clip[] }>();
-  for (const { clip, trackKind: kind, trackIndex } of clips) {
-    const name = `${kind} ${trackIndex}`;
-    const row = rows.get(name) ?? { kind, clips: [] };
-    row.clips.push(clip);
-    rows.set(name, row);
-  }
-  return bondsIn([...rows.values()]);
-}
+const bondsAmong = (clips: readonly CopiedClip[]): ReturnType<typeof bondsIn> => bondsIn(rowsOf(clips));
 
 function placeOf(clips: readonly CopiedClip[]): Pick<ClipboardContent, 'baseFrame' | 'endFrame'> {
   const bondOf = bondsAmong(clips);
-  const pictures = clips.flatMap(({ trackKind, clip }) => (trackKind === 'video' && clip.linkId ? clip : []));
-  const own = clips.flatMap(({ trackKind, clip }) => (
-    trackKind === 'audio' && pictures.some((picture) => bondOf(picture) === bondOf(clip) && isBeside(clip, picture)) ? [] : clip));
+  const own = [...grouped(clips, ({ clip }) => bondOf(clip) ?? clip.id).values()].flatMap((shot) => {
+    const rows = rowsOf(shot);
+    const pictures = rows.flatMap((row) => (row.kind === 'video' ? row.clips : []));
+    return rows.flatMap((row) => {
+      // A sound that is in several pieces counts as a whole.
+      const [start, end] = extentOf(row.clips);
+      const heard = { ...row.clips[0]!, start, duration: end - start };
+      return row.kind === 'audio' && pictures.some((picture) => isBeside(heard, picture)) ? [] : row.clips;
+    });
+  });
   return own.length ? { baseFrame: Math.min(...own.map(({ start }) => start)), endFrame: Math.max(...own.map(clipEnd)) } : { baseFrame: 0, endFrame: 0 };
 }
 
@@ -78,8 +81,9 @@ function placeOf(clips: readonly CopiedClip[]): Pick<ClipboardContent, 'baseFram
 export function roomFor(clips: readonly CopiedClip[]): ReturnType<typeof placeOf> {
   const lowest = Math.min(...clips.flatMap(({ trackKind, trackIndex }) => (trackKind === 'video' ? trackIndex : [])));
   const pictures = clips.filter(({ trackKind, trackIndex }) => trackKind === 'video' && trackIndex === lowest);
-  const links = new Set(pictures.flatMap(({ clip: { linkId } }) => linkId || []));
-  const sounds = clips.filter(({ trackKind, clip: { linkId = '' } }) => trackKind === 'audio' && links.has(linkId));
+  const bondOf = bondsAmong(clips);
+  const bonds = new Set(pictures.flatMap(({ clip }) => bondOf(clip) ?? []));
+  const sounds = clips.filter(({ trackKind, clip }) => trackKind === 'audio' && bonds.has(bondOf(clip) ?? ''));
   return placeOf(sounds.length > 0 ? [...pictures, ...sounds] : clips);
 }
 
