@@ -1,5 +1,6 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
+import { grouped } from '../../../src/core/model/grouped';
 import { newId } from '../../../src/core/model/ids';
 import type { EditContext, EditResult } from '../timeline/edit';
 import { editResult } from '../timeline/edit';
@@ -16,18 +17,19 @@ const sharing = (context: EditContext, key: 'linkId' | 'groupId', shared: Readon
   clipsOf(context, allTracks(forReading(context.sequence)).flatMap(({ clips }) =>
     clips.filter((clip) => clip[key] && shared.has(clip[key])).map(({ id }) => id)));
 
+const linkOf = ({ linkId }: Clip): string | undefined => linkId;
+
 /** Links clips to each other; when one of them is linked already, all its links end instead. */
 export function toggleLink(context: EditContext, clipIds: readonly string[]): EditResult {
   const clips = clipsOf(context, clipIds);
   const present = allClips(forReading(context.sequence)).filter(({ linkId }) => linkId);
   const bondOf = bondsIn(allTracks(forReading(context.sequence)));
-  const linked = sharing(context, 'linkId', new Set(clips.flatMap((clip) => {
-    const { linkId } = clip;
-    const bond = bondOf(clip);
-    const tied = present.filter((other) => other.linkId === linkId || bondOf(other) === bond);
-    // A picture whose camera sound was deleted is free for the recorder's.
-    return tied.length > 1 ? tied.map((other) => other.linkId) : [];
-  })));
+  const tied = [linkOf, bondOf].flatMap((nameOf) => {
+    const groups = grouped(present, nameOf);
+    return [...new Set(clips.map(nameOf))].map((name) => groups.get(name) ?? []);
+  });
+  // A picture whose camera sound was deleted is free for the recorder's.
+  const linked = sharing(context, 'linkId', new Set(tied.flatMap((group) => (group.length > 1 ? group.map(linkOf) : []))));
   for (const clip of linked) delete clip.linkId;
   if (linked.length) return editResult(t('Unlink'));
   const linkId = newId('link');

@@ -1,4 +1,5 @@
 import { stat } from 'node:fs/promises';
+import { grouped } from '../../core/model/grouped';
 import { baseNameOf, fieldsOf, isAbsolutePath, listOf } from './checks';
 import { fingerprintOf } from './fingerprint';
 import { entriesOf, isMedia } from './mediaWalk';
@@ -15,17 +16,6 @@ interface MediaFile {
 }
 
 const nameOf = (file: string) => baseNameOf(file).toLowerCase();
-
-/** The files by a key, each list in the files' order. */
-function grouped<Key>(files: readonly MediaFile[], keyOf: (file: MediaFile) => Key): Map<Key, MediaFile[]> {
-  const groups = new Map<Key, MediaFile[]>();
-  for (const file of files) {
-    const group = groups.get(keyOf(file));
-    if (group) group.push(file);
-    else groups.set(keyOf(file), [file]);
-  }
-  return groups;
-}
 
 /** Every media file of a folder tree in the order of the walk. */
 async function mediaIn(root: string): Promise<MediaFile[]> {
