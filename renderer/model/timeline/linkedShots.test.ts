@@ -155,6 +155,15 @@ test('a shot can play faster though a razor cut its sound right behind the last 
   expect([layout(context, 'V1'), layout(context, 'A1')]).toEqual([['0-100@0', '100-150@100'], ['0-112@0', '112-150@124']]);
 });
 
+test('the sound of a selected shot is trimmed as a whole also where its picture is locked', () => {
+  const shot = (kind: 'video' | 'audio') => testClip(0, 100, { id: kind, itemId: 'film', linkId: 'shot', sourceDuration: 200, kind });
+  const context = testTimeline({ V1: [shot('video')], A1: [shot('audio')] });
+  addEdit(context, 40, [context.sequence.audioTracks[0]!.id]);
+  context.sequence.videoTracks[0]!.locked = true;
+  asymmetricalTrim(context, expandSelection(context.sequence, ['video']).map((clipId) => ({ clipId, side: 'out' })), -10, 'normal');
+  expect(layout(context, 'A1')).toEqual(['0-40@0', '40-90@40']);
+});
+
 test('scenes meet where one between them goes, though the last words that reach over the cut were cut off by a razor', () => {
   const shot = (id: string, start: number, end: number, kind: 'video' | 'audio' = 'video') =>
     testClip(start, end, { id: `${id} ${kind}`, itemId: id, linkId: id, inPoint: start + 50, sourceDuration: 500, kind });

@@ -1,4 +1,5 @@
 import { t } from '../../../packages/app-core/i18n/translator';
+import { grouped } from '../../../src/core/model/grouped';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { moveAlong } from './captionsInStep';
 import { carriedGroups } from './carried';
@@ -11,7 +12,7 @@ import type { FrameRange } from './gaps';
 import { closingWithShot } from './gaps';
 import { areOfOneTake, linkedEdges, outermost, partBelowNext } from './linkedEdges';
 import { bondsIn } from './links';
-import { allTracks, syncLockedTracks } from './lookup';
+import { allTracks, placedClip, syncLockedTracks } from './lookup';
 import { filmMovesFrom } from './overFilm';
 import { forReading } from './reading';
 import type { RippleFrom } from './ripple';
@@ -116,17 +117,15 @@ function trimTogether(
 }
 
 /**
- * Edges without those inside a sound that is in several pieces, where its picture is trimmed, too. Who selects a shot has selected them all, and
- * a hole would open at each.
+ * Edges without those inside a sound that is in several pieces, where its picture is chosen, too, be it on a locked track. Who selects a shot
+ * has selected them all, and a hole would open at each.
  */
-function endsOfShots(sequence: Sequence, edges: readonly Edge[]): Edge[] {
+function endsOfShots(sequence: Sequence, edges: readonly TrimEdge[]): Edge[] {
   const bondOf = bondsIn(allTracks(forReading(sequence)));
-  const shots = new Map<string, Edge[]>();
-  for (const edge of edges) {
-    const shot = `${bondOf(edge.clip) ?? edge.clip.id} ${edge.side}`;
-    shots.set(shot, [...shots.get(shot) ?? [], edge]);
-  }
-  return [...shots.values()].flatMap((shot) => (shot.some(({ track }) => track.kind === 'video') ? outermost(shot) : shot));
+  const placed = edges.flatMap(({ clipId, side }) => [placedClip(sequence, clipId)].flatMap((found) => (found ? { ...found, side } : [])));
+  const shots = grouped(placed, ({ clip, side }) => `${bondOf(clip) ?? clip.id} ${side}`);
+  const ends = new Set([...shots.values()].flatMap((shot) => (shot.some(({ track }) => track.kind === 'video') ? outermost(shot) : shot)));
+  return placed.filter((edge) => ends.has(edge) && !edge.track.locked);
 }
 
 /** Trims edges, those that belong together by one common amount. `labelOf` names the step by whether any moved. */
@@ -168,4 +167,4 @@ export const asymmetricalTrim = rippleEdit((
   edges: readonly TrimEdge[],
   delta: number,
   kind: TrimKind = 'rolling',
-): EditResult => trimEdges(sequence, endsOfShots(sequence, findEdges(sequence, edges)), delta, kind, () => t('Asymmetrical Trim')));
+): EditResult => trimEdges(sequence, endsOfShots(sequence, edges), delta, kind, () => t('Asymmetrical Trim')));
