@@ -164,6 +164,16 @@ test('the sound of a selected shot is trimmed as a whole also where its picture 
   expect(layout(context, 'A1')).toEqual(['0-40@0', '40-90@40']);
 });
 
+test('no words go where a beep that covers one has no room in a faster shot', () => {
+  const shot = (id: string, start: number, end: number, kind: 'video' | 'audio') => (
+    testClip(start, end, { id, itemId: 'take', linkId: id < 'c' ? 'shot' : id, kind, inPoint: start, sourceDuration: 400 }));
+  const context = testTimeline({
+    V1: [shot('a', 0, 100, 'video')], A1: [shot('b', 0, 40, 'audio'), testClip(40, 50, { kind: 'audio' }), shot('c', 50, 100, 'audio')],
+  });
+  expect(setClipSpeed(context, ['a'], { speed: 2 }).warnings).toEqual(['A linked clip would have no room at this speed.']);
+  expect([layout(context, 'V1'), layout(context, 'A1')]).toEqual([['0-100@0'], ['0-40@0', '40-50@0', '50-100@50']]);
+});
+
 test('scenes meet where one between them goes, though the last words that reach over the cut were cut off by a razor', () => {
   const shot = (id: string, start: number, end: number, kind: 'video' | 'audio' = 'video') =>
     testClip(start, end, { id: `${id} ${kind}`, itemId: id, linkId: id, inPoint: start + 50, sourceDuration: 500, kind });

@@ -158,9 +158,13 @@ function changeSpeed(
     trimToSource(partner);
     return partner;
   });
-  // Of a sound in several pieces, the first or the last ones may lose theirs to the next shot's, as the ends of a whole one do.
-  const isGone = ({ track }: PlacedClip) => group.every((placed, i) => placed.track !== track || !changed[i]);
-  if (!following || group.some(isGone)) return t('A linked clip would have no room at this speed.');
+  // Of a sound in several pieces, the first or the last ones may lose theirs to the next shot's, as the ends of a whole one do. What parts
+  // them, as a beep over a word, takes none.
+  const mayGo = ({ track }: PlacedClip, [from]: FrameRange) => {
+    const pieces = [...group.keys()].filter((i) => group[i]!.track === track);
+    return pieces.some((i) => changed[i]) && pieces.every((i) => rooms[i]![0] === from);
+  };
+  if (!following || group.some((placed, i) => !changed[i] && !mayGo(placed, rooms[i]!))) return t('A linked clip would have no room at this speed.');
 
   const range: FrameRange = [before.start, clipEnd(before)];
   const next = filmMovesFrom(sequence, { range, tracks: [...tracks] }, movingFrom(following));
