@@ -143,14 +143,17 @@ export class SimpleStore implements Store<SimpleState>, SavedEditor {
     for (const listener of this.openingListeners) listener(project);
   }
 
-  /** One undoable step, also where all is so already. False, and no trace, when no project is open or the edit returns false. */
-  commit(label: string, edit: Edit<Project>): boolean {
+  /**
+   * One undoable step, also where all is so already. False, and no trace, when no project is open or the edit returns false.
+   * What `goesOn` with the last edit belongs to its step.
+   */
+  commit(label: string, edit: Edit<Project>, goesOn = false): boolean {
     const { project, playhead } = this.get();
     if (!project) return false;
     const applied = applyEdit(project, edit, normalise);
     if (!applied) return false;
     const edited = fitNestedClips(project, applied);
-    this.history.push(project, label);
+    this.history.push(project, label, Date.now(), false, goesOn);
     this.history.finish(edited);
     this.history.prepareSoon(edited);
     this.set({ project: edited, dirty: true, playhead: within(edited, playhead), ...this.labels() });

@@ -19,7 +19,8 @@ async function followIn(clipIds: readonly string[], { report, isStopped }: ToolW
   let count = 0;
   for (const [k, id] of clipIds.entries()) {
     if (isStopped()) break;
-    if (await followAction(id, (share) => report((k + share) / clipIds.length), () => isStopped() || !isClipThere(id))) count++;
+    const isDone = await followAction(id, (share) => report((k + share) / clipIds.length), () => isStopped() || !isClipThere(id), count > 0);
+    if (isDone) count++;
   }
   return count;
 }

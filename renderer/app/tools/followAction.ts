@@ -44,10 +44,10 @@ function panOf(centres: readonly number[], room: PanRoom, isMirrored: boolean, s
 
 /**
  * Fills the frame with a wide clip and moves it so that what happens stays in sight. False when nothing was changed;
- * fails when the file can't be read or the clip was changed meanwhile.
+ * fails when the file can't be read or the clip was changed meanwhile. It `goesOn` with the step of the clip before.
  */
 export async function followAction(
-  clipId: string, report?: (share: number) => void, isStopped?: () => boolean,
+  clipId: string, report?: (share: number) => void, isStopped?: () => boolean, goesOn = false,
 ): Promise<boolean> {
   const found = toolClip(clipId);
   const size = found && shownSize(found.project, found.sequence, found.clip);
@@ -69,5 +69,5 @@ export async function followAction(
     const keyframes = panOf(centres, present, findEffect(clip, 'horizontal-flip') !== undefined, step);
     setParams(motion, { position: { value: [0.5, 0.5], animated: true, keyframes } });
     motion.name = NAMES.follow;
-  });
+  }, goesOn);
 }

@@ -35,13 +35,13 @@ export function toolClip(clipId: string): ToolClip | undefined {
  * result doesn't fit the clip any more, which the edit may tell by answering false.
  */
 export function commitResult(
-  { clip, opening }: ToolClip, label: string, edit: (clip: Clip, project: Project) => unknown,
+  { clip, opening }: ToolClip, label: string, edit: (clip: Clip, project: Project) => unknown, goesOn = false,
 ): boolean {
   if (simpleStore.opening !== opening) return false;
   const isDone = simpleStore.commit(label, (project) => {
     const [now] = openClips(seqOf(project), [clip.id]);
     return now !== undefined && showsTheSame(now.clip, clip) && underMasks(project, [now.clip], () => edit(now.clip, project));
-  });
+  }, goesOn);
   if (!isDone) throw new Error(t('The clip was changed or removed meanwhile. Please try again.'));
   return true;
 }

@@ -6,6 +6,7 @@ import { addressOf } from '../../media/testing/files';
 import { addItem } from '../../model/simple/addItem';
 import { remove } from '../../model/simple/cut';
 import { mainTrack, seqOf } from '../../model/simple/lanes';
+import { isFollowingAction } from '../../model/simple/pan';
 import { testFilm, testItem } from '../../model/simple/testFilm';
 import { clearPage, show } from '../../ui/testing';
 import { simpleStore } from '../store/simpleStore';
@@ -78,6 +79,25 @@ test('all clips but one that is deleted meanwhile follow the action', async () =
   simpleStore.commit('Delete', (project) => remove(project, [mainTrack(seqOf(project)).clips[0]!.id]));
   goOn();
   await expect.poll(() => simpleStore.get().toast?.text, { timeout: 20_000 }).toBe('1 clip now follows the action. The others stay as they are.');
+});
+
+test('one undo takes the pans of all clips back, however long each was looked at', async () => {
+  pretendMain({
+    helper: () => ({}),
+    'media:url': async () => {
+      await new Promise((wait) => { setTimeout(wait, 450); });
+      return addressOf('numbered.mp4');
+    },
+  });
+  const film = testFilm(50, 50, 50);
+  Object.assign(seqOf(film).settings, { frameWidth: 1080, frameHeight: 1920 });
+  simpleStore.open(film, null);
+  const following = () => mainTrack(seqOf(simpleStore.get().project!)).clips.filter(isFollowingAction).length;
+  show(<Boxes />);
+  await page.getByRole('button', { name: 'In all clips' }).click();
+  await expect.poll(following, { timeout: 20_000 }).toBe(3);
+  simpleStore.undo();
+  expect(following()).toBe(0);
 });
 
 test('captions are offered while the helper starts, and refused only when it says so', async () => {

@@ -95,12 +95,12 @@ export class UndoHistory {
 
   /**
    * Keeps the project as it is before an edit. False: merged into the step before. With `deferTrim`, `commitPush` or
-   * `drop` must follow.
+   * `drop` must follow. With `goesOn`, edits with the same label are one step however long they take.
    */
-  push(project: Project, label: string, at = Date.now(), deferTrim = false): boolean {
+  push(project: Project, label: string, at = Date.now(), deferTrim = false, goesOn = false): boolean {
     this.futureBeforePush = this.future;
     this.future = [];
-    const merged = label === this.lastPushLabel && at - this.lastPushAt < MERGE_WINDOW && this.past.length > 0;
+    const merged = label === this.lastPushLabel && (goesOn || at - this.lastPushAt < MERGE_WINDOW) && this.past.length > 0;
     this.lastPushAt = at;
     if (merged) {
       const step = this.past.at(-1)!;
