@@ -232,12 +232,16 @@ test('the copy of a duplicated clip lies beside it, whatever tracks are targeted
   expect([track('V1'), track('V2')]).toEqual([['0-300@0'], ['20-60@0', '60-100@0']]);
 });
 
-test.each([30, 48])('the copy of a shot meets its picture, though the last words reach over the cut and were razored at %i', async (frame) => {
-  open({ V1: [clip('a', 0, 50, { linkId: 'l' }), clip('b', 50, 150)], A1: [clip('sound', 0, 54, { linkId: 'l', kind: 'audio' })] });
-  mutate('Razor', (project, sequence) => addEdit({ project, sequence: sequence! }, frame, [sequence!.audioTracks[0]!.id]));
+test.each([[10, 64, 40], [10, 66, 58], [4, 60, 12]])('the copy of a shot meets its picture, though its sound from %d to %d reaches over a cut and was razored at %d', async (from, to, razor) => {
+  open({ V1: [clip('a', 10, 60, { linkId: 'l' }), clip('b', 60, 160)], A1: [clip('sound', from, to, { linkId: 'l', kind: 'audio', inPoint: from })] });
+  mutate('Razor', (project, sequence) => addEdit({ project, sequence: sequence! }, razor, [sequence!.audioTracks[0]!.id]));
   selectClips(expandSelection(activeSequence()!, ['a']));
   await dispatch('edit.duplicate');
-  expect(track('V1')).toEqual(['0-50@0', '50-100@0', '100-150@50']);
+  expect(track('V1')).toEqual(['10-60@0', '60-110@0', '110-160@50']);
+  await dispatch('edit.copy');
+  setPlayhead(160);
+  await dispatch('edit.pasteInsert');
+  expect(track('V1').at(-1)).toBe('160-210@0');
 });
 
 test('marks follow the focus and make no step', async () => {
