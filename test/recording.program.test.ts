@@ -152,6 +152,8 @@ test('a refused recording brings the editor back, and a lost helper still gives 
   await ask('rec:pause');
   await ask('rec:pause');
   await sleep(6000);
+  // As after another change of headphones, right before the end.
+  writeFileSync(output.replace('.mp4', '.movri-part-3.mp4'), '');
   const ids = execFileSync('pgrep', ['-P', String(process.pid), '-f', 'movri-helper.js serve']).toString().trim().split('\n');
   expect(ids).toHaveLength(1);
   process.kill(Number(ids[0]), 'SIGKILL');

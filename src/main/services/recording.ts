@@ -1,4 +1,4 @@
-import { mkdir, readdir, readFile } from 'node:fs/promises';
+import { mkdir, readFile } from 'node:fs/promises';
 import path from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { HelperError } from '../../../packages/app-core/helper/client';
@@ -9,6 +9,7 @@ import type { MainContext } from '../context';
 import type { RequestHandlers } from '../requests';
 import { exists, fieldsOf, listOf, textOf } from './checks';
 import type { Helper } from './helper';
+import { entriesOf } from './mediaWalk';
 import { readyProjectFolder } from './projectFolder';
 
 /** The editor window is out of the picture by then. */
@@ -45,8 +46,10 @@ async function nextOutput(folder: string, ending: string, last: string): Promise
 /** What followed a pause or a change of sound devices, in files beside the first one: only the helper that recorded them would have joined them. */
 async function laterStretches(output: string): Promise<string[]> {
   const { dir, name } = path.parse(output);
-  const files = (await readdir(dir)).filter((file) => file.startsWith(`${name}.movri-part-`));
-  return files.sort((a, b) => a.localeCompare(b, 'en', { numeric: true })).map((file) => path.join(dir, file));
+  const files = (await entriesOf(dir)).map((entry) => entry.path).filter((file) => file.startsWith(path.join(dir, `${name}.movri-part-`)));
+  // One that had only just begun shows nothing yet.
+  const plays = await Promise.all(files.map((file) => probeMedia(file).then(() => true, () => false)));
+  return files.filter((_, i) => plays[i]);
 }
 
 /**
