@@ -446,6 +446,16 @@ test.each([['A1', 'Add Edit'], ['A2', 'Only targeted tracks were cut. What is se
   expect([track('V1').length, getState().statusText]).toEqual([2, status]);
 });
 
+test.each(['sequence.addEdit', 'sequence.addEditToAllTracks'])('whoever cuts a shot by %s and deletes its beginning keeps the words behind an earlier cut in its sound', async (command) => {
+  open({ V1: [clip('a', 0, 100, { linkId: 'l' }), clip('b', 100, 150)], A1: [clip('s', 0, 100, { linkId: 'l', kind: 'audio' })] });
+  mutate('Razor', (project, sequence) => addEdit({ project, sequence: sequence! }, 60, [sequence!.audioTracks[0]!.id]));
+  selectClips(expandSelection(activeSequence()!, ['a']));
+  setPlayhead(30);
+  await dispatch(command);
+  await dispatch('edit.rippleDelete');
+  expect([track('V1'), track('A1')]).toEqual([['0-70@30', '70-120@0'], ['0-30@30', '30-70@60']]);
+});
+
 test('a linked pair that is trimmed ripples once', async () => {
   open({ V1: [clip('a', 0, 50, { linkId: 'l' }), clip('b', 50, 90)], A1: [clip('s', 0, 50, { linkId: 'l', kind: 'audio' }), clip('t', 50, 90, { kind: 'audio' })] });
   selectClips(['a', 's']);

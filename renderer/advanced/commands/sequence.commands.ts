@@ -11,6 +11,7 @@ import { extractInOut, liftInOut, rippleDeleteGap } from '../../model/timeline/r
 import { applyDefaultTransitionAtPlayhead, applyDefaultTransitionsToClips } from '../../model/timeline/transitions';
 import { extendEditToPlayhead } from '../../model/timeline/trimToPlayhead';
 import { editOrTell, editSequence } from '../core/commands/editSequence';
+import { keepingLeftHalf } from '../core/commands/keepingLeftHalf';
 import { requireSelection, requireSequence, sequenceFps, targetedTrackIds } from '../core/commands/subjects';
 import type { CommandHandler, Commands } from '../core/registry/commands';
 import { activeSequence, touchProject } from '../core/store/edits';
@@ -48,7 +49,7 @@ function applyTransitionAtPlayhead(label: string, kind: 'video' | 'audio'): void
 function cutTargetedTracks(): void {
   const trackIds = targetedTrackIds();
   const { playhead, selection: { clipIds } } = getState();
-  if (!editOrTell(t('Add Edit'), (context) => addEdit(context, playhead, trackIds))) return;
+  if (!keepingLeftHalf(() => editOrTell(t('Add Edit'), (context) => addEdit(context, playhead, trackIds)))) return;
   const others = allTracks(activeSequence()!).filter(({ id }) => !trackIds.includes(id));
   if (others.some((track) => clipIds.includes(clipAt(track, playhead)?.id ?? ''))) setStatus(t('Only targeted tracks were cut. What is selected on others stays whole.'));
 }
@@ -90,7 +91,9 @@ export default {
   'sequence.matchFrame': { run: (clicked) => matchFrame(false, clicked), panel: 'source-monitor' },
   'sequence.reverseMatchFrame': { run: (clicked) => matchFrame(true, clicked), panel: 'source-monitor' },
   'sequence.addEdit': { run: cutTargetedTracks },
-  'sequence.addEditToAllTracks': edits(t('Add Edit'), (context) => addEditAllTracks(context, context.sequence.playhead)),
+  'sequence.addEditToAllTracks': {
+    run: () => { keepingLeftHalf(() => editOrTell(t('Add Edit'), (context) => addEditAllTracks(context, context.sequence.playhead))); },
+  },
   'sequence.trimEdit': { run: trimEdit, panel: 'program-monitor' },
   'sequence.makeSplitEdit': { dialog: 'split-edit', run: () => { if (requireSequence() && requireSelection()) openDialog('split-edit'); } },
   'sequence.extendSelectedEditToPlayhead': edits(t('Extend Selected Edit to Playhead'), (context) => extendEditToPlayhead(context, targetedTrackIds())),

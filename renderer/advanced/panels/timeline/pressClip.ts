@@ -4,6 +4,7 @@ import type { Clip } from '../../../../src/core/model/clip';
 import { addEditAt } from '../../../model/timeline/addEdit';
 import type { TrimSide } from '../../../model/timeline/edges';
 import { allTracks } from '../../../model/timeline/lookup';
+import { keepingLeftHalf } from '../../core/commands/keepingLeftHalf';
 import type { ToolId } from '../../core/state/timeline';
 import { activeSequence, mutate } from '../../core/store/edits';
 import { setStatus } from '../../core/store/notices';
@@ -18,7 +19,7 @@ import { gather, selectClip, withPartners } from './selecting';
 import type { ClipThing } from './things';
 
 function cut({ clip, track }: ClipThing, frame: number, everywhere: boolean): void {
-  const isCut = mutate(t('Razor'), (project, sequence) => sequence && addEditAt({ project, sequence }, frame, track.id, everywhere));
+  const isCut = keepingLeftHalf(() => mutate(t('Razor'), (project, sequence) => sequence && addEditAt({ project, sequence }, frame, track.id, everywhere)));
   if (isCut && !everywhere && withPartners(clip.id).length > 1) {
     setStatus(t('Only this track was cut, not the picture or sound linked to the clip. Hold Shift to cut all tracks.'));
   }

@@ -1,0 +1,25 @@
+import { bondsIn } from '../../../model/timeline/links';
+import { allClips, allTracks } from '../../../model/timeline/lookup';
+import { activeSequence } from '../store/edits';
+import { setSelection } from '../store/selection';
+import { getState } from '../store/store';
+
+/**
+ * Runs a cut and answers whether it cut anything. Of a selected shot, the left half stays selected with its own sound: pieces that a
+ * razor had made of the sound may go with the right half now, and would be deleted with the left one.
+ */
+export function keepingLeftHalf(cut: () => boolean): boolean {
+  const { clipIds } = getState().selection;
+  const ofSelectedPictures = (): ReadonlySet<string> => {
+    const sequence = activeSequence();
+    if (!sequence) return new Set();
+    const bondOf = bondsIn(allTracks(sequence));
+    const bonds = new Set(sequence.videoTracks.flatMap(({ clips }) => clips.filter(({ id }) => clipIds.includes(id)).map(bondOf)));
+    return new Set(allClips(sequence).filter((clip) => bonds.has(bondOf(clip))).map(({ id }) => id));
+  };
+  const before = ofSelectedPictures();
+  if (!cut()) return false;
+  const after = ofSelectedPictures();
+  setSelection({ clipIds: clipIds.filter((id) => after.has(id) || !before.has(id)) });
+  return true;
+}
