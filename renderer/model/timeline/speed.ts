@@ -171,10 +171,12 @@ function changeSpeed(
   for (const track of tracks) track.clips = track.clips.filter((clip) => !members.has(clip));
   for (const { track, frame } of following) shiftTrack(track, frame, shift);
   if (surroundings === 'ripple' && syncLockedTracks(sequence).length > 0) stretchFilm(sequence, range, shift, next);
+  const covering = surroundings === 'overwrite' && growth > 0 ? group : [];
+  const present = () => covering.flatMap(({ track }) => track.clips.map(({ id }) => id));
   // In the end those that a longer clip covers as a whole.
-  const gone = new Set([...tracks].flatMap((track) => track.clips.map(({ id }) => id)));
-  for (const { clip, track } of surroundings === 'overwrite' ? group : []) clearRange(track, clipEnd(clip), clipEnd(clip) + growth, false);
-  for (const track of tracks) for (const { id } of track.clips) gone.delete(id);
+  const gone = new Set(present());
+  for (const { clip, track } of covering) clearRange(track, clipEnd(clip), clipEnd(clip) + growth, false);
+  for (const id of present()) gone.delete(id);
   for (const [i, { clip, track }] of group.entries()) {
     const now = changed[i];
     if (!now) continue;

@@ -93,8 +93,11 @@ export function withOwnSounds(sequence: Sequence, ids: readonly string[]): reado
 }
 
 /** Before clips get another speed, each with its own sound. That ends with the picture: else it would cover the next words. */
-export const takeOwnSounds = (sequence: Sequence, clips: readonly Clip[]): void =>
-  partSounds(sequence, new Set(clips.flatMap((clip) => linkPartners(sequence, clip)).map(({ id }) => id)), passagesIn(sequence), true);
+export function takeOwnSounds(sequence: Sequence, clips: readonly Clip[]): void {
+  const passages = passagesIn(sequence);
+  // In most films there are none: to look up what thousands of clips are linked to takes a second.
+  if (passages.length > 0) partSounds(sequence, new Set(clips.flatMap((clip) => linkPartners(sequence, clip)).map(({ id }) => id)), passages, true);
+}
 
 /** Before clips are deleted, replaced or turned off: sounds that go with their picture leave what is heard below later pieces of it to those. */
 export const leaveSounds = (sequence: Sequence, chosen: ReadonlySet<string>): void =>
