@@ -143,6 +143,7 @@ export function expandSelection(sequence: Sequence, ids: readonly string[], isLi
 export function relinkCuts<T>(sequence: Sequence, edit: () => T): T {
   const known = new Set<string>();
   const links = new Set<string | undefined>();
+  const pictureOf = new Map(soundsCutOff(allTracks(forReading(sequence))).map(({ sound, picture }) => [sound.linkId, picture.linkId!]));
   for (const { clips } of allTracks(forReading(sequence))) {
     for (const { id, linkId } of clips) {
       known.add(id);
@@ -155,6 +156,11 @@ export function relinkCuts<T>(sequence: Sequence, edit: () => T): T {
   const cuts = new Map<string, Map<number, string>>();
   for (const { id, linkId, start } of allClips(forReading(sequence))) {
     if (linkId && links.has(linkId) && !known.has(id)) cuts.set(linkId, new Map([[start, newId('link')], ...cuts.get(linkId) ?? []]));
+  }
+  // What was cut off a sound before goes with the piece of its picture that begins where it does.
+  for (const { linkId = '', start } of cuts.size > 0 ? allClips(forReading(sequence)) : []) {
+    const id = cuts.get(pictureOf.get(linkId) ?? '')?.get(start);
+    if (id) cuts.set(linkId, new Map([...cuts.get(linkId) ?? [], [start, id]]));
   }
   const clips = cuts.size > 0 ? clipsWhere(sequence, ({ linkId }) => cuts.has(linkId ?? '')) : [];
   const now = clips.map((clip) => {
