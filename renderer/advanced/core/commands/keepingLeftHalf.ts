@@ -10,6 +10,7 @@ import { getState } from '../store/store';
  */
 export function keepingLeftHalf(cut: () => boolean): boolean {
   const { clipIds } = getState().selection;
+  if (clipIds.length === 0) return cut();
   const ofSelectedPictures = (): ReadonlySet<string> => {
     const sequence = activeSequence();
     if (!sequence) return new Set();
