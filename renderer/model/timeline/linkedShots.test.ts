@@ -7,7 +7,7 @@ import type { EditContext, EditResult } from './edit';
 import { insertFrameHoldSegments } from './frameHold';
 import { expandSelection, linkPartners } from './links';
 import { allTracks, placedClip } from './lookup';
-import { closeGaps, deleteClips, extractInOut } from './removal';
+import { closeGaps, deleteClips, extractInOut, liftInOut } from './removal';
 import { slipClip } from './slipAndSlide';
 import { rateStretch, setClipSpeed } from './speed';
 import { relinkPieces } from './takes';
@@ -113,6 +113,24 @@ test.each([[20, 60], [60, 60], [80, 60]])("each half of a shot has its own part 
   const [left, right] = sequence.videoTracks[0]!.clips.map(({ id }) => new Set(expandSelection(sequence, [id])));
   expect(sequence.audioTracks[0]!.clips.map(({ id, start }) => [start, left!.has(id), right!.has(id)])).toEqual(
     [0, ...new Set([razor, cut])].sort((a, b) => a - b).map((start) => [start, start < cut, start >= cut]));
+});
+
+test.each<[string, (context: EditContext) => unknown]>([
+  ['deleted alone', (context) => deleteClips(context, ['sound'], false)],
+  ['trimmed off with its picture', (context) => trimEditToPlayhead(context, 'previous')],
+  ['lifted with its picture', (context) => liftInOut(context)],
+])("a shot keeps the rest of a recorder's sound, though a razor cut off its beginning, and that is %s", (_, edit) => {
+  const shot = (id: string, kind: 'video' | 'audio') => testClip(0, 100, { id, itemId: id, linkId: 'shot', kind });
+  const context = testTimeline({ V1: [shot('picture', 'video')], A1: [shot('sound', 'audio')] });
+  const { sequence } = context;
+  for (const frame of [20, 70]) addEdit(context, frame, [sequence.audioTracks[0]!.id]);
+  Object.assign(sequence, { playhead: 30, inPoint: 0, outPoint: 30 });
+  edit(context);
+  const rest = sequence.audioTracks[0]!.clips.map(({ id }) => id);
+  expect([rest.length, expandSelection(sequence, ['picture'])]).toEqual([2, ['picture', ...rest]]);
+  // What is moved on purpose no longer belongs to it.
+  moveClips(context, { clipIds: [rest[1]!], deltaFrames: 5, isAlone: true });
+  expect(expandSelection(sequence, ['picture'])).toEqual(['picture', rest[0]]);
 });
 
 function trimAt(context: EditContext, playhead: number, which: 'next' | 'previous'): void {

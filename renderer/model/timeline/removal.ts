@@ -7,6 +7,7 @@ import type { EditContext, EditResult } from './edit';
 import { editResult, inOutRange } from './edit';
 import type { FrameRange, Hole } from './gaps';
 import { closingAfterShot, mergedRanges, sequenceGaps, trackGaps } from './gaps';
+import { relinkCuts } from './links';
 import { allTracks, clipEnd, editedTracks, openTracks, syncLockedTracks, trackById } from './lookup';
 import { partLinks } from './partLinks';
 import { trackEdit } from './plainTracks';
@@ -83,19 +84,21 @@ export const deleteClips = rippleEdit((
   const chosen = new Set(ripple ? withOwnSounds(sequence, ids) : ids);
   leaveSounds(sequence, chosen);
   const holes: Hole[] = [];
-  for (const track of allTracks(sequence)) {
-    const clips = forReading(track.clips).filter((clip) => chosen.has(clip.id));
-    if (track.locked || !clips.length) continue;
-    result.removed.push(...track.clips.filter((clip) => chosen.has(clip.id)));
-    track.clips = track.clips.filter((clip) => !chosen.has(clip.id));
-    if (ripple) {
-      const ranges = mergedRanges(clips.map((clip) => [clip.start, clipEnd(clip)]));
-      holes.push(...ranges.map((range) => ({ range, tracks: [track] })));
-      track.transitions = track.transitions.filter(({ start, duration }) =>
-        !ranges.some(([from, to]) => start < to && start + duration > from));
+  relinkCuts(sequence, () => {
+    for (const track of allTracks(sequence)) {
+      const clips = forReading(track.clips).filter((clip) => chosen.has(clip.id));
+      if (track.locked || !clips.length) continue;
+      result.removed.push(...track.clips.filter((clip) => chosen.has(clip.id)));
+      track.clips = track.clips.filter((clip) => !chosen.has(clip.id));
+      if (ripple) {
+        const ranges = mergedRanges(clips.map((clip) => [clip.start, clipEnd(clip)]));
+        holes.push(...ranges.map((range) => ({ range, tracks: [track] })));
+        track.transitions = track.transitions.filter(({ start, duration }) =>
+          !ranges.some(([from, to]) => start < to && start + duration > from));
+      }
+      reconcileTransitions(track);
     }
-    reconcileTransitions(track);
-  }
+  });
   keepTransitions(ripple ? openTracks(sequence) : [], () => {
     const told = separateHoles(holes).flatMap((hole) => closeOnAll(sequence, hole) ?? []);
     if (told.length) result.warnings = told;

@@ -10,7 +10,7 @@ import { editResult } from './edit';
 import type { Hole } from './gaps';
 import { closingWithShot } from './gaps';
 import { areOneCut, linkedEdges, outermost, partBelowNext } from './linkedEdges';
-import { bondsIn, isBeside, linkPartners } from './links';
+import { bondsIn, isBeside, linkPartners, relinkCuts } from './links';
 import { allTracks, clipAt, clipEnd, editedTracks, findClip, nearestEditPoint, openTracks, syncLockedTracks } from './lookup';
 import { trackEdit } from './plainTracks';
 import { forReading } from './reading';
@@ -129,7 +129,7 @@ export const trimEditToPlayhead = rippleEdit((
       return { track: edge.track, frame: side === 'in' ? edge.clip.start : end, fixed: true };
     });
   };
-  keepTransitions(openTracks(sequence), () => {
+  relinkCuts(sequence, () => keepTransitions(openTracks(sequence), () => {
     for (const other of trims) if (other !== leading) trim(other);
     if (!leading) return;
     const { group, first, delta } = leading;
@@ -142,7 +142,7 @@ export const trimEditToPlayhead = rippleEdit((
     const { moved, told } = closeHole(sequence, hole, [...following, ...starts]);
     if (told) result.warnings ??= [told];
     if (side === 'in') sequence.playhead += moved;
-  });
+  }));
   return result;
 });
 
