@@ -456,6 +456,15 @@ test.each(['sequence.addEdit', 'sequence.addEditToAllTracks'])('whoever cuts a s
   expect([track('V1'), track('A1')]).toEqual([['0-70@30', '70-120@0'], ['0-30@30', '30-70@60']]);
 });
 
+test('a shot stays selected with its sound where that is cut before the picture begins', async () => {
+  open({ V1: [clip('b', 50, 90, { linkId: 'l' })], A1: [clip('t', 40, 90, { linkId: 'l', kind: 'audio' })] });
+  selectClips(['b', 't']);
+  setPlayhead(45);
+  await dispatch('sequence.addEdit');
+  await dispatch('edit.clear');
+  expect([track('V1'), track('A1')]).toEqual([[], ['40-45@0']]);
+});
+
 test('a linked pair that is trimmed ripples once', async () => {
   open({ V1: [clip('a', 0, 50, { linkId: 'l' }), clip('b', 50, 90)], A1: [clip('s', 0, 50, { linkId: 'l', kind: 'audio' }), clip('t', 50, 90, { kind: 'audio' })] });
   selectClips(['a', 's']);

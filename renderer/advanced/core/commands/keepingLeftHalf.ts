@@ -21,6 +21,9 @@ export function keepingLeftHalf(cut: () => boolean): boolean {
   const before = ofSelectedPictures();
   if (!cut()) return false;
   const after = ofSelectedPictures();
-  setSelection({ clipIds: clipIds.filter((id) => after.has(id) || !before.has(id)) });
+  const left = clipIds.filter((id) => after.has(id) || !before.has(id));
+  // Where the cut went through words before the picture, most of them have a new id.
+  const isWhole = [...before].every((id) => clipIds.includes(id));
+  setSelection({ clipIds: isWhole ? [...new Set([...left, ...after])] : left });
   return true;
 }
