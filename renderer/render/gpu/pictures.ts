@@ -28,7 +28,7 @@ interface Entry extends PictureTexture {
 /** Draws after which the texture of a picture that was drawn takes another one of its size: a new texture takes several times as long. */
 const PASSED = 8;
 /** Draws for which a picture that was made ready is kept for its own. */
-const EXPECTED = 24;
+const EXPECTED = 10;
 
 const bytesOf = ({ width, height }: Size) => width * height * 4;
 
