@@ -4,8 +4,8 @@ import type { Rational } from '../../../src/core/time/rational';
 import { convertFrames, rational } from '../../../src/core/time/rational';
 import { clipFrameSource } from '../frameGraph/frameSource';
 import { sourceStart } from '../time/clipSpeed';
-import { sourceRate } from '../time/itemTime';
-import { SLACK } from '../time/moment';
+import { itemFrameAt, sourceRate } from '../time/itemTime';
+import { momentOf } from '../time/moment';
 import { itemOf } from '../time/shownClip';
 import { playedSpan } from '../time/speedRamp';
 import type { EditContext } from '../timeline/edit';
@@ -35,11 +35,8 @@ export function markToSource(mark: number, rate: Rational, timebase: Rational): 
 }
 
 /** The frame of the item that a clip shows first whose source begins there: the inverse of {@link markToSource}. */
-export function sourceToMark(position: number, rate: Rational, timebase: Rational): number {
-  const whole = Math.floor(position + SLACK);
-  const first = convertFrames(whole, timebase, rate);
-  return first + Math.floor((position - whole) * (convertFrames(whole + 1, timebase, rate) - first) + SLACK);
-}
+export const sourceToMark = (position: number, rate: Rational, timebase: Rational): number =>
+  itemFrameAt({ ...momentOf(position), from: 0, to: Infinity }, timebase, rate).frame;
 
 /** A range of an item, in its own frames; the out point is the first one that doesn't belong to it. */
 export interface SourceMarks {

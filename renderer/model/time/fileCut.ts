@@ -49,10 +49,14 @@ export function fileCut(item: ProjectItem, shown: SourceFrames, before: number, 
   return cutAt(best.cut);
 }
 
-/** By how many frames a clip's source lies earlier in a file that was cut there. Sound keeps its place between frames. */
+/** Whether a clip shows what lies between frames of its sequence, each at its own moment. */
+const isBetweenFrames = ({ frameHold, speed, inFraction }: Clip): boolean =>
+  !frameHold && !speed.reverse && (inFraction !== undefined || !Number.isInteger(speed.rate));
+
+/** By how many frames a clip's source lies earlier in a file that was cut there. Sound and slow motion keep their place between frames. */
 export function cutShift(clip: Clip, item: ProjectItem, seconds: number, timebase: Rational): number {
   const exact = (seconds * timebase.num) / (timebase.den * fileSpeed(item));
-  if (clip.kind === 'audio') return exact;
+  if (clip.kind === 'audio' || isBetweenFrames(clip)) return exact;
   const rate = sourceRate(item, timebase);
   const start = secondsToFrames(seconds, item.media?.video?.frameRate ?? rate);
   const wrongAt = (cut: number) => wrongFrames(sourceFrames(clip), cut, start, timebase, rate);

@@ -28,16 +28,17 @@ export interface ItemFrame {
 }
 
 /**
- * The item's frame at an instant of a clip's source. Frame n of the sequence stands for the item's frames from n to
- * n + 1, both converted, so that whole frames are found at any rate and fractions choose among faster media's.
+ * The item's frame at an instant of a clip's source. Whole frames are found at any rate. Those between, as in slow motion, are
+ * spread evenly where time runs forwards; else frame n of the sequence stands for the item's frames from n to n + 1, both converted.
  */
 export function itemFrameAt(source: SourceMoment, timebase: Rational, rate: Rational, blended = false): ItemFrame {
-  const moment = { ...source, nearest: source.nearest && !blended };
+  const pace = rateFactor(timebase, rate);
+  const isEven = source.nearest || (!source.backwards && !Number.isInteger(pace));
+  const moment = { ...source, nearest: isEven && !blended };
   const convert = (frame: number) => convertFrames(frame, timebase, rate);
   const whole = shownFrame(moment);
   const start = convert(whole);
-  // The nearest frame needs no detour by whole ones, which would let a ramp stutter through media of another rate.
-  const at = moment.nearest ? source.at * rateFactor(timebase, rate) : start + (source.at - whole) * (convert(whole + 1) - start);
+  const at = moment.nearest ? source.at * pace : start + (source.at - whole) * (convert(whole + 1) - start);
   const shown = shownFrame({ ...moment, at });
 
   const first = Math.max(0, convert(source.from));

@@ -44,6 +44,13 @@ test.each<[string, Clip, number, number, number[]]>([
   expect(fetched(clip, timebase, rate).map(({ frame }) => frame)).toEqual(expected);
 });
 
+test.each([[30, 25, 0.25], [30, 50, 0.25], [25, 30, 0.5], [24, 60, 0.4], [30, 24, 0.1]])(
+  'slow motion in a film of %i frames a second passes evenly through media of %i at %d', (timebase, rate, speed) => {
+    const shown = fetched(testClip(0, 200, { rate: speed }), timebase, rate).slice(0, 180).map(({ frame }) => frame);
+    const pace = (speed * rate) / timebase;
+    expect(shown.filter((frame, i) => Math.abs(frame - i * pace) > 0.5001)).toEqual([]);
+  });
+
 test('frame blending mixes in what comes next, and nothing from behind the clip', () => {
   const mixed = (clip: Clip) => fetched(clip, 25, 25, true).map(({ frame, blend }) => [frame, blend?.frame, blend?.mix]);
   const none = [undefined, undefined];
