@@ -22,6 +22,8 @@ const systemLocale = ({ LC_ALL, LC_NUMERIC, LANG }: NodeJS.ProcessEnv = process.
   safeLocale(LC_ALL || LC_NUMERIC || LANG || new Intl.NumberFormat().resolvedOptions().locale);
 
 export class Languages {
+  private written?: { language: string; json: Promise<Buffer> };
+
   /** `setting` answers the chosen language's code. */
   constructor(private readonly setting: () => string, private readonly development: boolean, private readonly catalogues = CATALOGUES) {}
 
@@ -58,6 +60,15 @@ export class Languages {
       console.error(error);
       return { language: 'en', messages: {}, formats };
     }
+  }
+
+  /** The same as a page reads it, written once for each language that is chosen. */
+  json(): Promise<Buffer> {
+    const language = this.currentLanguage();
+    if (this.written?.language !== language) {
+      this.written = { language, json: this.load().then((loaded) => Buffer.from(JSON.stringify(loaded))) };
+    }
+    return this.written.json;
   }
 
   readonly handlers: RequestHandlers = {

@@ -82,7 +82,7 @@ const shell = new DesktopShell({
   routes: [
     async (...asked) => (await work).serveDecoded(...asked),
     media.serveMedia,
-    serveJson('/language', async () => (await work).language),
+    serveJson('/language', () => languages.json()),
     serveApp(PAGES),
   ],
   sockets: { [UPLOAD_PATH]: uploads.receive },

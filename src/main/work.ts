@@ -49,8 +49,6 @@ export interface Ground {
 
 /** What the program does for its windows. */
 export interface Work {
-  /** The language with its messages, in JSON. Written while a page waits for it, it would delay all files of that page. */
-  language: Buffer;
   answer: Answer;
   /** Media that only FFmpeg reads. */
   serveDecoded: Route;
@@ -67,6 +65,8 @@ export async function createWork({
 }: Ground): Promise<Work> {
   // First of all: whatever speaks to a person is made after it.
   await languages.applyLanguage();
+  // Written while a page waits for it, it would delay all files of that page.
+  void languages.json();
   const updater = createUpdater({
     version: VERSION,
     userData,
@@ -123,7 +123,6 @@ export async function createWork({
     services.handlers,
   ]);
   return {
-    language: Buffer.from(JSON.stringify(await languages.load())),
     answer: async (name, payload, from) => {
       // Only the editor can say whether its own work may be interrupted.
       if (name === 'update:safety') return windows.isEditor(from) ? updateSafety.answer(payload) : undefined;
