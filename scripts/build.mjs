@@ -54,7 +54,8 @@ const loadApplicationEarly = {
         ...chunks.map(({ fileName }) => link(fileName, { rel: 'modulepreload' })),
         ...[...styles].map((file) => link(file, { rel: 'preload', as: 'style' })),
         link(font, { rel: 'preload', as: 'font', type: 'font/woff2' }),
-        link('language', { rel: 'preload', as: 'fetch' }),
+        // All else waits for the language, so it doesn't queue behind the files.
+        { ...link('language', { rel: 'preload', as: 'fetch' }), injectTo: 'head-prepend' },
       ];
     },
   },

@@ -15,6 +15,9 @@ const PSEUDO_LANGUAGES: readonly OfferedLanguage[] = [
   { code: 'ar-XB', name: 'Pseudo-language, right to left (testing)' },
 ];
 
+/** In plain ASCII, which a page reads in two thirds of the time. */
+const escaped = (json: string) => json.replace(/[^\0-\x7f]/g, (unit) => `\\u${unit.charCodeAt(0).toString(16).padStart(4, '0')}`);
+
 const ownName = (code: string) => new Intl.DisplayNames([code], { type: 'language' }).of(code) ?? code;
 
 /** The system's locale for numbers, in the order in which the environment decides it. Windows keeps it elsewhere. */
@@ -66,7 +69,7 @@ export class Languages {
   json(): Promise<Buffer> {
     const language = this.currentLanguage();
     if (this.written?.language !== language) {
-      this.written = { language, json: this.load().then((loaded) => Buffer.from(JSON.stringify(loaded))) };
+      this.written = { language, json: this.load().then((loaded) => Buffer.from(escaped(JSON.stringify(loaded)), 'latin1')) };
     }
     return this.written.json;
   }

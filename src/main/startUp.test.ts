@@ -37,6 +37,13 @@ test('only an offered code selects a language, and testing languages stay with d
   ]);
 });
 
+test('a page reads the language as it is, in ASCII alone', async () => {
+  const loaded = { 'Cut': 'Cortar 🎬 año', 'Say "{name}"': 'Dì\u2028"{name}"\\' };
+  const languages = new Languages(() => 'es', false, new Map([['es', async () => loaded]]));
+  const json = await languages.json();
+  expect([JSON.parse(json.toString()), json.every((byte) => byte < 128)]).toEqual([await languages.load(), true]);
+});
+
 test('the program speaks English when the chosen catalogue cannot be read', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => undefined);
   const languages = new Languages(() => 'de', false, new Map([['de', () => Promise.reject(new Error('cut short'))]]));
