@@ -90,6 +90,14 @@ ready('where something was cut out, captions end before it and begin anew behind
   expect(whole!.text.toLowerCase()).toContain(left[0]!.text.toLowerCase());
 });
 
+ready('whoever stops has what was heard until then', async () => {
+  const speech = path.join(folder, 'long.wav');
+  await run('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', "flite=text='Welcome to our summer by the sea.':voice=slt,apad=whole_dur=15,aloop=-1:1e6,atrim=end=90", speech]);
+  const stop = new AbortController();
+  const { segments } = await captionSpeech(readSpeechJobSpec({ path: speech, start: 0, seconds: 90 }), { signal: stop.signal, report: () => stop.abort() });
+  expect(segments.map(({ text }) => text.toLowerCase()).join(' ')).toContain('summer');
+});
+
 ready('other languages are refused, and a silent film has no captions', async () => {
   const control = { signal: new AbortController().signal, report: () => {} };
   const silence = path.join(folder, 'silence.wav');

@@ -271,6 +271,7 @@ export async function captionsFromSpeech(
   const { opening } = simpleStore;
   const voices = voicesOf(project);
   const heard = new Map<Voice, Segment[]>();
+  const heardOut = new Set<Voice>();
   const groups = listenedTogether(voices);
   for (const [k, group] of groups.entries()) {
     if (isStopped()) break;
@@ -283,6 +284,7 @@ export async function captionsFromSpeech(
     );
     if (isCancelled && !result) break;
     for (const voice of group) {
+      if (!isCancelled) heardOut.add(voice);
       const isIn = (moment: number) => moment >= voice.start && moment < voice.start + voice.seconds;
       heard.set(voice, (result?.segments ?? []).filter((said) => !parts || isIn((said.start + said.end) / 2)));
     }
@@ -304,7 +306,7 @@ export async function captionsFromSpeech(
     const name = t('Captions');
     const lanes = textTracks(seqOf(draft)).filter((lane) => lane.name === name && !lane.locked && !lane.hidden);
     // Whoever stops has heard a part of the film.
-    const unheard = new Set(voices.flatMap((voice) => (heard.has(voice) ? [] : voice.clips[0])));
+    const unheard = new Set(voices.flatMap((voice) => (heardOut.has(voice) ? [] : voice.clips[0])));
     const missed = sounds.filter((clip) => unheard.has(originOf(clip)));
     const corrected = keepCorrected(draft, lanes, styleId, cues, missed);
     const lacking = cues.filter(({ at, len }) => !corrected.some((clip) => clip.start < at + len && clipEnd(clip) > at));

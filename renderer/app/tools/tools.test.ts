@@ -276,12 +276,16 @@ test('whoever stops while captions are made again keeps those of what wasn\'t li
     statuses.push(...answers);
     return ended(captionsFromSpeech('cap-clean', 'en', () => undefined, isStopped));
   };
-  const said = (text: string) => ({ state: 'done', result: { segments: [{ start: 1, end: 2, text }] } });
+  const said = (text: string, start = 1) => ({ state: 'done', result: { segments: [{ start, end: start + 1, text }] } });
+  const captions = () => textTracks(seqOf(film())).flatMap(({ clips }) => clips.map((clip) => `${clip.name} ${clip.start}`));
   await make(() => false, said('One'), said('Two'));
   asked.length = 0;
   const isSecond = () => asked.filter(({ method }) => method === 'cap.start').length === 2;
   expect(await make(isSecond, said('Won'), { state: 'cancelled' })).toBe(1);
-  expect(textTracks(seqOf(film())).flatMap(({ clips }) => clips.map(({ name, start }) => `${name} ${start}`))).toEqual(['Won 30', 'Two 150']);
+  expect(captions()).toEqual(['Won 30', 'Two 150']);
+  asked.length = 0;
+  expect(await make(isSecond, said('One'), { ...said('Before', 0), state: 'cancelled' })).toBe(2);
+  expect(captions()).toEqual(['One 30', 'Before 120', 'Two 150']);
 });
 
 test('captions that are made again after a shot before them went keep what somebody wrote with the words that it corrects, also where these are misheard anew', async () => {
