@@ -31,8 +31,9 @@ const heardVoices = (sequence: Sequence): Clip[] => [voiceTrack(sequence), ...ex
   .filter((track) => !isLaneMuted(sequence, track))
   .flatMap((track) => track.clips.filter(isHeard));
 
-/** What makes room for itself: voice-overs and detached sound. */
-const speechIn = (sequence: Sequence): Clip[] => heardVoices(sequence).filter(({ linkId }) => !linkId);
+/** What makes room for itself: voice-overs and detached sound, unless the advanced editor calls it something else than dialogue. */
+const speechIn = (sequence: Sequence): Clip[] => heardVoices(sequence)
+  .filter(({ linkId, movriSound = 'dialogue' }) => !linkId && movriSound === 'dialogue');
 
 /** Whether a video's own sound is heard while a song plays. The song doesn't go down for whoever talks there. */
 export const playsOverVideo = (sequence: Sequence, song: Clip): boolean => heardVoices(sequence)

@@ -185,7 +185,8 @@ test.each<[string, (talk: Clip, sequence: Sequence) => unknown]>([
   ['music alone is to be heard', (_, sequence) => { musicTrack(sequence).solo = true; }],
   ['its volume is 0', (talk, sequence) => setVolume(sequence, talk, 0)],
   ['the advanced editor muted it', (talk) => talk.effects.push(newEffect('mute-audio'))],
-])('a song stays as loud as it is under speech that nobody hears: %s', (_, silence) => {
+  ['the advanced editor knows it for an effect', (talk) => { talk.movriSound = 'sfx'; }],
+])('a song stays as loud as it is where nobody is heard to talk: %s', (_, silence) => {
   const { project, sequence } = film(600);
   const [song] = addItem(project, testItem(project, 'song', { length: 600, picture: false })) as [Clip];
   setDucking(song, true);
