@@ -65,7 +65,7 @@ export async function lookAtPhotos(items: readonly ProjectItem[]): Promise<void>
   for (const { id, media } of damaged) {
     if (gone.includes(media!.path)) continue;
     // It comes while somebody works: their next undo means their own last step.
-    simpleStore.adjust((project) => takeOut(project, id));
+    simpleStore.takeBack((project) => takeOut(project, id));
   }
   tellUnreadable(damaged.map(({ media }) => media!.path));
 }

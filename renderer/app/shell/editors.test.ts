@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { Project } from '../../../src/core/model/project';
+import type { Project, ProjectItem } from '../../../src/core/model/project';
 import { pretendMain } from '../../bridge/testing';
 import type { HandedProject } from '../../model/saving/editor';
 import { underWay } from '../../model/saving/underWay';
@@ -15,7 +15,9 @@ import type { AdvancedEditor } from './editors';
 import { editorInFront, goHome, mayLeaveFilm, openInEditor, setAdvancedEditor, setMode, unfinishedWork } from './editors';
 
 // No photo can be looked at here.
-vi.mock('../../media/strips/thumbnails', () => ({ damagedPhotos: async () => [] }));
+vi.mock('../../media/strips/thumbnails', () => ({
+  damagedPhotos: async (items: ProjectItem[]) => items.filter(({ name }) => name === 'damaged.jpg'),
+}));
 
 /** Another editor, that has what it was given. */
 let has: HandedProject | null;
@@ -139,6 +141,18 @@ test('files that the project has already come into the film as often as they are
   const [a, b] = Object.values(simpleStore.get().project!.items).flatMap(({ media }) => (media ? [media.path] : []));
   await editorInFront().takeMedia([b!, a!]);
   expect(names()).toEqual(['a', 'b', 'b', 'a']);
+});
+
+test('a damaged photo that is dropped goes with its steps: the next undo means what was done before', async () => {
+  pretendMain({ 'media:expand': (paths: string[]) => paths, 'media:missing': () => [] });
+  simpleStore.open(testFilm(100, 60), null);
+  simpleStore.commit('Delete', (project) => remove(project, [mainTrack(seqOf(project)).clips[0]!.id]));
+  const cut = simpleStore.get().project;
+  await editorInFront().takeMedia(['/damaged.jpg']);
+  await expect.poll(() => [simpleStore.get().undoLabel, simpleStore.get().project]).toEqual(['Delete', cut]);
+  await editorInFront().takeMedia(['/damaged.jpg', '/whole.jpg']);
+  await expect.poll(() => mainTrack(seqOf(simpleStore.get().project!)).clips.map(({ name }) => name)).toEqual(['b', 'whole.jpg']);
+  expect(simpleStore.get().undoLabel).toBe('Add to timeline');
 });
 
 test('a folder that is dropped again brings what it holds by now beside what the film and its scenes have', async () => {

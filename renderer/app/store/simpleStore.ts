@@ -171,6 +171,14 @@ export class SimpleStore implements Store<SimpleState>, SavedEditor {
     return true;
   }
 
+  /** The same for what a step brought that is no good. Where that was all, the step goes, too. */
+  takeBack(edit: Edit<Project>): boolean {
+    if (!this.adjust(edit)) return false;
+    this.history.forgetIdle(this.get().project!);
+    this.set(this.labels());
+    return true;
+  }
+
   /** Shows the film of which only a part is open. */
   showFilm(id: string): void {
     this.commit(t('Show the whole film'), (project) => {

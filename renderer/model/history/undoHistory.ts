@@ -1,4 +1,5 @@
 import type { Project } from '../../../src/core/model/project';
+import { isSame } from '../store/isSame';
 import { withLaterChanges } from './laterChanges';
 import { SharedText } from './sharedText';
 
@@ -131,6 +132,12 @@ export class UndoHistory {
     this.futureBeforePush = [];
     this.endMerging();
     this.lastPushAt = 0;
+  }
+
+  /** Forgets the last steps as long as undoing them would change nothing, since what they made has gone again. */
+  forgetIdle(current: Project): void {
+    while (this.past.length > 0 && isSame(restore(this.past.at(-1)!, current), current)) this.past.pop();
+    this.endMerging();
   }
 
   undo(current: Project): Project | undefined {
