@@ -84,16 +84,23 @@ function tryEdit(edit: ProjectEdit): { before: Project; after: Project } | undef
   }
 }
 
+interface StepOptions {
+  /** Makes a step also of an edit that changes nothing. */
+  isAlwaysStep?: boolean;
+  /** Belongs to the last step, if that has the same label. */
+  goesOn?: boolean;
+}
+
 /**
  * One step that can be undone; `label` names it to the person. False, and no trace, when the edit returns false, throws or
- * changes nothing, unless that `isAlwaysStep`. Whatever waits must not be inside: read files and ask people before.
+ * changes nothing. Whatever waits must not be inside: read files and ask people before.
  */
-export function mutate(label: string, edit: ProjectEdit, isAlwaysStep = false): boolean {
+export function mutate(label: string, edit: ProjectEdit, { isAlwaysStep, goesOn }: StepOptions = {}): boolean {
   const edited = tryEdit(edit);
   if (!edited || (edited.after === edited.before && !isAlwaysStep)) return false;
   const project = { ...refitClips(edited.before, fitNestedClips(edited.before, edited.after)), modifiedAt: Date.now() };
   const { history } = getState();
-  history.push(edited.before, label);
+  history.push(edited.before, label, Date.now(), false, goesOn);
   history.finish(project);
   history.prepareSoon(project);
   edits++;

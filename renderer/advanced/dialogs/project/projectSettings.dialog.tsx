@@ -59,7 +59,7 @@ const ProjectSettingsDialog: DialogView = ({ props, onClose }) => {
   const [settings, setSettings] = useState(getState().project.settings);
   const [pane, setPane] = useState(typeof props.pane === 'string' ? props.pane : 'general');
   const change = (changed: Partial<ProjectSettings>) => setSettings((before) => ({ ...before, ...changed }));
-  const confirm = () => mutate(t('Project Settings'), (project) => { project.settings = settings; }, true);
+  const confirm = () => mutate(t('Project Settings'), (project) => { project.settings = settings; }, { isAlwaysStep: true });
   return (
     <SettingsDialog title={t('Project Settings')} nav={PANES} current={pane} onNavigate={setPane} onClose={onClose} onConfirm={confirm}>
       {pane === 'general' && <Form rows={GENERAL_ROWS} values={settings} onChange={setSettings} />}

@@ -66,7 +66,7 @@ const NewSequenceDialog: DialogView = ({ onClose }) => {
       added.audioTracks = added.audioTracks.map((track, at) => (
         { ...track, channelLayout: layout === 'preferred' ? (at < stereo ? 'stereo' : 'mono') : layout }
       ));
-    }, true);
+    }, { isAlwaysStep: true });
   };
 
   return (

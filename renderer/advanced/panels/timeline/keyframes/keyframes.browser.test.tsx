@@ -59,10 +59,14 @@ test('a track offers the keyframes that it can have', async () => {
 
 test('the press that sets a keyframe can drag it on: music is pulled down in one movement', async () => {
   openWith('volume');
-  await drag(at(30, 'A1', 0.2), at(35, 'A1', 0.5), at(40, 'A1', 0.8));
-  expect(levels()).toBe('40: -18 linear');
+  await mouse('mousePressed', at(30, 'A1', 0.2));
+  // Beyond the time within which alike steps become one.
+  await new Promise((resolve) => { setTimeout(resolve, 500); });
+  for (const [frame, share] of [[35, 0.5], [40, 0.8]] as const) await mouse('mouseMoved', at(frame, 'A1', share));
+  await mouse('mouseReleased', at(40, 'A1', 0.8));
+  expect([levels(), getState().history.undoLabel]).toEqual(['40: -18 linear', 'Add Keyframe']);
   undo();
-  expect(levels()).toBe('30: 0 linear');
+  expect(levels()).toBe('');
 });
 
 test('Delete takes the keyframe that was set or moved last, and not the selected clip', async () => {

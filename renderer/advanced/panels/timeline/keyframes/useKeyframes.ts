@@ -39,10 +39,11 @@ export function useKeyframes() {
     const place = placeOfLane(lane);
     const lanes = new Lanes(event.currentTarget);
     let time: number;
+    let isNew = false;
     if (thing.kind === 'key-lane') {
       const point = pointOnLane(lane, lanes, { x: event.clientX, y: event.clientY });
       if (!point) return;
-      mutate(labels(lane).add, (_, sequence) => addKey(sequence, place, point));
+      isNew = mutate(labels(lane).add, (_, sequence) => addKey(sequence, place, point));
       // The same press drags the new keyframe.
       ({ time } = point);
     } else {
@@ -64,7 +65,7 @@ export function useKeyframes() {
       onEnd(movement) {
         previewEdit(null);
         const point = movement && isMoving && pointOnLane(lane, lanes, movement);
-        if (point && mutate(labels(lane).move, moveTo(point))) take({ lane, time: point.time });
+        if (point && mutate(labels(lane)[isNew ? 'add' : 'move'], moveTo(point), { goesOn: isNew })) take({ lane, time: point.time });
       },
     });
   };
