@@ -362,9 +362,10 @@ test('files that the preview can\'t play are told of together, and prepared with
   await expect.poll(() => [dark.elements().length, document.querySelectorAll('.library img').length]).toEqual([0, 3]);
 });
 
-test('a film of very many lines is offered to be prepared, a photo from the other editor never', async () => {
-  const project = testFilm(100, 100);
-  for (const id of ['a', 'b']) project.items[id]!.media!.video!.height = 3024;
+test('a film of very many lines is offered to be prepared, one in 4K that was filmed upright and a photo from the other editor never', async () => {
+  const project = testFilm(100, 100, 100);
+  for (const id of ['a', 'b']) Object.assign(project.items[id]!.media!.video!, { width: 4032, height: 3024 });
+  Object.assign(project.items.c!.media!.video!, { width: 2160, height: 3840 });
   Object.assign(project.items.a!, { name: 'Phone.jpg' });
   Object.assign(project.items.a!.media!, { path: '/Phone.jpg', still: true });
   open(project);

@@ -1,4 +1,5 @@
 import { t } from '../../../packages/app-core/i18n/translator';
+import type { MediaInfo } from '../../../src/core/model/media';
 import type { ProjectItem } from '../../../src/core/model/project';
 import { baseName } from '../../bridge/files';
 import { hostErrorMessage } from '../../bridge/host';
@@ -11,8 +12,9 @@ import { createStore } from '../../model/store/store';
 import { keepText, keptText } from '../store/kept';
 import { simpleStore } from '../store/simpleStore';
 
-/** Lines of the tallest picture that the preview plays smoothly. */
-const TALLEST = 2160;
+/** Lines of the largest picture that the preview plays smoothly, counted on its shorter side: one that a phone filmed upright is no larger. */
+const MOST_LINES = 2160;
+const linesOf = ({ video }: MediaInfo): number => (video ? Math.min(video.width, video.height) : 0);
 
 export interface FileToPrepare {
   path: string;
@@ -33,7 +35,7 @@ export function filesToPrepare(items: Readonly<Record<string, ProjectItem>>, pla
     if (!media || proxyPath || files.has(media.path)) continue;
     const undecodable = media.decodable === false;
     // A photo is read once, however large it is.
-    if (undecodable || (!isStill(item) && (media.video?.height ?? 0) > TALLEST)) {
+    if (undecodable || (!isStill(item) && linesOf(media) > MOST_LINES)) {
       files.set(media.path, { path: media.path, name, reason: undecodable ? 'codec' : 'size' });
     }
   }
