@@ -93,9 +93,10 @@ export function addItem(project: Project, item: ProjectItem, { frame, index, tra
 }
 
 /** The length that a clip was given by trimming or by its speed; nothing for one that shows all of its item once. */
-function givenLength(project: Project, { itemId = '', duration }: Clip): number | undefined {
+function givenLength(project: Project, { itemId = '', inPoint, duration, speed }: Clip): number | undefined {
   const item = project.items[itemId];
-  return item && clipFields(project, item).duration === duration ? undefined : duration;
+  const isWhole = item && inPoint === 0 && speed.rate === 1 && clipFields(project, item).duration === duration;
+  return isWhole ? undefined : duration;
 }
 
 /**
