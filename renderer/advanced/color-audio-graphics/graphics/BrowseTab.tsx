@@ -71,7 +71,7 @@ export function BrowseTab({ filter, onFilter, onChosen }: BrowseTabProps) {
     >
       <TitleThumbnail graphicOf={() => graphic} />
       <strong className="mv-cut" dir="auto">{nameOf(graphic)}</strong>
-      <small className="mv-cut">{t('My Templates · {count} layers', { count: graphic.layers.length })}</small>
+      <small className="mv-cut">{t('My Templates · {count, plural, one {# layer} other {# layers}}', { count: graphic.layers.length })}</small>
     </button>
   );
   return (
