@@ -31,6 +31,8 @@ async function film(job: RunningExport) {
 }
 
 const last = () => simpleStore.get().exports[0]!;
+/** How all files that were opened end when nothing is left of them. */
+const dropped = () => main.payloads('export:open').map((path) => ({ id: `id of ${String(path)}`, ok: false }));
 
 afterEach(() => simpleStore.set({ exports: [], toast: null }));
 
@@ -61,9 +63,19 @@ test('a failure drops the unfinished file and what was made on the way, and is t
     return film(job);
   });
   expect(last()).toMatchObject({ state: 'failed', error: 'no room left', preset: ENTRY.preset });
-  expect(main.payloads('export:close')).toEqual([{ id: 'id of /v/Film.mp4', ok: false }]);
+  expect(main.payloads('export:close')).toEqual(dropped());
   expect(main.payloads('temp:remove')).toEqual(['/proxies/copy.webm']);
   expect(simpleStore.get().toast?.text).toBe('The export stopped: no room left');
+});
+
+test('a folder that can only be read ends an export before any work', async () => {
+  start({ 'export:open': () => { throw new Error('You may not write there.'); } });
+  const works: string[] = [];
+  await runExport(ENTRY, (job) => {
+    works.push(job.id);
+    return film(job);
+  });
+  expect([works, last().error, simpleStore.get().toast?.text]).toEqual([[], 'You may not write there.', 'The export stopped: You may not write there.']);
 });
 
 test('a cancelled export ends quietly', async () => {
@@ -75,7 +87,7 @@ test('a cancelled export ends quietly', async () => {
     return file.finish();
   });
   expect(last()).toMatchObject({ state: 'cancelled', cancel: undefined });
-  expect(main.payloads('export:close')).toEqual([{ id: 'id of /v/Film.mp4', ok: false }]);
+  expect(main.payloads('export:close')).toEqual(dropped());
   expect(simpleStore.get().toast).toBeNull();
 });
 

@@ -92,6 +92,8 @@ export async function runExport({ target, preset, total, rate }: ExportEntry, wo
     }, ...simpleStore.get().exports],
   });
   try {
+    // Whether one may write there is told at once: a film may wait for others first, and a GIF or a sound comes there last.
+    await openFile(target).then((file) => file.discard());
     const { output, bytes } = await work(job);
     // The file has its name: nothing is left to cancel.
     update({ cancel: undefined, stage: undefined, frame: total });
