@@ -6,7 +6,7 @@ import type { ExportSettings } from '../../../core/export/exportSettings';
 import { identityOf } from '../../services/checks';
 import { absolutePath } from '../hostRequests';
 import { captionCodecOf } from './exportArgs';
-import { isPictureOf } from './filmFile';
+import { isPictureOf, tryPlace } from './filmFile';
 
 /** "01:00:00:00", with ";" before the frames where two frame numbers are dropped each minute. */
 const TIMECODE = /^\d\d:[0-5]\d:[0-5]\d[:;]\d\d$/;
@@ -62,4 +62,6 @@ export async function checkRequest(request: ExportJobRequest): Promise<void> {
     throw new Error(t('This format can’t hold captions. Create a sidecar file, or choose MP4, QuickTime or WebM.'));
   }
   await checkTarget(request);
+  // Its turn may come hours later, when nobody is there to choose another folder.
+  await tryPlace(settings.outputPath);
 }

@@ -512,6 +512,7 @@ test('what could never become a film is refused with the reason', async (running
     [{ outputPath: studio.at('link.mp4') }, {}, /take.mp4 is part of this project/],
     [{ format: 'png-sequence', outputPath: studio.at('shot.png') }, {}, /shot_00007.png is part of this project/],
     [{ outputPath: 'film.mp4' }, {}, /absolute/],
+    [{ outputPath: studio.at('take.mp4/film.mp4') }, {}, /not a directory|exist/i],
   ];
   for (const [settings, film, reason] of refusals) await expect(studio.start(settings, { reads, ...film })).rejects.toThrow(reason);
   expect([studio.jobs, studio.files]).toEqual([[], ['link.mp4', 'shot_00007.png', 'take.mp4']]);
@@ -530,7 +531,6 @@ test('what fails tells why, leaves nothing, and the next film is made', async (r
     [{}, { answer: ({ kind }) => { if (kind === 'audio') throw new Error('song.mp3 is gone.'); } }, /^song.mp3 is gone.$/],
     [{}, { answer: ({ kind }) => (kind === 'frame' ? new Uint8Array(5) : undefined) }, /a picture of 5 bytes/],
     [{ effects: { imageOverlay: { enabled: true, path: '/gone.png', position: '', offsetX: 0, offsetY: 0, size: 1, opacity: 1 } } }, {}, /^ffmpeg exited with code 1: .*gone.png: No such file/],
-    [{ outputPath: studio.at('film.mp4/film.mp4') }, {}, /not a directory|exist/i],
   ];
   for (const [settings, film, reason] of failures) expect(await studio.exported(settings, film)).toMatchObject({ status: 'failed', error: expect.stringMatching(reason) as string });
   expect([studio.files, readFileSync(studio.at('film.mp4'), 'utf8'), readdirSync(studio.context.at('data/Scratch/Exports'))]).toEqual([['film.mp4'], 'older', []]);

@@ -17,11 +17,16 @@ export function isPictureOf(outputPath: string, format: string, file: string): b
   return isSequence(format) && other.ext === ext && other.name.startsWith(`${name}_`) && /^\d{5,}$/.test(other.name.slice(name.length + 1));
 }
 
+const beginFile = async (partial: string) => (await open(partial, 'w')).close();
+
+/** Fails with the system's own error where one may not write. */
+export const tryPlace = (target: string): Promise<void> => writePartial(target, beginFile);
+
 /** Lets `make` write a file beside its place and moves it there once it is whole, over an older one. When it fails, nothing is left. */
 export function replaceFile(target: string, make: (partial: string) => Promise<void>, move: (partial: string, target: string) => Promise<void> = rename): Promise<void> {
   return writePartial(target, async (partial) => {
-    // Whether one may write there is told by the system's own error.
-    await (await open(partial, 'w')).close();
+    // The disk may have changed while the film waited. FFmpeg would say less clearly why.
+    await beginFile(partial);
     await make(partial);
     await flushFile(partial);
     await move(partial, target);
