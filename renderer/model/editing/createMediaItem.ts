@@ -3,7 +3,7 @@ import type { MediaInfo } from '../../../src/core/model/media';
 import type { Project, ProjectItem } from '../../../src/core/model/project';
 import type { Rational } from '../../../src/core/time/rational';
 import { rational, secondsToFrames } from '../../../src/core/time/rational';
-import { playedFramesOf } from '../media/media';
+import { itemName, playedFramesOf } from '../media/media';
 
 /** What a file doesn't say. */
 export interface UnsaidFacts {
@@ -24,7 +24,7 @@ export function createMediaItem(
   return {
     id: newId('item'),
     kind: 'media',
-    name: media.fileName,
+    name: itemName(media.fileName),
     parentId,
     media,
     frameRate,

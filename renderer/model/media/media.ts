@@ -107,7 +107,7 @@ async function readItem(path: string, parentId: string, { readFacts }: MediaSour
   return {
     id: newId('item'),
     kind: 'media',
-    name: fileName,
+    name: itemName(fileName),
     parentId,
     durationFrames: Math.max(1, Math.round(media.durationSeconds * FPS)),
     frameRate: rational(FPS),
@@ -125,6 +125,9 @@ export const recordingOf = (media: MediaInfo | undefined): string | undefined =>
 
 /** Frames of a file's picture; nothing for a sound. */
 export const framesOf = ({ video }: MediaInfo): number | undefined => video && Math.max(1, secondsToFrames(video.durationSeconds, video.frameRate));
+
+/** What an item is called by its file. Files from a Mac may have accents apart from their letters; whoever searches types them together. */
+export const itemName = (fileName: string): string => fileName.normalize();
 
 /** Seconds for which sounds often go on behind the picture that they belong to. */
 const USUAL_REST = 1;

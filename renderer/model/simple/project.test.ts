@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { deepCopy } from '../../../src/core/model/copy';
 import { createProject } from '../../../src/core/model/project';
+import { createMediaItem } from '../editing/createMediaItem';
 import type { MediaFacts, MediaSource } from '../media/media';
 import { addMedia, importMedia, isStill, kindOf, readMedia } from '../media/media';
 import { projectMeta } from '../saving/projectMeta';
@@ -75,6 +76,14 @@ test('files become items with their facts; what can\'t be read is named', async 
   expect(project.items[project.rootBinId]!.children).toEqual(added.map(({ id }) => id));
   expect(added.map(isStill)).toEqual([false, true, false, false, true]);
   expect(isStill({ ...added[1]!, media: { ...added[1]!.media!, still: undefined } })).toBe(true);
+});
+
+test('a file from a Mac is called as people type it, in either editor', async () => {
+  const project = newProject('Trip', '16:9');
+  const path = '/Ku\u0308che.mp4';
+  const { added: [item] } = await importMedia(project, [path], source({ [path]: {} }));
+  const names = [item!, createMediaItem(project, item!.media!, project.rootBinId)].map(({ name }) => name);
+  expect([names, item!.media!.path]).toEqual([['K\u00fcche.mp4', 'K\u00fcche.mp4'], path]);
 });
 
 test('two imports of one file at the same time leave one item, and no fingerprints do no harm', async () => {
