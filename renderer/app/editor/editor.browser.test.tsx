@@ -10,6 +10,7 @@ import type { Answers, PretendedMain } from '../../bridge/testing';
 import { pretendMain } from '../../bridge/testing';
 import { addressOf } from '../../media/testing/files';
 import { newEffect } from '../../model/effects/effects';
+import { formerPlaces } from '../../model/saving/filesBeside';
 import { addItem } from '../../model/simple/addItem';
 import { getFades, setFades } from '../../model/simple/fades';
 import { setClipFit, setShape } from '../../model/simple/fit';
@@ -913,6 +914,8 @@ test('whoever finds one lost film finds those of its folder, and of other cards 
     .toEqual(['/disk/0001.mp4', '/disk/0002.mp4', '/card 2/0001.mp4', '/card 2/0003.mp4', '/disk/0004.mp4']);
   expect(simpleStore.get().project!.items[lost[1]!]!.media!.fingerprint).toBe('trimmed');
   expect([simpleStore.get().project!.items.unseen!.media!.video?.height, mainTrack(film()).clips[0]!.inPoint]).toEqual([1080, 30]);
+  // What the advanced editor has rendered with the very same files stays.
+  expect([...formerPlaces()]).toEqual([['/disk/0001.mp4', lost[0]], ['/disk/0004.mp4', lost[4]]]);
 });
 
 test('a file that is found and ends before its clip is told', async () => {

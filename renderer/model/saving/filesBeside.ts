@@ -70,10 +70,23 @@ export async function filesBeside(project: Project, path: string, formerly = '',
   return found;
 }
 
-/** Where files of the project that was opened last lay when it was saved, by their places now. */
+/** Where the very files lay that items have now, by their places. */
+export const formerPlacesOfSame = ({ items }: Project, now: Project): Map<string, string> => new Map(Object.values(now.items).flatMap(({ id, media, proxyPath }) => {
+  const before = items[id];
+  if (!media?.fingerprint || before?.media?.fingerprint !== media.fingerprint) return [];
+  const pairs = [[before.media.path, media.path], [before.proxyPath, proxyPath]] as const;
+  return pairs.flatMap(([was, is]) => (was !== undefined && is !== undefined && was !== is ? [[is, was] as const] : []));
+}));
+
+/** Where files of the project that was opened last lay when it was saved, or before a person found them, by their places now. */
 const former = new Map<string, string>();
 
 export const formerPlaces = (): ReadonlyMap<string, string> => former;
+
+/** For a project in which a person has found files since `before`: what was rendered with them is still good. */
+export function noteFound(before: Project, now: Project): void {
+  for (const [is, was] of formerPlacesOfSame(before, now)) former.set(is, was);
+}
 
 function noteMoved(files: ReadonlyMap<string, string>): ReadonlyMap<string, string> {
   for (const [was, is] of files) former.set(is, was);

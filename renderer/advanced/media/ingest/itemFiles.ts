@@ -9,7 +9,7 @@ import { mayHoldFootage } from '../../../model/editing/sameFootage';
 import { withOtherFiles } from '../../../model/housekeeping/namedFiles';
 import { isMissing } from '../../../model/housekeeping/offlineItems';
 import { kindOf } from '../../../model/media/media';
-import { filesBeside, picturesBeside } from '../../../model/saving/filesBeside';
+import { filesBeside, formerPlacesOfSame, picturesBeside } from '../../../model/saving/filesBeside';
 import { forReading } from '../../../model/timeline/reading';
 import { relinkPictures, titlePictures } from '../../../model/titles/pictures';
 import { workOn } from '../../core/commands/laterWork';
@@ -63,14 +63,6 @@ async function originalsBeside(
     return file ? [[item.id, file]] : [];
   });
 }
-
-/** Where the very files lay that items have now, by their places. */
-const formerPlacesOfSame = ({ items }: Project, now: Project): Map<string, string> => new Map(Object.values(now.items).flatMap(({ id, media, proxyPath }) => {
-  const before = items[id];
-  if (!media?.fingerprint || before?.media?.fingerprint !== media.fingerprint) return [];
-  const pairs = [[before.media.path, media.path], [before.proxyPath, proxyPath]] as const;
-  return pairs.flatMap(([was, is]) => (was !== undefined && is !== undefined && was !== is ? [[is, was] as const] : []));
-}));
 
 /** Asks for the file that an item is to play, and reads what it holds. Whatever else was lost and lies beside it is found with it. */
 export const relinkItem = (itemId: string): Promise<void> => workOn('relinkItem', async (place) => {

@@ -5,6 +5,7 @@ import { hostErrorMessage } from '../../../bridge/host';
 import { invokeMain } from '../../../bridge/invoke';
 import { lossesByFiles } from '../../../media/reading/lossesByFiles';
 import { forgetOldPictures, linkingFound } from '../../../media/reading/replacedFiles';
+import { noteFound } from '../../../model/saving/filesBeside';
 import { relinkPictures } from '../../../model/titles/pictures';
 import { Button, Dialog, Icon } from '../../../ui';
 import { simpleStore } from '../../store/simpleStore';
@@ -25,7 +26,9 @@ async function relink(found: ReadonlyMap<string, string>, opening: number, text?
     forgetOldPictures(project, before);
   });
   simpleStore.set({ missing: simpleStore.get().missing.filter((path) => !found.has(path)) });
-  const told = [...(text === undefined ? [] : [text]), ...lossesByFiles(before, simpleStore.get().project!)];
+  const project = simpleStore.get().project!;
+  noteFound(before, project);
+  const told = [...(text === undefined ? [] : [text]), ...lossesByFiles(before, project)];
   if (told.length > 0) simpleStore.toast('info', told.join(' '));
 }
 

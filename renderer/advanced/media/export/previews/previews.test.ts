@@ -14,7 +14,8 @@ import { setHost } from '../../../../bridge/host';
 import { pretendMain } from '../../../../bridge/testing';
 import { previewFileForFrame } from '../../../../media/frames/shot';
 import { duplicateItems } from '../../../../model/editing/projectItems';
-import { withMovedFiles } from '../../../../model/saving/filesBeside';
+import { withOtherFiles } from '../../../../model/housekeeping/namedFiles';
+import { noteFound, withMovedFiles } from '../../../../model/saving/filesBeside';
 import { addTestItem, testClip, testTimeline } from '../../../../model/timeline/testTimeline';
 import { applyTransition } from '../../../../model/timeline/transitions';
 import { createMask } from '../../../../render/masks/mask';
@@ -341,6 +342,11 @@ test('what was rendered stays when its footage moves, also where that was after 
   files = [{ name: started[0]!.settings.outputPath.split('/').at(-1), modifiedAt: 0 }];
   replaceProject(await withMovedFiles(unrendered, '/disk/Film.corvel'));
   await expect.poll(shown).toEqual([[20, 60]]);
+  // Somebody finds the footage in the simple editor.
+  const found = withOtherFiles(rendered, new Map([['/card/shot.mov', '/second card/shot.mov']]));
+  noteFound(rendered, found);
+  replaceProject(found);
+  expect(shown()).toEqual([[20, 60]]);
   change(({ videoTracks }) => { videoTracks[0]!.clips[0]!.inPoint++; });
   expect(shown()).toEqual([]);
 });
