@@ -34,8 +34,8 @@ const SOUND_BITRATE = 192_000;
 const GIF_LINES = 480;
 /** GIFs are made from a film that loses little: bits for each pixel of each frame. */
 const GIF_BITS = 0.2;
-/** Bits that a GIF itself takes for each pixel of each frame: 1 for calm and smooth pictures, up to 4 for detailed ones. */
-const GIF_SIZE = 2.5;
+/** Bits that a GIF itself takes for each pixel of each frame: 1 for drawn pictures, 3.5 to 6 for filmed ones. */
+const GIF_SIZE = 4.5;
 
 /** The settings that suit a destination. */
 export function settingsFor(project: Project, destination: ExportDestination): Pick<ExportChoices, 'destination' | 'quality' | 'format' | 'size'> {

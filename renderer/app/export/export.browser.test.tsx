@@ -233,6 +233,15 @@ test('every picture of a film gets its bits, however many pass in a second', () 
   expect(bitsAt(60) - bitsAt(30)).toBeCloseTo(1920 * 1080 * 30 * 0.14, -1);
 });
 
+test('a GIF is told to be about as large as those of filmed pictures are', () => {
+  const project = film('16:9');
+  const choices = { ...settingsFor(project, usualDestination(project)), format: 'gif', name: '', folder: '', loudness: false } as const;
+  // Four seconds of a hand-held camera took 11 to 15 MB, on a tripod 9 to 12.
+  const megabytes = estimatedBytes(project, choices) * 4 / filmSeconds(project) / 1e6;
+  expect(megabytes).toBeGreaterThan(11);
+  expect(megabytes).toBeLessThan(15);
+});
+
 test('the dialog remembers whether the loudness is evened out', async () => {
   const loudness = () => page.getByRole('switch', { name: 'Even out the loudness' });
   open(film('16:9'));
