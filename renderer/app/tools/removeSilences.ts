@@ -93,14 +93,19 @@ export async function removeSilences(
     simpleStore.toast('info', t('No pauses long enough to remove.'));
     return;
   }
+  const { playhead, playing } = simpleStore.get();
   let frames = 0;
+  let isBefore = false;
   const isDone = commitResult(found, t('Remove silences'), (clip, project) => {
     const now = audioOf(seqOf(project), clip).find(({ id }) => id === sound.id);
     if (!now || !showsTheSame(now, sound) || now.start - clip.start !== sound.start - found.clip.start) return false;
+    isBefore = clipEnd(clip) <= playhead;
     frames = alone(project, [clip.id], (film) => removeRanges(film, clip.id, pauses));
     return frames > 0;
   });
   if (!isDone) return;
+  // Whoever works on a later picture meanwhile goes on with that.
+  if (isBefore && !playing) simpleStore.set({ playhead: playhead - frames });
   const seconds = fixed(framesToSeconds(frames, found.sequence.settings.timebase), 1);
   const removed = t('{n, plural, one {# pause} other {# pauses}} removed, {s} s shorter.', { n: pauses.length, s: seconds });
   const isOutOfStep = isAccompanied(found.sequence, found.clip.start + pauses[0]![0]);

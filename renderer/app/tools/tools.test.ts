@@ -481,9 +481,11 @@ test('pauses go from picture and sound together, or not at all once these went a
   await expect(listening).rejects.toThrow('The clip was changed');
   expect(lanesOf(film())).toEqual(lanesOf(before));
   simpleStore.undo();
+  // The player stands 30 frames into the next clip, and stays there.
+  simpleStore.set({ playhead: 150 });
   await removeSilences(id);
   expect(lanesOf(film())).toEqual({ Video: 'a 0-34, a 34-68@86, b 68-158', Voice: 'a 0-34, a 34-68@86, b 68-158' });
-  expect(simpleStore.get().toast?.text).toBe('1 pause removed, 1.7 s shorter.');
+  expect([simpleStore.get().toast?.text, simpleStore.get().playhead]).toEqual(['1 pause removed, 1.7 s shorter.', 98]);
 });
 
 test('who speaks softly, 24 dB below the others, makes no pause', async () => {
