@@ -139,6 +139,15 @@ test('what is seen and heard stays so when it is nested with a hidden picture an
   expect(sequence).toMatchObject({ videoTracks: [{ hidden: true }, { hidden: false }], audioTracks: [{ muted: true }, { muted: false }] });
 });
 
+test('sounds that are silent beside a soloed track stay so when they are nested', () => {
+  const context = testTimeline({
+    V1: [], A1: [clip('talk', 200, 300)], A2: [clip('music', 0, 50), clip('rain', 50, 100)], A3: [clip('steps', 0, 50), clip('bell', 50, 100)], A4: [],
+  });
+  context.sequence.audioTracks[0]!.solo = true;
+  nestClips(context, ['music', 'bell']);
+  expect(['A1', 'A4'].map((name) => layout(context, name))).toEqual([['200-300@0'], ['0-100@0']]);
+});
+
 test.each<[name: string, edit: (context: EditContext) => unknown, expected: string | undefined]>([
   ['tracks are added below', ({ sequence }) => addTracks(sequence, { video: 2, videoPlacement: 'before-first' }), 'words'],
   ['tracks are added above', ({ sequence }) => addTracks(sequence, { video: 1 }), 'words'],

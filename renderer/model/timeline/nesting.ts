@@ -119,13 +119,15 @@ function addedTrack(sequence: Sequence, settings: Partial<Track>): Track {
 /** The track that plays nested sounds: one of those on which they were, or another that has room for them. What else sounds there goes on. */
 function soundCarrier(sequence: Sequence, tracks: readonly Track[], span: FrameRange): Track | undefined {
   if (!tracks[0]) return undefined;
-  const heard = heardTracks(sequence).filter(({ locked }) => !locked);
+  const heard = heardTracks(sequence);
   const heardOwn = tracks.filter((track) => heard.includes(track));
   const own = heardOwn.length > 0 ? heardOwn : tracks;
+  // Others are soloed to be heard without these.
+  const alike = sequence.audioTracks.filter(({ locked, muted, solo }) => !locked && !muted && solo === own[0]!.solo);
   const [way, ...others] = own.map(wayOf);
   const common = others.every((other) => isSame(other, way)) ? way! : wayOf({});
   const carries = (track: Track) => (changesOnlyLevel(track) && isSame(wayOf(track), common)) || (own.length === 1 && track === own[0]);
-  return [...own, ...heard].find((track) => carries(track) && isFree(track, ...span)) ?? own.find(carries)
+  return [...own, ...alike].find((track) => carries(track) && isFree(track, ...span)) ?? own.find(carries)
     ?? addedTrack(sequence, deepCopy({ solo: own[0]!.solo, ...common }));
 }
 
