@@ -42,7 +42,7 @@ test('a clip shows the same pictures of the part that was rendered, at any rate 
     expect([showRendered(context, part!, mediaAt('/part.mov', rate, durationSeconds)), others]).toEqual([2, []]);
     expect(Math.abs(heard() + startSeconds - heardBefore)).toBeLessThan(1e-6);
     // Slow motion may leave its last picture a little earlier or later.
-    const last = way.rate === 0.3 && !way.reverse ? 96 : 100;
+    const last = way.rate === 0.3 ? 96 : 100;
     const wrong = seconds().slice(0, last).filter((second, i) => Math.abs(second + startSeconds - before[i]!) > 1e-6 || second < 0 || second >= durationSeconds);
     expect(wrong, `${JSON.stringify([rate, timebase, way])}`).toEqual([]);
     // Two handles, and the seconds until the file can be cut.

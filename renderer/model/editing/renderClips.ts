@@ -80,7 +80,7 @@ export function showRendered(context: EditContext, { itemId, clipIds, from, to, 
   addItemToBin(context, rendered, item.parentId ?? undefined);
   setItemMedia(project, rendered.id, media);
   for (const clip of clips) {
-    const shift = cutShift(clip, item, trim.startSeconds, timebase);
+    const shift = cutShift(item, trim.startSeconds, timebase);
     // What is rendered once more still goes back to what it was at first.
     const { renderedFrom = itemId, renderedShift = 0 } = clip;
     shiftSource(clip, -shift, -trim.startSeconds);

@@ -152,7 +152,7 @@ export function beginLater(project: Project, itemId: string, frames: number): vo
   // Those of a part that was cut off are back with the whole file.
   if (item.markers) item.markers = forReading(item.markers).map((marker) => ({ ...marker, start: marker.start - frames }));
   const seconds = fileSeconds(item, frames, rate);
-  changeClips(project, itemId, ({ settings: { timebase } }) => (clip) => shiftSource(clip, -cutShift(clip, item, seconds, timebase), -seconds));
+  changeClips(project, itemId, ({ settings: { timebase } }) => (clip) => shiftSource(clip, -cutShift(item, seconds, timebase), -seconds));
 }
 
 /**

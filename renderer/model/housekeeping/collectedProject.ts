@@ -101,6 +101,6 @@ function trimItem(item: ProjectItem, trim: Trim): void {
 /** `item`: as it was before. */
 function trimClip(clip: Clip, item: ProjectItem, trim: Trim, timebase: Rational): void {
   const { start, length } = inFrames(trim, timebase);
-  shiftSource(clip, -cutShift(clip, item, trim.start, timebase), -trim.start);
+  shiftSource(clip, -cutShift(item, trim.start, timebase), -trim.start);
   if (clip.sourceDuration != null) clip.sourceDuration = Math.min(length, clip.sourceDuration - start);
 }

@@ -36,16 +36,25 @@ export function pieceStart(clip: Clip, offset: number, length: number): number {
 export const pieceInPoint = (clip: Clip, offset: number, length: number): number =>
   Math.round(pieceStart(clip, offset, length));
 
-/** Where the source stands once the clip has passed so many of its `span` source frames. */
+const isBetweenFrames = (position: number, slack = SLACK): boolean => Math.abs(position - Math.round(position)) > slack;
+
+/**
+ * Where the source stands once the clip has passed so many of its `span` source frames. A clip that was cut between two of them, as
+ * slow motion is, may go on showing the one beside.
+ */
 export function momentAfter(clip: Clip, passed: number, span: number, { backwards, nearest }: Moment): SourceMoment {
+  const { rate, reverse } = clip.speed;
   const start = sourceStart(clip);
-  const from = Math.floor(start + SLACK);
+  const end = start + span;
+  // A slowed clip's length in whole frames misses the end of its source by half of one at most.
+  const slack = SLACK + (rate < 1 && !reverse ? rate / 2 : 0);
+  const from = isBetweenFrames(start) ? Math.floor(start) - 1 : Math.round(start);
   return {
-    at: clip.speed.reverse ? start + span - passed : start + passed,
-    backwards: backwards !== clip.speed.reverse,
+    at: reverse ? end - passed : start + passed,
+    backwards: backwards !== reverse,
     nearest,
     from,
-    to: Math.max(from + 1, Math.ceil(start + span - SLACK)),
+    to: Math.max(from + 1, isBetweenFrames(end, slack) ? Math.ceil(end) + 1 : Math.round(end)),
   };
 }
 
@@ -53,7 +62,7 @@ export function momentAfter(clip: Clip, passed: number, span: number, { backward
 export function momentAtSpeed(clip: Clip, moment: Moment): SourceMoment {
   if (clip.frameHold) {
     const { frame } = clip.frameHold;
-    return { ...momentOf(frame), from: Math.floor(frame), to: Math.floor(frame) + 1 };
+    return { ...momentOf(frame), from: Math.floor(frame), to: Math.ceil(frame - SLACK) + 1 };
   }
   const { rate } = clip.speed;
   return momentAfter(clip, (moment.at - clip.start) * rate, clip.duration * rate, moment);

@@ -28,25 +28,23 @@ export interface ItemFrame {
 }
 
 /**
- * The item's frame at an instant of a clip's source. Whole frames are found at any rate. Those between, as in slow motion, are
- * spread evenly where time runs forwards; else frame n of the sequence stands for the item's frames from n to n + 1, both converted.
+ * The item's frame at an instant of a clip's source. At another rate than the sequence's the nearest one is shown, so that slow motion
+ * runs evenly; where time runs backwards, the one that begins where this one ends.
  */
 export function itemFrameAt(source: SourceMoment, timebase: Rational, rate: Rational, blended = false): ItemFrame {
   const pace = rateFactor(timebase, rate);
-  const isEven = source.nearest || (!source.backwards && !Number.isInteger(pace));
-  const moment = { ...source, nearest: isEven && !blended };
-  const convert = (frame: number) => convertFrames(frame, timebase, rate);
-  const whole = shownFrame(moment);
-  const start = convert(whole);
-  const at = moment.nearest ? source.at * pace : start + (source.at - whole) * (convert(whole + 1) - start);
-  const shown = shownFrame({ ...moment, at });
+  const isMixed = !Number.isInteger(pace);
+  const backwards = source.backwards && !isMixed;
+  const at = source.at * pace - (source.backwards && isMixed ? Math.min(1, pace) : 0);
+  const shown = shownFrame({ at, backwards, nearest: !blended && (isMixed || source.nearest) });
 
+  const convert = (frame: number) => convertFrames(frame, timebase, rate);
   const first = Math.max(0, convert(source.from));
-  const last = Math.max(first, convert(source.to) - 1);
+  const last = Math.max(first, convert(source.to) - 1, convert(source.to - 1));
   const within = (frame: number) => Math.max(first, Math.min(last, frame));
-  const frame = within(source.backwards ? Math.max(start, shown) : shown);
+  const frame = within(shown);
   if (!blended) return { frame };
-  const next = within(source.backwards ? frame - 1 : frame + 1);
-  const mix = source.backwards ? frame + 1 - at : at - frame;
+  const next = within(backwards ? frame - 1 : frame + 1);
+  const mix = backwards ? frame + 1 - at : at - frame;
   return next === frame || mix <= 0.001 ? { frame } : { frame, blend: { frame: next, mix } };
 }

@@ -150,8 +150,8 @@ const [FILM, PAL, FAST] = [rational(24_000, 1001), rational(25), rational(50)];
 /** The place of a media's first frame on its clock, and the rate at which the timeline tells it. The clip begins 12 seconds later. */
 test.each<[string, number, number, Rational, string, number, number]>([
   ['a trimmed original that is as fast', 90_000, 25, PAL, '01:00:10:00', 20, 50],
-  ['a trimmed original of cinema rate', 864_000, 23.976, FILM, '10:00:10:00', 20, 50],
-  ['the same, told at the rate of the sequence', 900_900, 25, FILM, '10:00:10:00', 20, 50],
+  ['a trimmed original of cinema rate', 864_000, 23.976, FILM, '10:00:10:00', 20, 49.75],
+  ['the same, told at the rate of the sequence', 900_900, 25, FILM, '10:00:10:00', 20, 49.75],
   ['a trimmed original that is faster', 180_025, 50, FAST, '01:00:08:25', 20, 100],
   ['the whole file, told to the nearest frame of the sequence', 90_013, 25, FAST, '01:00:00:25', 40, 300],
   ['the whole file by a timeline that counts from its first frame', 0, 25, PAL, '01:00:00:00', 40, 300],
