@@ -44,6 +44,10 @@ test.each<[name: string, edit: (context: EditContext) => unknown, after: Record<
     Object.assign(context.sequence, { inPoint: 30, outPoint: 130 });
     extractInOut(context);
   }, { first: [10, 30], second: [30, 60], third: [120, 160] }],
+  ['a sentence goes but for its last frames', (context) => {
+    Object.assign(context.sequence, { inPoint: 110, outPoint: 155 });
+    extractInOut(context);
+  }, { first: [10, 40], third: [175, 215] }],
   ['a marked range is lifted', (context) => {
     Object.assign(context.sequence, { inPoint: 30, outPoint: 130 });
     liftInOut(context);

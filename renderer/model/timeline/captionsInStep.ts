@@ -2,6 +2,7 @@ import { countUpTo } from '../../../src/core/model/bisect';
 import type { CaptionCue, CaptionTrack } from '../../../src/core/model/captions';
 import { newId } from '../../../src/core/model/ids';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
+import { secondsToFrames } from '../../../src/core/time/rational';
 import { byStart, shiftMarkers } from './cutting';
 import { followFaders, rippleFaders } from './fadersInStep';
 import type { FrameRange } from './gaps';
@@ -18,11 +19,20 @@ function placed(cue: CaptionCue, place: Place, count = place): CaptionCue {
   return { ...cue, ...now, ...cue.words && { words: cue.words.map((word) => ({ ...word, ...span(word) })).filter(({ duration }) => duration > 0) } };
 }
 
-/** Puts the captions of the open tracks where their moments are now. Those whose moments are gone go with them. */
-function placeCaptions(sequence: Sequence, place: Place, count = place): void {
+/** Seconds in which nobody reads a caption. */
+const TOO_SHORT = 0.5;
+
+/**
+ * Puts the captions of the open tracks where their moments are now. Those whose moments are gone go with them. `shortest`: what is left
+ * of a caption that loses most of its frames has to be longer than so many, or it would only flash.
+ */
+function placeCaptions(sequence: Sequence, place: Place, count = place, shortest = 0): void {
   const onTrack = (track: CaptionTrack): CaptionTrack => {
     if (track.locked) return track;
-    const cues = track.cues.map((cue) => placed(cue, place, count)).filter(({ duration }) => duration > 0);
+    const cues = track.cues.flatMap((cue) => {
+      const now = placed(cue, place, count);
+      return now.duration > (now.duration < cue.duration / 2 ? shortest : 0) ? now : [];
+    });
     return cues.length === track.cues.length && cues.every((cue, i) => cue === track.cues[i]) ? track : { ...track, cues: cues.sort(byStart) };
   };
   const before = forReading(sequence.captionTracks);
@@ -49,7 +59,10 @@ export function moveAlong(sequence: Sequence, frame: number, delta: number): voi
   shiftMarkers(sequence, frame, delta);
   rippleFaders(sequence, frame, delta);
   if (delta > 0) placeCaptions(sequence, (at) => (at < frame ? at : at + delta), (at) => at);
-  if (delta < 0) placeCaptions(sequence, (at) => (at >= frame ? at + delta : Math.min(at, frame + delta)));
+  if (delta < 0) {
+    const place: Place = (at) => (at >= frame ? at + delta : Math.min(at, frame + delta));
+    placeCaptions(sequence, place, place, secondsToFrames(TOO_SHORT, sequence.settings.timebase));
+  }
 }
 
 /** A part of the film that is left after an edit, from one frame up to another, where it begins now, and how many times as long it is. */
