@@ -3,7 +3,7 @@ import type { EffectInstance } from '../../../src/core/model/effects';
 import type { Project } from '../../../src/core/model/project';
 import { effectDefinition } from '../effects/effects';
 import { heldEffect } from '../effects/heldEffect';
-import { heldPosition } from '../time/sourceMoment';
+import { heldPosition } from '../time/shownClip';
 import { pieceOf, putClips } from '../timeline/cutting';
 import { clipEnd } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
@@ -18,8 +18,8 @@ import { mainTrack, seqOf } from './lanes';
 /** A slow zoom would begin anew. */
 const nameOf = ({ name, effectId }: EffectInstance): string => (name === NAMES.kenBurns ? effectDefinition(effectId).name : name);
 
-function heldClip(clip: Clip, frame: number, duration: number): Clip {
-  const held = heldPosition(clip, frame);
+function heldClip(project: Project, clip: Clip, frame: number, duration: number): Clip {
+  const held = heldPosition(project, seqOf(project), clip, frame);
   const { linkId: _link, movriFades: _fades, movriPip: _pip, markers: _markers, ...still } = pieceOf(clip, frame, frame + 1);
   return {
     ...still,
@@ -41,7 +41,7 @@ export function freezeFrame(project: Project, id: string, frame: number, seconds
   const fades = isFaded(clip) && getFades(clip);
   const shot = clipById(sequence, id)!;
   if (fades) setOwnFades(sequence, shot, { fadeIn: 0, fadeOut: 0 });
-  const still = heldClip(forReading(shot), frame, Math.max(1, frames(sequence, seconds)));
+  const still = heldClip(project, forReading(shot), frame, Math.max(1, frames(sequence, seconds)));
   // Behind a still of the last frame, that frame would flash up once more.
   const isLast = frame > clip.start && frame === clipEnd(clip) - 1;
   // At the shot's start only its sound could be cut, where that begins before it.

@@ -1,6 +1,6 @@
 import type { Clip } from '../../../src/core/model/clip';
 import type { Moment, SourceMoment } from './moment';
-import { momentOf, shownSourceFrame, SLACK } from './moment';
+import { heldAt, momentOf, shownSourceFrame, SLACK } from './moment';
 
 /** Whole frames that have passed. */
 export const passedFrames = (frames: number): number => Math.floor(frames + SLACK);
@@ -60,10 +60,7 @@ export function momentAfter(clip: Clip, passed: number, span: number, { backward
 
 /** Where the source stands at an instant of the sequence, by hold, speed and direction. Speed ramps are not asked. */
 export function momentAtSpeed(clip: Clip, moment: Moment): SourceMoment {
-  if (clip.frameHold) {
-    const { frame } = clip.frameHold;
-    return { ...momentOf(frame), from: Math.floor(frame), to: Math.ceil(frame - SLACK) + 1 };
-  }
+  if (clip.frameHold) return heldAt(clip.frameHold.frame);
   const { rate } = clip.speed;
   return momentAfter(clip, (moment.at - clip.start) * rate, clip.duration * rate, moment);
 }

@@ -24,6 +24,10 @@ export function shownFrame({ at, backwards, nearest }: Moment): number {
   return backwards ? Math.ceil(at - slack) - 1 : Math.floor(at + slack);
 }
 
+/** A source that stands still there, also between two frames. */
+export const heldAt = (frame: number): SourceMoment =>
+  ({ ...momentOf(frame), from: Math.floor(frame), to: Math.ceil(frame - SLACK) + 1 });
+
 /** The same within what the clip touches. */
 export const shownSourceFrame = (source: SourceMoment): number =>
   Math.max(source.from, Math.min(source.to - 1, shownFrame(source)));

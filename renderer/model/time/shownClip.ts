@@ -1,10 +1,12 @@
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project, ProjectItem } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
+import { rateFactor } from '../../../src/core/time/rational';
 import { clipAt } from '../timeline/lookup';
 import { multicamAngleAt } from '../timeline/multicamAngles';
+import { itemFrameAt, sourceRate } from './itemTime';
 import type { Moment, SourceMoment } from './moment';
-import { shownFrame } from './moment';
+import { heldAt, momentOf, shownFrame, standingPosition } from './moment';
 import { sourceMoment } from './sourceMoment';
 
 /** The clip whose picture is seen, and where its source stands. */
@@ -47,4 +49,16 @@ export function shownClip(
   const there = { ...source, at: (source.at * own.den * theirs.num) / (own.num * theirs.den) };
   const angle = clipAt(track, shownFrame(there));
   return angle && shownClip(project, angles, angle, there, [...inside, angles.id]);
+}
+
+/** Where a clip's source has to stand still to show what is seen at a frame, counted like the in-point. */
+export function heldPosition(project: Project, { settings: { timebase } }: Sequence, clip: Clip, frame: number): number {
+  const item = itemOf(project, clip.itemId);
+  const rate = project.sequences[item?.sequenceId ?? '']?.settings.timebase ?? sourceRate(item, timebase);
+  const pictureAt = (moment: SourceMoment) => itemFrameAt(moment, timebase, rate).frame;
+  const source = sourceMoment(clip, momentOf(frame));
+  const position = standingPosition(source);
+  const seen = pictureAt(source);
+  // Of faster media, ramps and time that runs backwards show others than the one with which a frame begins.
+  return pictureAt(heldAt(position)) === seen ? position : seen / rateFactor(timebase, rate);
 }

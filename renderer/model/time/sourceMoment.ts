@@ -1,7 +1,7 @@
 import type { Clip } from '../../../src/core/model/clip';
 import { momentAfter, momentAtSpeed, sourceStart } from './clipSpeed';
 import type { Moment, SourceMoment } from './moment';
-import { momentOf, shownSourceFrame, standingPosition } from './moment';
+import { momentOf, shownSourceFrame } from './moment';
 import { hasSpeedRamp, playedSpan, rampTime, remapTime } from './speedRamp';
 
 export { momentOf } from './moment';
@@ -23,9 +23,6 @@ export function sourceMoment(clip: Clip, moment: Moment): SourceMoment {
 /** The source frame shown at a frame of the sequence, counted like the in-point. */
 export const remappedSourceFrame = (clip: Clip, frame: number): number =>
   shownSourceFrame(sourceMoment(clip, momentOf(frame)));
-
-/** Where the source has to stand still to show what is seen at a frame, counted like the in-point. */
-export const heldPosition = (clip: Clip, frame: number): number => standingPosition(sourceMoment(clip, momentOf(frame)));
 
 /** When a held clip would show its picture if it ran, in frames from its start. That may lie outside it. */
 export function heldTime(clip: Clip): number {

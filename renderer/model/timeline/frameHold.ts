@@ -1,10 +1,10 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip, FrameHold } from '../../../src/core/model/clip';
-import type { Sequence, Track } from '../../../src/core/model/sequence';
+import type { Track } from '../../../src/core/model/sequence';
 import { heldEffect } from '../effects/heldEffect';
 import { followSource } from '../effects/measured';
 import { sourceStart } from '../time/clipSpeed';
-import { heldPosition } from '../time/sourceMoment';
+import { heldPosition } from '../time/shownClip';
 import { playedSpan, TIME_REMAPPING } from '../time/speedRamp';
 import { moveAlong } from './captionsInStep';
 import { pieceOf, sortClips, splitClipAt, trimToSource } from './cutting';
@@ -26,8 +26,8 @@ export interface FrameHoldRequest extends Omit<FrameHold, 'frame'> {
   frame?: number;
 }
 
-function referencedFrame(clip: Clip, reference: FrameHold['reference'], playhead: number): number {
-  if (reference === 'playhead') return heldPosition(clip, playhead);
+function referencedFrame({ project, sequence }: EditContext, clip: Clip, reference: FrameHold['reference']): number {
+  if (reference === 'playhead') return heldPosition(project, sequence, clip, sequence.playhead);
   const first = sourceStart(clip);
   const last = first + Math.max(1, Math.round(playedSpan(clip))) - 1;
   return (reference === 'out-point') !== clip.speed.reverse ? last : first;
@@ -35,18 +35,18 @@ function referencedFrame(clip: Clip, reference: FrameHold['reference'], playhead
 
 /** Freezes pictures on one of their frames. Those that are frozen already keep what isn't among `changed`. */
 export const setFrameHold = trackEdit((
-  { sequence }: EditContext,
+  context: EditContext,
   ids: readonly string[],
   request: FrameHoldRequest,
   changed: Partial<FrameHoldRequest> = request,
 ): EditResult => {
-  for (const { clip } of openClips(sequence, ids)) {
+  for (const { clip } of openClips(context.sequence, ids)) {
     if (clip.kind === 'audio') continue;
     const before = clip.frameHold;
     delete clip.frameHold;
     const { reference, holdFilters, deinterlace } = { ...request, ...before, ...changed };
     const kept = changed.reference ? undefined : before?.frame;
-    clip.frameHold = { reference, frame: request.frame ?? kept ?? referencedFrame(clip, reference, sequence.playhead), holdFilters, deinterlace };
+    clip.frameHold = { reference, frame: request.frame ?? kept ?? referencedFrame(context, clip, reference), holdFilters, deinterlace };
   }
   return editResult(t('Frame Hold Options'));
 });
@@ -66,8 +66,9 @@ export const removeFrameHold = trackEdit(({ sequence }: EditContext, ids: readon
 });
 
 /** What makes a clip stand still on the picture seen at the playhead. */
-function stillAt(clip: Clip, playhead: number): Partial<Clip> {
-  const frameHold: FrameHold = { reference: 'playhead', frame: heldPosition(clip, playhead), holdFilters: false, deinterlace: false };
+function stillAt({ project, sequence }: EditContext, clip: Clip): Partial<Clip> {
+  const { playhead } = sequence;
+  const frameHold: FrameHold = { reference: 'playhead', frame: heldPosition(project, sequence, clip, playhead), holdFilters: false, deinterlace: false };
   const angle = multicamAngleAt(clip, playhead);
   return { frameHold, ...clip.multicam && { multicam: { ...clip.multicam, angle, switches: [{ time: 0, angle }] } } };
 }
@@ -84,7 +85,8 @@ interface HoldCut {
 const isPicture = ({ clip }: PlacedClip): boolean => clip.kind !== 'audio';
 
 /** Cuts clips, and those given with each, at the playhead. Nothing of a group unless it is inside its first one; nothing at all without a picture. */
-function cutForHold(sequence: Sequence, groups: readonly PlacedClip[][]): HoldCut[] {
+function cutForHold(context: EditContext, groups: readonly PlacedClip[][]): HoldCut[] {
+  const { sequence } = context;
   const { playhead } = sequence;
   const isInside = ({ clip }: PlacedClip) => clip.start < playhead && playhead < clipEnd(clip);
   const held = groups.filter(([first]) => first && isInside(first)).flat().filter(isInside);
@@ -92,7 +94,7 @@ function cutForHold(sequence: Sequence, groups: readonly PlacedClip[][]): HoldCu
   if (!inside.some(isPicture)) return [];
   return relinkPieces(sequence, () => inside.map((placed) => {
     const { clip, track } = placed;
-    const still = isPicture(placed) && { still: stillAt(clip, playhead) };
+    const still = isPicture(placed) && { still: stillAt(context, clip) };
     const [left, right] = splitClipAt(track, clip, playhead)!;
     reconcileTransitions(track);
     return { track, left, right, ...still };
@@ -100,9 +102,9 @@ function cutForHold(sequence: Sequence, groups: readonly PlacedClip[][]): HoldCu
 }
 
 /** Holds the frame at the playhead for the rest of a picture. Its sound goes on. */
-export const addFrameHold = trackEdit(({ sequence }: EditContext, clipId: string): EditResult => {
-  const placed = placedClip(sequence, clipId);
-  const created = cutForHold(sequence, placed ? [[placed]] : []).map(({ right, still }) => Object.assign(right, still));
+export const addFrameHold = trackEdit((context: EditContext, clipId: string): EditResult => {
+  const placed = placedClip(context.sequence, clipId);
+  const created = cutForHold(context, placed ? [[placed]] : []).map(({ right, still }) => Object.assign(right, still));
   return { ...editResult(t('Add Frame Hold')), created };
 });
 
@@ -115,7 +117,7 @@ export const insertFrameHoldSegments = rippleEdit((context: EditContext, clipIds
   const { num, den } = sequenceTimebase(context);
   const length = Math.max(1, Math.round(frames ?? (2 * num) / den));
   const result = editResult(t('Insert Frame Hold Segment'));
-  const cuts = cutForHold(sequence, clipIds.map((id) => linkedGroup(sequence, id, true)));
+  const cuts = cutForHold(context, clipIds.map((id) => linkedGroup(sequence, id, true)));
   if (!cuts.length) return result;
   keepTransitions(allTracks(sequence), () => {
     const starts = cuts.map(({ track, right }) => ({ track, frame: right.start, fixed: true }));

@@ -505,3 +505,18 @@ test('a hold is added for the rest of a clip, or inserted', () => {
   const shown = [39, 40, 49, 50].map((frame) => remappedSourceFrame(reversed.sequence.videoTracks[0]!.clips.findLast(({ start }) => start <= frame)!, frame));
   expect(shown).toEqual([60, 59, 59, 59]);
 });
+
+test.each([['slowed', { rate: 0.4 }], ['backwards', { rate: 0.4, reverse: true }], ['in a ramp', {}], ['in a ramp backwards', { reverse: true }]])(
+  'a frame hold in a clip %s shows the picture at the playhead, whatever the frame rates', (name, fields: TestClip) => {
+    for (const fps of [24, 25, 30, 50, 120]) for (const playhead of [20, 33, 47]) {
+      const context = testTimeline({ V1: [clip('a', 0, 100, { itemId: 'take', inPoint: 40, ...fields })] });
+      const { project, sequence } = context;
+      addTestItem(context, { id: 'take', interpret: { frameRate: rational(fps) } });
+      if (name.includes('ramp')) for (const [time, percent] of [[0, 100], [10, 40]] as const) setSpeedKeyframe(sequence.videoTracks[0]!.clips[0]!, time, percent);
+      const shownAt = (frame: number) => clipFrameSource(project, sequence, clipAt(sequence.videoTracks[0]!, frame)!, frame)!.sourceFrame;
+      const seen = shownAt(playhead);
+      sequence.playhead = playhead;
+      addFrameHold(context, 'a');
+      expect([fps, playhead, shownAt(playhead), shownAt(90)]).toEqual([fps, playhead, seen, seen]);
+    }
+  });
