@@ -47,6 +47,7 @@ test.each<[string, Parameters<typeof defaultExportSettings>[0], number, number]>
   ['ProRes', { format: 'prores', profile: '2', width: 3840, height: 2160 }, 60, (490e6 + 320e3) * 60 / 8],
   ['the worst quality', { bitrateMode: 'CQ', quality: 60 }, 10, 400_000],
   ['16-bit PNG', { format: 'png-sequence', pixelFormat: 'rgb48be' }, 1, 1920 * 1080 * 25 * 3 * 0.6],
+  ['Animation', { format: 'quicktime-animation', exportAudio: false }, 1, 1920 * 1080 * 25 * 4 * 0.4],
   ['silent', { exportAudio: false }, 8, 16e6],
 ])('%s has about so many bytes', (_, overrides, seconds, bytes) => {
   expect(estimateFileSize(defaultExportSettings(overrides), seconds)).toBeCloseTo(bytes, 3);

@@ -3,7 +3,7 @@ import type { ExportSettings } from './exportSettings';
 
 /** Megabits per second by profile, at 1920 × 1080 and 30 frames a second. */
 const PRORES_RATES: Readonly<Record<string, number>> = { 0: 45, 1: 102, 2: 147, 3: 220, 4: 330, 5: 500 };
-const DNXHR_RATES: Readonly<Record<string, number>> = { dnxhr_lb: 36, dnxhr_sq: 75, dnxhr_hq: 110, dnxhr_hqx: 175, dnxhr_444: 350 };
+const DNXHR_RATES: Readonly<Record<string, number>> = { dnxhr_lb: 45, dnxhr_sq: 145, dnxhr_hq: 220, dnxhr_hqx: 220, dnxhr_444: 440 };
 
 const MEASURED_PIXEL_RATE = 1920 * 1080 * 30;
 
@@ -18,12 +18,15 @@ export function dnxBitrateMbps(settings: ExportSettings): number {
   return (DNXHR_RATES[settings.profile ?? 'dnxhr_hq'] ?? DNXHR_RATES.dnxhr_hq!) * (pixelRateOf(settings) / MEASURED_PIXEL_RATE);
 }
 
-/** How much of the raw pixels is left in the files of a sequence. */
-const COMPRESSED: Readonly<Record<string, number>> = { 'jpeg-sequence': 0.12, 'png-sequence': 0.6 };
+/** How much of the raw pixels is left where each picture is stored by itself. */
+const COMPRESSED: Readonly<Record<string, number>> = { 'jpeg-sequence': 0.12, 'png-sequence': 0.6, 'quicktime-animation': 0.4 };
+/** Red, green, blue and alpha. */
+const RAW_BITS = 32;
 
 function videoBitsPerSecond(settings: ExportSettings): number {
   if (settings.format === 'prores') return proresBitrateMbps(settings) * 1e6;
   if (settings.format === 'dnxhr' || settings.format === 'mxf-op1a') return dnxBitrateMbps(settings) * 1e6;
+  if (settings.format === 'quicktime-animation') return pixelRateOf(settings) * RAW_BITS * COMPRESSED[settings.format]!;
   if (settings.bitrateMode === 'CQ') return pixelRateOf(settings) * 0.08 * (1 - settings.quality / 60);
   return settings.targetBitrateMbps * 1e6;
 }

@@ -14,6 +14,7 @@ import type { ExportJob, ExportJobRequest, FilePicture, ToneStretch } from '../.
 import type { ExportSettings } from '../../../core/export/exportSettings';
 import { applyPreset, EXPORT_PRESETS } from '../../../core/export/exportPresets';
 import { defaultExportSettings } from '../../../core/export/exportSettings';
+import { estimateFileSize } from '../../../core/export/fileSize';
 import { sentPixels, sentSize } from '../../../core/export/pictures';
 import { bytesOfPictures } from '../../../core/export/planes';
 import type { FileStretch, HostRequest } from '../../../core/host/renderRequest';
@@ -328,6 +329,13 @@ test.concurrent.for(RATES)('a film of %o frames lasts as long at every other rat
     expect([job.status, video?.r_frame_rate]).toEqual(['done', `${frameRate.num}/${frameRate.den}`]);
     for (const stream of [video, audio]) expect(Math.abs(Number(stream?.duration) - lasts)).toBeLessThan(0.6 * frameRate.den / frameRate.num);
   }
+});
+
+test.for(['dnxhr_lb', 'dnxhr_sq', 'dnxhr_hq', 'dnxhr_hqx', 'dnxhr_444'])('a film in %s is as large as the dialog says', async (profile, running) => {
+  const studio = new Studio(running);
+  const settings = { format: 'dnxhr', muxer: undefined, profile, exportAudio: false, width: 1280, height: 720 };
+  await studio.exported(settings, { length: 5, size: [1280, 720] });
+  expect(statSync(studio.at('film.mov')).size / estimateFileSize(defaultExportSettings(settings), 0.2)).toBeCloseTo(1, 1);
 });
 
 test('a fast GIF plays as fast, and the best quality is a film too', async (running) => {
