@@ -1,5 +1,5 @@
 import { t } from '../../../packages/app-core/i18n/translator';
-import { formatById } from '../../../src/core/export/exportFormats';
+import { firstFile, formatById } from '../../../src/core/export/exportFormats';
 import type { ExportJob } from '../../../src/core/export/exportJob';
 import { isPreview } from '../../../src/core/export/exportJob';
 import { faultIn } from '../../bridge/faults';
@@ -15,7 +15,7 @@ function entryOf({ id, label, settings, status, progress, error, bytes, queuedAt
   const state = STATES[status];
   const isWaiting = status === 'queued';
   return {
-    id, name: label, target: settings.outputPath, preset: formatById(settings.format).label, isAdvanced: true, state, error, bytes,
+    id, name: label, target: firstFile(settings), preset: formatById(settings.format).label, isAdvanced: true, state, error, bytes,
     started: queuedAt, finished: finishedAt, frame: Math.round(progress * 100), total: 100, fps: 0,
     ...isWaiting && { isWaiting, stage: t('waiting for other exports') },
     ...state === 'running' && { cancel: () => void invokeMain('sx:exports.cancel', [id]).catch(faultIn('sx:exports.cancel')) },

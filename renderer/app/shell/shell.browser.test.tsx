@@ -128,6 +128,7 @@ test('an export shows how far it is in both editors, whichever began it', async 
   const main = pretendMain({
     'app:info': () => ({ name: 'Movri Video Editor', version: '1.0.0', copyright: '', theme: 'light', platform: 'linux' }),
     'settings:get': () => SETTINGS, 'sx:prefs.load': () => ({ general: { showHomeOnStartup: true } }), 'exports:list': () => [], 'sx:exports.cancel': () => undefined,
+    'shell:show': () => true,
   });
   show(<AppShell />);
   await expect.element(page.getByRole('button', { name: 'Create project' })).toBeVisible();
@@ -148,6 +149,11 @@ test('an export shows how far it is in both editors, whichever began it', async 
   expect(main.payloads('sx:exports.cancel')).toEqual([['exp_1']]);
   main.tell('progress:sx-exports', [job('exp_1', { status: 'done', bytes: 2_500_000, finishedAt: Date.now() })]);
   await expect.element(page.getByText('2.5 MB')).toBeVisible();
+  // Of numbered pictures, no file has the name that was chosen.
+  const settings = defaultExportSettings({ format: 'png-sequence', outputPath: '/films/Titles.png' });
+  main.tell('progress:sx-exports', [job('exp_2', { label: 'Titles.png', settings, status: 'done', finishedAt: Date.now() })]);
+  await page.getByRole('row', { name: 'Titles.png' }).getByRole('button', { name: 'Show in folder' }).click();
+  expect(main.payloads('shell:show')).toEqual(['/films/Titles_00001.png']);
   simpleStore.set({ exports: [] });
 });
 

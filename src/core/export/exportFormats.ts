@@ -1,6 +1,7 @@
 import { lazyTable } from '../../../packages/app-core/i18n/lazyTable';
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { ExportSettings } from './exportSettings';
+import { stripExtension } from './mediaExtensions';
 
 export interface Choice {
   /** As FFmpeg names it. */
@@ -115,6 +116,12 @@ export const EXPORT_FORMATS = lazyTable((): ExportFormat[] => {
 });
 
 export const formatById = (id: string): ExportFormat => EXPORT_FORMATS.find((format) => format.id === id) ?? EXPORT_FORMATS[0]!;
+
+/** The file of an export by which people find it: a film, or the first of numbered pictures. */
+export function firstFile({ outputPath, format }: Pick<ExportSettings, 'outputPath' | 'format'>): string {
+  const stem = stripExtension(outputPath);
+  return formatById(format).kind === 'image-sequence' ? `${stem}_00001${outputPath.slice(stem.length)}` : outputPath;
+}
 
 export const hasPicture = ({ format, exportVideo }: ExportSettings): boolean => exportVideo && formatById(format).kind !== 'audio';
 export const hasSound = ({ format, exportAudio }: ExportSettings): boolean => exportAudio && formatById(format).supportsAudio;

@@ -1,4 +1,4 @@
-import { formatById } from '../../../../src/core/export/exportFormats';
+import { firstFile, formatById } from '../../../../src/core/export/exportFormats';
 import type { ExportSettings } from '../../../../src/core/export/exportSettings';
 import { stripExtension } from '../../../../src/core/export/mediaExtensions';
 import { fileNamePart } from '../../../../src/core/project/safeFileName';
@@ -49,8 +49,8 @@ export async function fullPath(outputPath: string, projectPath: string | null): 
 }
 
 /** What an export writes, as far as it may be there already: the film or its first picture, and captions beside it. */
-export function writtenFiles({ outputPath, format, captions }: ExportSettings): string[] {
-  const stem = stripExtension(outputPath);
-  const film = formatById(format).kind === 'image-sequence' ? `${stem}_00001${outputPath.slice(stem.length)}` : outputPath;
-  return captions.mode === 'sidecar' ? [film, stem + captionFormat(captions.format).extension] : [film];
+export function writtenFiles(settings: ExportSettings): string[] {
+  const { outputPath, captions } = settings;
+  const film = firstFile(settings);
+  return captions.mode === 'sidecar' ? [film, stripExtension(outputPath) + captionFormat(captions.format).extension] : [film];
 }
