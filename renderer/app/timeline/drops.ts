@@ -8,8 +8,9 @@ import { endOnVideo } from '../../model/simple/length';
 import { setLook } from '../../model/simple/look';
 import { addTitle } from '../../model/simple/titles/simpleText';
 import { nearestCut, setTransition } from '../../model/simple/transitions';
-import { clipAt, clipEnd, trackById } from '../../model/timeline/lookup';
+import { clipAt, clipEnd } from '../../model/timeline/lookup';
 import { putDownLate, tellLocked } from '../editing/addToTimeline';
+import { onClip } from '../editing/clipSteps';
 import { finishNewTitle } from '../editing/commands';
 import type { DragData } from '../editing/dragData';
 import { itemsOfFiles } from '../editing/importPaths';
@@ -62,20 +63,17 @@ function planTitle(styleId: string, frame: number): Plan {
 }
 
 /** `reference` is "look:" and the id of a look, or "fx:" and that of an effect. */
-function planLook(reference: string, trackId: string, clipId: string): Plan {
+function planLook(reference: string, clipId: string): Plan {
   const [kind, id = ''] = reference.split(':');
   const isLook = kind === 'look';
   return {
     label: isLook ? t('Apply look') : t('Apply effect'),
     key: clipId,
     takesClip: clipId,
-    edit: (project) => {
-      const clip = trackById(seqOf(project), trackId)?.clips.find((each) => each.id === clipId);
-      if (!clip) return false;
+    edit: onClip(clipId, (clip) => {
       if (isLook) setLook(clip, id);
       else setFx(clip, id, true);
-      return true;
-    },
+    }),
     after: () => showClip(clipId),
   };
 }
@@ -129,7 +127,7 @@ export function planDrop(project: Project, magnet: Magnet, { kind, value }: Drag
     case 'style': return planTitle(value, place.frame);
     case 'look': {
       const clip = place.lane.track.locked ? undefined : clipAt(place.lane.track, place.frame);
-      return clip?.kind === 'video' ? planLook(value, place.lane.track.id, clip.id) : undefined;
+      return clip?.kind === 'video' ? planLook(value, clip.id) : undefined;
     }
     case 'item': return project.items[value] && planItems(magnet, [value], place);
     default: return undefined;

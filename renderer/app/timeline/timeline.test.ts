@@ -2,15 +2,18 @@ import { expect, test } from 'vitest';
 import { SoundLevels } from '../../media/strips/soundLevels';
 import { barsPath } from '../../media/strips/Waveform';
 import { newEffect } from '../../model/effects/effects';
+import { setFx } from '../../model/simple/fx';
 import { mainTrack, newTextLane, seqOf } from '../../model/simple/lanes';
 import { toOverlay } from '../../model/simple/move';
 import { addText } from '../../model/simple/titles/simpleText';
 import { testFilm } from '../../model/simple/testFilm';
 import { testClip, testTimeline } from '../../model/timeline/testTimeline';
 import { createMask } from '../../render/masks/mask';
+import { commitOnClip } from '../editing/clipSteps';
 import { simpleStore } from '../store/simpleStore';
 import type { Side } from './clipPlans';
 import { planTrim } from './clipPlans';
+import { planDrop } from './drops';
 import { lanesOf } from './lanes';
 import { carryOut } from './plan';
 import { lanesWidth, rulerStep, scrollToShow } from './scale';
@@ -73,6 +76,23 @@ test('it is told when a clip grows out of the mask that followed it, and only th
   expect([told('end', -20), told('end', 20), told('end', 30), told('end', 5), told('start', 10), told('start', -10), told('start', -10)])
     .toEqual([false, false, true, false, false, false, true]);
   expect(hidden()).toMatchObject({ inPoint: 40, duration: 145 });
+  simpleStore.close();
+});
+
+test('an effect that is dropped on a clip hides the same face there as one that is pressed', () => {
+  const film = testFilm(100);
+  Object.assign(film.items.a!.media!.video!, { width: 1080, height: 1920 });
+  const [clip] = mainTrack(seqOf(film)).clips;
+  Object.assign(clip!, { frameScaling: 'fill-frame', effects: [{ ...newEffect('mosaic'), masks: [createMask('ellipse')] }] });
+  const hidden = (blur: () => void) => {
+    simpleStore.open(film, null);
+    blur();
+    return mainTrack(seqOf(simpleStore.get().project!)).clips[0]!.effects[0]!.masks;
+  };
+  const [lane] = lanesOf(seqOf(film)).filter(({ kind }) => kind === 'main');
+  const dropped = hidden(() => carryOut(planDrop(film, { sequence: seqOf(film), playhead: 0, reach: 0 }, { kind: 'look', value: 'fx:blur-bg' }, { lane: lane!, frame: 50 })!));
+  expect(dropped).not.toEqual(clip!.effects[0]!.masks);
+  expect(dropped).toEqual(hidden(() => commitOnClip(clip!.id, 'Apply effect', (each) => setFx(each, 'blur-bg', true))));
   simpleStore.close();
 });
 
