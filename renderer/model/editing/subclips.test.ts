@@ -33,3 +33,12 @@ test('copies of an answer are parts of the same interview, and all of it once th
   convertToMasterClip(project, copy!);
   expect(project.items[copy!]).toMatchObject({ kind: 'sequence', durationFrames: 250 });
 });
+
+test('a part of a file has the label that its item was given, and none that every file has', () => {
+  const { project, ...context } = testTimeline({ V1: [] });
+  const labels = ['mango', undefined].map((label, i) => {
+    const item = addTestItem({ project, ...context }, { id: String(i), durationFrames: 250, ...label && { label } });
+    return createSubclip(project, item.id, 'Part', { subclipIn: 50, subclipOut: 120, subclipHardBoundaries: false })!.label;
+  });
+  expect(labels).toEqual(['mango', undefined]);
+});

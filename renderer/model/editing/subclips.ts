@@ -1,6 +1,6 @@
 import { newId } from '../../../src/core/model/ids';
 import type { Project, ProjectItem } from '../../../src/core/model/project';
-import { addItemToBin, itemDurationFrames, wholeItem } from '../timeline/items';
+import { addItemToBin, itemDurationFrames, usualLabel, wholeItem } from '../timeline/items';
 import { setItemMedia } from './setItemMedia';
 import { itemRate } from './sourceMarks';
 
@@ -14,15 +14,16 @@ export interface SubclipRange {
 
 const lengthOf = ({ subclipIn, subclipOut }: SubclipRange): number => subclipOut - subclipIn;
 
-/** Files a part of an item's file beside it. That of a subclip is one more part of the same file. */
+/** Files a part of an item's file beside it, under the label that the item was given. That of a subclip is one more part of the same file. */
 export function createSubclip(project: Project, itemId: string, name: string, range: SubclipRange): ProjectItem | undefined {
   const item = project.items[itemId];
   if (!item) return undefined;
-  const { media, frameRate, interpret, sequenceId, parentId } = item;
+  const { media, frameRate, interpret, sequenceId, parentId, label } = item;
   const subclip: ProjectItem = {
     id: newId('item'), kind: 'subclip', name, parentId, createdAt: Date.now(), ...range, durationFrames: lengthOf(range),
     sourceItemId: item.kind === 'subclip' ? item.sourceItemId ?? itemId : itemId,
     ...media && { media }, ...frameRate && { frameRate }, ...interpret && { interpret }, ...sequenceId !== undefined && { sequenceId },
+    ...label !== undefined && label !== usualLabel(project.settings, item) && { label },
   };
   addItemToBin({ project }, subclip, parentId ?? undefined);
   return subclip;
