@@ -17,6 +17,7 @@ import type { EditContext } from '../timeline/edit';
 import { addSequence } from '../timeline/items';
 import { enableMulticam, switchCameraAngle } from '../timeline/multicamAngles';
 import { addTestItem, testClip, testTimeline } from '../timeline/testTimeline';
+import { setSpeedKeyframe } from '../timeline/timeRemapping';
 import { applyTransition } from '../timeline/transitions';
 import { buildFrameGraph } from './buildFrameGraph';
 import { adjustmentEffectsAbove, layerEffects } from './effects';
@@ -216,6 +217,22 @@ test('posterize time holds the source in steps', () => {
   const context = testTimeline({ V1: [named('a', 0, 100, { effects: [effect('posterize-time', { frameRate: staticParam(12) })] })] });
   const shown = Array.from({ length: 7 }, (_, frame) => graphAt(context, frame).layers[0]!.source.sourceFrame);
   expect(shown).toEqual([0, 0, 0, 2, 2, 4, 4]);
+});
+
+test('frame blending leaves normal speed sharp, before a ramp too, and mixes evenly through media of another rate', () => {
+  const mixed = (rate: number, frames: readonly number[], ramp: readonly [time: number, percent: number][] = []) => {
+    const clip = named('a', 0, 100, { speed: { rate, reverse: false, maintainAudioPitch: true, interpolation: 'frame-blending' } });
+    const context = testTimeline({ V1: [clip] });
+    addTestItem(context, { id: 'a', media: media(rational(30)) });
+    for (const [time, percent] of ramp) setSpeedKeyframe(clip, time, percent);
+    return frames.map((frame) => {
+      const { sourceFrame, blendWith } = graphAt(context, frame).layers[0]!.source;
+      return Number((sourceFrame + (blendWith?.mix ?? 0)).toFixed(3));
+    });
+  };
+  expect(mixed(0.5, [1, 2, 3, 4, 5, 6])).toEqual([0.6, 1.2, 1.8, 2.4, 3, 3.6]);
+  expect(mixed(2, [1, 2, 3])).toEqual([2, 5, 7]);
+  expect(mixed(1, [1, 2, 3, 4, 10, 11, 12], [[0, 100], [10, 50]])).toEqual([1, 2, 4, 5, 12, 12.6, 13.2]);
 });
 
 test('on a held picture what was measured on it stands still, and all effects if a person wants it', () => {

@@ -5,13 +5,13 @@ import type { ItemKind, Project, ProjectItem } from '../../../src/core/model/pro
 import type { Sequence } from '../../../src/core/model/sequence';
 import type { Rational } from '../../../src/core/time/rational';
 import { framesOf, isStill } from '../media/media';
-import { passedFrames } from '../time/clipSpeed';
+import { isBetweenFrames, passedFrames } from '../time/clipSpeed';
 import { clipAt } from '../timeline/lookup';
 import { fileSeconds, itemFrameAt, sourceRate } from '../time/itemTime';
 import type { SourceMoment } from '../time/moment';
 import { momentOf, shownFrame, SLACK } from '../time/moment';
 import { itemOf, shownClip } from '../time/shownClip';
-import { hasSpeedRamp } from '../time/speedRamp';
+import { hasSpeedRamp, rampPosition } from '../time/speedRamp';
 import { titleMoment } from '../titles/titleMoment';
 import { shownEffects } from './effects';
 import { fullFrame } from './frameShape';
@@ -51,6 +51,14 @@ function pictureSize(item: ProjectItem | undefined, { settings: { pixelAspect } 
   return { width: Math.round(width / ratioOf(pixelAspect)), height: Math.round(height) };
 }
 
+/** Whether a clip's pictures are blended there: not while whole frames pass, as at normal speed before a ramp, or while it stands still on one. */
+function isBlended(clip: Clip, frame: number, source: SourceMoment): boolean {
+  const { interpolation, rate } = clip.speed;
+  if (interpolation !== 'frame-blending' || (rate === 1 && !hasSpeedRamp(clip))) return false;
+  const time = frame - clip.start;
+  return isBetweenFrames(source.at) || (!clip.frameHold && isBetweenFrames(rampPosition(clip, time + 1) - rampPosition(clip, time)));
+}
+
 /** The same instant in frames of another sequence. Cameras run at their own pace, whatever that of the sequence that lines them up. */
 function atRate(source: SourceMoment, from: Rational, to: Rational): SourceMoment {
   const pace = ratioOf(to) / ratioOf(from);
@@ -77,8 +85,8 @@ export function clipFrameSource(
   const item = itemOf(project, shown.clip.itemId);
   const nested = item?.sequenceId ? project.sequences[item.sequenceId] : undefined;
   const rate = nested?.settings.timebase ?? sourceRate(item, timebase);
-  const blended = clip.speed.interpolation === 'frame-blending' && (clip.speed.rate !== 1 || hasSpeedRamp(clip));
-  const found = itemFrameAt(posterized(clip, frame, atRate(shown.source, shown.sequence.settings.timebase, timebase), timebase), timebase, rate, blended);
+  const moment = posterized(clip, frame, atRate(shown.source, shown.sequence.settings.timebase, timebase), timebase);
+  const found = itemFrameAt(moment, timebase, rate, isBlended(clip, frame, moment));
 
   const last = item && !nested && !isStill(item) ? lastFrame(item) : Infinity;
   const sourceFrame = Math.min(found.frame, last);

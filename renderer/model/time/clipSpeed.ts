@@ -36,7 +36,7 @@ export function pieceStart(clip: Clip, offset: number, length: number): number {
 export const pieceInPoint = (clip: Clip, offset: number, length: number): number =>
   Math.round(pieceStart(clip, offset, length));
 
-const isBetweenFrames = (position: number, slack = SLACK): boolean => Math.abs(position - Math.round(position)) > slack;
+export const isBetweenFrames = (position: number, slack = SLACK): boolean => Math.abs(position - Math.round(position)) > slack;
 
 /**
  * Where the source stands once the clip has passed so many of its `span` source frames. A clip that was cut between two of them, as
