@@ -134,3 +134,10 @@ test.each(['lens-distortion', 'edge-feather', 'twirl', 'basic-3d'])('a picture w
   const steps = Array.from({ length: 60 }, (_, x) => Math.abs(at(x + 50, 40)[0]! - at(x + 51, 40)[0]!));
   expect(Math.min(...steps)).toBeGreaterThan(200);
 });
+
+test('a graded picture keeps its detail where a motion enlarges it and leaves bars', () => {
+  const wide = picture(2 * WIDTH, HEIGHT / 2, (x): Rgba => [x % 2 * 255, 0, 0, 255]);
+  const at = shown([effect('ruzudod', { contrast: 20 }), effect('motion', { scale: 200 })], undefined, wide);
+  const steps = Array.from({ length: 60 }, (_, x) => Math.abs(at(x + 50, 45)[0]! - at(x + 51, 45)[0]!));
+  expect([Math.min(...steps) > 200, at(80, 10)[0]]).toEqual([true, 0]);
+});

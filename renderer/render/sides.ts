@@ -6,7 +6,7 @@ import { effectPass } from './effects';
 import type { Pass, Picture } from './gpu/painter';
 import { copyPass } from './gpu/painter';
 import { isOpaque } from './gpu/pictures';
-import { isCarriable } from '../model/effects/stages';
+import { isCarriable, keepsShape } from '../model/effects/stages';
 import { layoutOf, movedFrame } from '../model/frameGraph/layout';
 import { effectsBefore } from './past';
 import type { FrameShape, Placement, Size } from '../model/frameGraph/placement';
@@ -122,9 +122,6 @@ export function sidePass(scene: Scene, side: LayerSide, matte?: Picture, past?: 
   return pass;
 }
 
-/** Effects that leave the picture's shape and transparency as they are. */
-const KEEPING = new Set(['opacity', 'ruzudod', 'node-grade']);
-
 /** Whether a side hides everything below it, told without drawing. Doubtful cases say no. */
 export function hidesBelow({ frameFor, frame }: Pick<Scene, 'frameFor' | 'frame'>, side: LayerSide): boolean {
   const { source } = side;
@@ -135,5 +132,5 @@ export function hidesBelow({ frameFor, frame }: Pick<Scene, 'frameFor' | 'frame'
   const size = source.width && source.height ? { width: source.width, height: source.height } : decoded ?? frame;
   const { placement, backdrop, onSource, onFrame } = layoutOf(side, frame, size);
   if (!backdrop && !coversFrame(placement)) return false;
-  return onSource.length === 0 && onFrame.every(({ effectId }) => KEEPING.has(effectId));
+  return onSource.length === 0 && onFrame.every(keepsShape);
 }

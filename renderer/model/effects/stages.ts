@@ -30,6 +30,11 @@ export function isCarriable({ effectId, masks }: EffectInstance): boolean {
   return !geometric || (effectId === 'mosaic' && !!masks?.length);
 }
 
+const KEEPING_SHAPE: ReadonlySet<string> = new Set(['opacity', 'ruzudod', 'node-grade']);
+
+/** Whether an effect leaves the picture's shape and transparency as they are. */
+export const keepsShape = ({ effectId }: EffectInstance): boolean => KEEPING_SHAPE.has(effectId);
+
 /** They shade a picture's outline, or let it glow. Around one that fills the frame nothing of them is seen: they have to act on it once it is smaller. */
 const AROUND_PICTURE: ReadonlySet<string> = new Set(['drop-shadow', 'radial-shadow', 'bevel-alpha', 'alpha-glow']);
 

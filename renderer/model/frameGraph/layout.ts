@@ -5,7 +5,7 @@ import type { FrameSource, LayerSide } from '../../../src/core/model/frameGraph'
 import { evalBoolParam, evalNumberParam, evalPointParam } from '../../../src/core/model/keyframes';
 import type { Project } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
-import { actsOnSource, isCarriable, isFlip, sourceRank } from '../effects/stages';
+import { actsOnSource, isCarriable, isFlip, keepsShape, sourceRank } from '../effects/stages';
 import { isOwnMotion, takesPicture } from '../simple/effects';
 import { isAdjustmentLayer, shownEffects, stepBack } from './effects';
 import { fullFrame } from './frameShape';
@@ -156,8 +156,8 @@ function laidByNext({ placement, carried, softening, next }: Laid, time: number,
   const motion = takesPicture(effect) ? movedBy(effect, FILLING, time, aspectOf(frame)) : undefined;
   if (!motion) return undefined;
   if (fillsFrame(motion)) return laid;
-  // Where the picture's own edges come into sight, effects that act before leave them sharp.
-  if (!hasBackdrop && !exceedsFrame(seen) && !coversFrame(there)) return undefined;
+  // Where the picture's own edges come into sight, effects that act before leave them sharp. Grades do in any case.
+  if (!hasBackdrop && !exceedsFrame(seen) && !coversFrame(there) && !passed.every(keepsShape)) return undefined;
   return { ...laid, carried: new Map([...carried, ...passed.map((other) => [other, within(motion, carried.get(other) ?? FILLING)] as const)]) };
 }
 
