@@ -31,11 +31,11 @@ export const commitOnClip = (id: string, action: string, change: ClipChange): bo
 });
 
 /** One step that changes the other clips of the main lane, if there are any, after the example of one, wherever that lies. */
-export const commitOnOthers = (id: string, action: string, change: (other: Clip, example: Clip) => void): boolean => commitOnLanes(action, (project) => {
+export const commitOnOthers = (id: string, action: string, change: (other: Clip, example: Clip, project: Project) => void): boolean => commitOnLanes(action, (project) => {
   const sequence = seqOf(project);
   const example = clipById(sequence, id);
   if (!example || mainTrack(sequence).locked) return false;
   const others = mainTrack(sequence).clips.filter((clip) => clip.id !== id);
-  for (const other of others) reframed(project, other, () => change(other, example));
+  for (const other of others) reframed(project, other, () => change(other, example, project));
   return others.length > 0;
 }, (sequence) => [mainTrack(sequence)]);

@@ -7,6 +7,7 @@ import { pretendMain } from '../../bridge/testing';
 import { addressOf } from '../../media/testing/files';
 import { newEffect } from '../../model/effects/effects';
 import { setFitChoice, setShape } from '../../model/simple/fit';
+import { getFrame, setFrame } from '../../model/simple/frame';
 import { FX } from '../../model/simple/fx';
 import { mainTrack, seqOf, textTracks, voiceTrack } from '../../model/simple/lanes';
 import { getLook } from '../../model/simple/look';
@@ -409,6 +410,21 @@ test('looks and effects go to the selected clip, and from there to all', async (
   simpleStore.set({ library: 'filters', selection: [main()[0]!.id] });
   await button('Apply to all clips').click();
   expect(simpleStore.get().undoLabel).toBeUndefined();
+});
+
+test('a picture that was moved to fill the frame is seen whole over its blurred background', async () => {
+  const project = testFilm(100, 100);
+  setShape(project, 1080, 1920, '9:16');
+  setFitChoice(project, 'fill');
+  for (const clip of mainTrack(seqOf(project)).clips) setFrame(clip, { x: 0.8 });
+  open('filters', project);
+  simpleStore.set({ selection: [main()[0]!.id] });
+  await radio('Effects').click();
+  await option('Blur background').click();
+  const places = () => main().map((clip) => getFrame(clip).x);
+  expect(places()).toEqual([0.5, 0.8]);
+  await button('Apply to all clips').click();
+  expect(places()).toEqual([0.5, 0.5]);
 });
 
 test('masks stay on their pictures when all clips get the background of one', async () => {

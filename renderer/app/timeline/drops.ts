@@ -8,6 +8,7 @@ import { endOnVideo } from '../../model/simple/length';
 import { setLook } from '../../model/simple/look';
 import { addTitle } from '../../model/simple/titles/simpleText';
 import { nearestCut, setTransition } from '../../model/simple/transitions';
+import { underZoom } from '../../model/simple/zoom';
 import { clipAt, clipEnd } from '../../model/timeline/lookup';
 import { putDownLate, tellLocked } from '../editing/addToTimeline';
 import { onClip } from '../editing/clipSteps';
@@ -70,9 +71,9 @@ function planLook(reference: string, clipId: string): Plan {
     label: isLook ? t('Apply look') : t('Apply effect'),
     key: clipId,
     takesClip: clipId,
-    edit: onClip(clipId, (clip) => {
+    edit: onClip(clipId, (clip, film) => {
       if (isLook) setLook(clip, id);
-      else setFx(clip, id, true);
+      else underZoom(film, [clip], () => setFx(clip, id, true));
     }),
     after: () => showClip(clipId),
   };
