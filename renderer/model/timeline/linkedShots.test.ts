@@ -133,6 +133,16 @@ test.each<[string, (context: EditContext) => unknown]>([
   expect(expandSelection(sequence, ['picture'])).toEqual(['picture', rest[0]]);
 });
 
+test("what follows a part that is taken out of a shot keeps its recorder's sound, though a razor had cut that there", () => {
+  const context = testTimeline({ V1: [testClip(0, 100, { itemId: 'film', linkId: 'shot' })], A1: [testClip(0, 100, { itemId: 'recorder', linkId: 'shot', kind: 'audio' })] });
+  const { sequence } = context;
+  addEdit(context, 40, [sequence.audioTracks[0]!.id]);
+  Object.assign(sequence, { inPoint: 30, outPoint: 50 });
+  extractInOut(context);
+  const [rest, sound] = allTracks(sequence).map(({ clips }) => clips[1]!.id);
+  expect(expandSelection(sequence, [rest!])).toEqual([rest, sound]);
+});
+
 function trimAt(context: EditContext, playhead: number, which: 'next' | 'previous'): void {
   context.sequence.playhead = playhead;
   trimEditToPlayhead(context, which);

@@ -3,8 +3,8 @@ import type { Clip } from '../../../src/core/model/clip';
 import { newId } from '../../../src/core/model/ids';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import type { PlacedClip } from './lookup';
-import { allClips, allTracks, clipEnd, extentOf, findClip, openClips, overlap, placedClip } from './lookup';
-import { distance, runTogether, soundsCutOff } from './oneTake';
+import { allClips, allTracks, clipEnd, extentOf, openClips, overlap, placedClip } from './lookup';
+import { soundsCutOff } from './oneTake';
 import { forReading } from './reading';
 
 /** The clips of a track that pass the test, found without waking the others' drafts. */
@@ -136,29 +136,13 @@ export function expandSelection(sequence: Sequence, ids: readonly string[], isLi
   return [...selection];
 }
 
-/** Where the piece of a recorder's sound went by which the others were known to belong to their picture, the next one takes its place. */
-function keepSoundsKnown(sequence: Sequence, cutOff: readonly { id: string; linkId?: string; pictureId: string; apart: number }[]): void {
-  const present = () => new Set(soundsCutOff(allTracks(forReading(sequence))).map(({ sound }) => sound.id));
-  let known = cutOff.length > 0 ? present() : undefined;
-  for (const { id, linkId, pictureId, apart } of cutOff) {
-    const [sound, picture] = known?.has(id) ? [] : [findClip(sequence, id), findClip(sequence, pictureId)];
-    if (!sound || !picture?.linkId || sound.linkId !== linkId || !overlap(sound, picture)) continue;
-    if (!runTogether(picture, sound) || Math.abs(distance(picture, sound) - apart) >= 0.5) continue;
-    sound.linkId = picture.linkId;
-    known = present();
-  }
-}
-
 /**
- * Runs an edit that may cut clips in pieces, or take some away, and gives what lies right of each cut a link of its own: one new id for
+ * Runs an edit that may cut clips in pieces, and gives what lies right of each cut a link of its own: one new id for
  * each old one, shared by picture and sound. Without it, deleting one half would delete the other.
  */
 export function relinkCuts<T>(sequence: Sequence, edit: () => T): T {
   const known = new Set<string>();
   const links = new Set<string | undefined>();
-  const cutOff = soundsCutOff(allTracks(forReading(sequence))).map(({ sound, picture }) => (
-    { id: sound.id, linkId: sound.linkId, pictureId: picture.id, pictureLink: picture.linkId!, apart: distance(picture, sound) }));
-  const pictureOf = new Map(cutOff.map(({ linkId, pictureLink }) => [linkId, pictureLink]));
   for (const { clips } of allTracks(forReading(sequence))) {
     for (const { id, linkId } of clips) {
       known.add(id);
@@ -171,11 +155,6 @@ export function relinkCuts<T>(sequence: Sequence, edit: () => T): T {
   const cuts = new Map<string, Map<number, string>>();
   for (const { id, linkId, start } of allClips(forReading(sequence))) {
     if (linkId && links.has(linkId) && !known.has(id)) cuts.set(linkId, new Map([[start, newId('link')], ...cuts.get(linkId) ?? []]));
-  }
-  // What was cut off a sound before goes with the piece of its picture that begins where it does.
-  for (const { linkId = '', start } of cuts.size > 0 ? allClips(forReading(sequence)) : []) {
-    const id = cuts.get(pictureOf.get(linkId) ?? '')?.get(start);
-    if (id) cuts.set(linkId, new Map([...cuts.get(linkId) ?? [], [start, id]]));
   }
   const clips = cuts.size > 0 ? clipsWhere(sequence, ({ linkId }) => cuts.has(linkId ?? '')) : [];
   const now = clips.map((clip) => {
@@ -195,6 +174,5 @@ export function relinkCuts<T>(sequence: Sequence, edit: () => T): T {
     return now[isAfterHole ? clips.findIndex((other) => other.kind !== 'audio' && isOwn(other) && overlap(other, clip)) : at] ?? now[at];
   });
   for (const [at, clip] of clips.entries()) clip.linkId = joined[at];
-  keepSoundsKnown(sequence, cutOff);
   return result;
 }

@@ -10,6 +10,10 @@ export const clipEnd = (clip: Clip): number => clip.start + clip.duration;
 /** Whether two clips share frames of the film. */
 export const overlap = (one: Clip, other: Clip): boolean => one.start < clipEnd(other) && other.start < clipEnd(one);
 
+/** The clips of tracks that share frames with one. */
+export const clipsBeside = (tracks: readonly Pick<Track, 'clips'>[], one: Clip): Clip[] =>
+  tracks.flatMap(({ clips }) => clips.slice(countUpTo(clips, one.start, clipEnd), countUpTo(clips, clipEnd(one) - 1, ({ start }) => start)));
+
 /** From where the first of some clips begins to where the last of them ends. */
 export const extentOf = (clips: readonly Clip[]): [from: number, to: number] =>
   [Math.min(...clips.map(({ start }) => start)), Math.max(...clips.map(clipEnd))];

@@ -1,8 +1,7 @@
-import { countUpTo } from '../../../src/core/model/bisect';
 import type { Clip } from '../../../src/core/model/clip';
 import type { Track } from '../../../src/core/model/sequence';
 import { evenPosition } from '../time/speedRamp';
-import { clipEnd, overlap } from './lookup';
+import { clipsBeside, overlap } from './lookup';
 
 /** Where the clip's source would stand at the film's beginning, counted as before it was rendered. */
 export const sourceAtStart = (clip: Clip): number => evenPosition(clip, 0) + (clip.renderedShift ?? 0);
@@ -23,16 +22,14 @@ export const areOneTake = (one: Clip, other: Clip): boolean =>
  * of it above them. They have links of their own, so that they can be taken without it. `near`: only those beside these clips are looked for.
  */
 export function soundsCutOff(tracks: readonly Pick<Track, 'kind' | 'clips'>[], near?: readonly Clip[]): { sound: Clip; picture: Clip }[] {
-  const pictures = tracks.flatMap(({ kind, clips }) => (kind === 'video' ? [clips] : []));
+  const pictures = tracks.filter(({ kind }) => kind === 'video');
   const shots = new Map<string, Clip[]>();
-  for (const clips of pictures) for (const { linkId } of clips) if (linkId) shots.set(linkId, []);
+  for (const { clips } of pictures) for (const { linkId } of clips) if (linkId) shots.set(linkId, []);
   const alone: Clip[] = [];
   for (const { clips } of tracks) for (const clip of clips) if (clip.linkId) (shots.get(clip.linkId) ?? alone).push(clip);
   return alone.filter((sound) => !near || near.some((clip) => overlap(clip, sound))).flatMap((sound) => {
-    const above = pictures.flatMap((clips) =>
-      clips.slice(countUpTo(clips, sound.start, clipEnd), countUpTo(clips, clipEnd(sound) - 1, ({ start }) => start)));
     // A recorder's is known by the rest of it.
-    const picture = above.find(({ linkId }) => linkId && shots.get(linkId)!.some((own) => areOneTake(own, sound)));
+    const picture = clipsBeside(pictures, sound).find(({ linkId }) => linkId && shots.get(linkId)!.some((own) => areOneTake(own, sound)));
     return picture ? { sound, picture } : [];
   });
 }

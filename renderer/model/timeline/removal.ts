@@ -7,7 +7,6 @@ import type { EditContext, EditResult } from './edit';
 import { editResult, inOutRange } from './edit';
 import type { FrameRange, Hole } from './gaps';
 import { closingAfterShot, mergedRanges, sequenceGaps, trackGaps } from './gaps';
-import { relinkCuts } from './links';
 import { allTracks, clipEnd, editedTracks, openTracks, syncLockedTracks, trackById } from './lookup';
 import { partLinks } from './partLinks';
 import { trackEdit } from './plainTracks';
@@ -84,7 +83,7 @@ export const deleteClips = rippleEdit((
   const chosen = new Set(ripple ? withOwnSounds(sequence, ids) : ids);
   leaveSounds(sequence, chosen);
   const holes: Hole[] = [];
-  relinkCuts(sequence, () => {
+  relinkPieces(sequence, () => {
     for (const track of allTracks(sequence)) {
       const clips = forReading(track.clips).filter((clip) => chosen.has(clip.id));
       if (track.locked || !clips.length) continue;

@@ -1,10 +1,11 @@
 import type { Clip } from '../../../src/core/model/clip';
+import { grouped } from '../../../src/core/model/grouped';
 import { newId } from '../../../src/core/model/ids';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { byStart, splitClipAt } from './cutting';
 import { expandSelection, linkedGroup, linkPartners, relinkCuts } from './links';
-import { allClips, extentOf, openClips, overlap, placedClip } from './lookup';
-import { areOneTake, distance, footageOf, runTogether } from './oneTake';
+import { allClips, allTracks, clipsBeside, extentOf, openClips, overlap, placedClip } from './lookup';
+import { areOneTake, distance, footageOf, runTogether, soundsCutOff } from './oneTake';
 import { forReading } from './reading';
 
 /** Tells a sound's pictures among the clips of a sequence: those of its own recording, or of what it is linked to, as a recorder's. */
@@ -116,28 +117,38 @@ export const partTakes = (sequence: Sequence): void => relinkPieces(sequence, ()
 });
 
 /**
- * Runs an edit that may cut clips in pieces, as {@link relinkCuts} does. Sounds that have no picture then go with the piece that they are heard
- * with, as behind a cutaway, or where both were cut once more.
+ * Runs an edit that may cut clips in pieces or take some away, as {@link relinkCuts} does. A sound that has no picture then goes with the first
+ * one that it is heard with, as behind a cutaway. Where another piece of it does, that is enough: what was cut off alone can be taken by itself.
  */
 export function relinkPieces<T>(sequence: Sequence, edit: () => T): T {
+  const passages = passagesIn(sequence).map(({ sound, after }) => ({ sound, picture: after }));
+  const later = new Set(passages.map(({ picture }) => picture.id));
   // A recorder's sound isn't known by its file.
-  const takes = passagesIn(sequence).map(({ sound, after }) => ({ heard: footageOf(sound), seen: footageOf(after), apart: distance(after, sound) }));
+  const pairOf = (sound: Clip, picture: Clip) => ({ footage: `${footageOf(sound)} ${footageOf(picture)}`, apart: distance(picture, sound) });
+  const pairs = [...passages, ...soundsCutOff(allTracks(forReading(sequence)))].map(({ sound, picture }) => pairOf(sound, picture));
   const result = relinkCuts(sequence, edit);
-  if (!takes.length) return result;
-  const areInStep = (picture: Clip, sound: Clip) => overlap(picture, sound) && runTogether(picture, sound) && takes.some(({ heard, seen, apart }) => (
-    heard === footageOf(sound) && seen === footageOf(picture) && Math.abs(distance(picture, sound) - apart) < 0.5));
-  const [pictures, sounds] = [clipsOf(sequence.videoTracks).filter(({ linkId }) => linkId).sort(byStart), clipsOf(sequence.audioTracks).filter(({ linkId }) => linkId)];
-  const [seen, heard] = [linksOf(pictures), linksOf(sounds)];
-  for (const picture of pictures.filter(({ linkId }) => !heard.has(linkId))) {
-    const own = sounds.filter((sound) => areInStep(picture, sound));
-    // One of several microphones may still run on below it.
-    if (own.some(({ linkId }) => seen.has(linkId))) continue;
-    for (const sound of own) {
-      // Where only the sound was cut, what is still said below an earlier piece stays there.
-      const isBegun = pictures.some((earlier) => earlier.start < picture.start && areInStep(earlier, sound));
-      const rest = isBegun ? cutSound(sequence, sound, picture.start) : sound;
-      if (rest) giveSound(rest, picture);
-    }
+  if (!pairs.length) return result;
+
+  const takes = grouped(pairs, ({ footage }) => footage);
+  const areInStep = (picture: Clip, sound: Clip) => {
+    const { footage, apart } = pairOf(sound, picture);
+    return runTogether(picture, sound) && takes.get(footage)?.some((take) => Math.abs(take.apart - apart) < 0.5);
+  };
+  const sounds = clipsOf(sequence.audioTracks).filter(({ linkId }) => linkId);
+  const linked = grouped(sounds, ({ linkId }) => linkId);
+  const seen = linksOf(clipsOf(sequence.videoTracks));
+  const [withPicture, alone] = [true, false].map((isSeen) => sounds.filter(({ linkId }) => seen.has(linkId) === isSeen));
+  // One of several microphones may still run on below a later piece.
+  const goOn = new Set(passagesIn(sequence, withPicture).flatMap(({ after: { id } }) => (later.has(id) ? id : [])));
+  for (const sound of alone!) {
+    const above = clipsBeside(sequence.videoTracks, sound).filter((picture) => picture.linkId && areInStep(picture, sound)).sort(byStart);
+    const own = above.find((picture) => (picture === above[0] || later.has(picture.id)) && !goOn.has(picture.id)
+      && !linked.get(picture.linkId)?.some((other) => areOneTake(other, sound)));
+    // Where only the sound was cut, what is still said below an earlier piece stays there.
+    const rest = own && (own === above[0] ? sound : cutSound(sequence, sound, own.start));
+    if (!rest) continue;
+    giveSound(rest, own);
+    linked.set(own.linkId, [...linked.get(own.linkId) ?? [], rest]);
   }
   return result;
 }

@@ -10,12 +10,13 @@ import { editResult } from './edit';
 import type { Hole } from './gaps';
 import { closingWithShot } from './gaps';
 import { areOneCut, linkedEdges, outermost, partBelowNext } from './linkedEdges';
-import { bondsIn, isBeside, linkPartners, relinkCuts } from './links';
+import { bondsIn, isBeside, linkPartners } from './links';
 import { allTracks, clipAt, clipEnd, editedTracks, findClip, nearestEditPoint, openTracks, syncLockedTracks } from './lookup';
 import { trackEdit } from './plainTracks';
 import { forReading } from './reading';
 import type { RippleFrom } from './ripple';
 import { rippleEdit } from './ripple';
+import { relinkPieces } from './takes';
 import { clipsAtCut } from './transitions';
 import { keepTransitions } from './transitionUpkeep';
 import { edgeGroups, trimClip } from './trim';
@@ -129,7 +130,7 @@ export const trimEditToPlayhead = rippleEdit((
       return { track: edge.track, frame: side === 'in' ? edge.clip.start : end, fixed: true };
     });
   };
-  relinkCuts(sequence, () => keepTransitions(openTracks(sequence), () => {
+  relinkPieces(sequence, () => keepTransitions(openTracks(sequence), () => {
     for (const other of trims) if (other !== leading) trim(other);
     if (!leading) return;
     const { group, first, delta } = leading;
