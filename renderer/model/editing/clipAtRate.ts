@@ -45,7 +45,7 @@ export function clipAtRate(given: Clip, from: Rational, to: Rational, project: P
   if (whole) clip.whole = { before: count(whole.before), duration: count(whole.duration) };
   if (multicam) clip.multicam = { ...multicam, switches: multicam.switches.map(({ time, angle }) => ({ time: count(time), angle })) };
   if (markers) clip.markers = markers.map((marker) => ({ ...marker, start: count(marker.start), duration: count(marker.duration) }));
-  if (renderedShift !== undefined) clip.renderedShift = count(renderedShift);
+  if (renderedShift !== undefined) clip.renderedShift = renderedShift * factor;
   // Whole frames may reach beyond the source's end.
   if (!frameHold && !hasSpeedRamp(clip)) trimToSource(clip);
   return clip;

@@ -9,6 +9,7 @@ import { addEdit } from '../timeline/addEdit';
 import { deleteClips } from '../timeline/removal';
 import type { TestClip } from '../timeline/testTimeline';
 import { addTestItem, layout, testClip, testTimeline } from '../timeline/testTimeline';
+import { clipAtRate } from './clipAtRate';
 import { planRendering, showRendered } from './renderClips';
 import { restoreUnrendered } from './replaceClips';
 
@@ -64,6 +65,20 @@ test('a rendered part begins with the handle before the clip, keeps its timecode
   expect([clip, sound]).toMatchObject([{ inPoint: 25, renderedFrom: 'take', renderedShift: 975, sourceDuration: 150 }, { inPoint: 4000, itemId: 'take' }]);
   expect(project.items[clip.itemId!]).toMatchObject({ name: 'take [Rendered]', durationFrames: 150, interpret: { startTimecode: '10:00:39:00' } });
   expect(showRendered(context, parts[0]!, mediaAt('/again.mov', rational(25), 6))).toBe(0);
+});
+
+test('a rendered sound that went into a film of another rate is heard at the same moment once it is restored', () => {
+  const [ntsc, to] = [rational(30_000, 1001), rational(24)];
+  const context = film(rational(25), ntsc, { rate: 0.3 });
+  const { project, sequence } = context;
+  const heard = (timebase: Rational) => framesToSeconds(sourceStart(sequence.audioTracks[0]!.clips[0]!), timebase);
+  const before = heard(ntsc);
+  const [part] = planRendering(project, sequence, ['clip', 'sound'], 25);
+  showRendered(context, part!, mediaAt('/part.mov', rational(25), part!.trim.durationSeconds));
+  sequence.audioTracks[0]!.clips = sequence.audioTracks[0]!.clips.map((clip) => clipAtRate(clip, ntsc, to, project));
+  sequence.settings.timebase = to;
+  restoreUnrendered(context, ['sound']);
+  expect(heard(to)).toBeCloseTo(before, 5);
 });
 
 test('a shot whose sound was cut by a razor is rendered as one file', () => {
