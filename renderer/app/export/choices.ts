@@ -1,4 +1,5 @@
 import { t } from '../../../packages/app-core/i18n/translator';
+import { stripExtension } from '../../../src/core/export/mediaExtensions';
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
 import { safeFileName } from '../../../src/core/project/safeFileName';
@@ -100,10 +101,10 @@ export function estimatedBytes(project: Project, { size, quality, format }: Expo
   return bitrate * filmSeconds(project) / 8;
 }
 
-/** The path without an ending. */
+/** The path without an ending, also where the person wrote one. */
 function basePath({ folder, name }: ExportChoices): string {
   const separator = folder.includes('\\') ? '\\' : '/';
-  return `${folder.replace(/[/\\]$/, '')}${separator}${safeFileName(name.trim())}`;
+  return `${folder.replace(/[/\\]$/, '')}${separator}${safeFileName(stripExtension(name.trim()))}`;
 }
 
 /** Starts the export that was chosen. It goes on beside everything else. */

@@ -194,15 +194,17 @@ test.each([
   await expect.poll(() => simpleStore.get().exports[0]!.error).toBe('no room left');
 });
 
-test('Enter behind a name exports under it', async () => {
+test('Enter behind a name exports under it, whether that has its ending or not', async () => {
   open(film('16:9'));
   await expect.poll(() => (button('Export').element() as HTMLButtonElement).disabled).toBe(false);
   await page.getByLabelText('File name').fill('');
   await userEvent.keyboard('{Enter}');
   expect(simpleStore.get().exports).toEqual([]);
-  await page.getByLabelText('File name').fill('Fjord');
-  await userEvent.keyboard('{Enter}');
-  await expect.poll(() => simpleStore.get().exports[0]?.name).toBe('Fjord.mp4');
+  for (const name of ['Fjord', 'Lake.MP4']) {
+    await page.getByLabelText('File name').fill(name);
+    await userEvent.keyboard('{Enter}');
+  }
+  await expect.poll(() => simpleStore.get().exports.map((one) => one.name)).toEqual(['Lake.mp4', 'Fjord.mp4']);
 });
 
 test('an empty film can\'t be exported; chapters are offered where there are any, else how to make some', () => {
