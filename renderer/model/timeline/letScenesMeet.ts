@@ -5,7 +5,7 @@ import { takeClip } from './cutting';
 import { moveEdge } from './edges';
 import type { FrameRange, Hole } from './gaps';
 import { roomAt } from './gaps';
-import { bondsIn, pictureBeside } from './links';
+import { bondsIn, pictureBeside, piecesOf } from './links';
 import { allTracks, clipEnd, extentOf } from './lookup';
 import { forReading } from './reading';
 import type { RippleFrom } from './ripple';
@@ -41,9 +41,7 @@ function jointAt(sequence: Sequence, { track, frame: first }: RippleFrom, hole: 
   const isLeftBehind = !isSound && !!before && clipEnd(after) <= to;
   const meeting = isSound && isLate ? clipEnd(before) : Math.max(isLeftBehind ? clipEnd(before) : 0, after.start - (to - from));
   const frame = isLate && after.start < to ? from : meeting;
-  /** Of a sound that a razor cut, all pieces on this side count as one. */
-  const spanOf = (clip: Clip) => extentOf(track.clips.filter((other) => (
-    other === clip || (isSound && other.start < first === clip.start < first && bondOf(clip) !== undefined && bondOf(other) === bondOf(clip)))));
+  const spanOf = (clip: Clip) => extentOf(piecesOf(track, clip, bondOf).filter((other) => other.start < first === clip.start < first));
   const [beforeStart, beforeEnd] = before ? spanOf(before) : [0, 0];
   const [afterStart, afterEnd] = spanOf(after);
   const isShort = frame - beforeStart < (beforeEnd - beforeStart) / 2 || afterEnd - (frame + to - from) < (afterEnd - afterStart) / 2;

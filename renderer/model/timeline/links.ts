@@ -56,6 +56,12 @@ export function bondsIn(rows: readonly Row[]): (clip: Clip) => string | undefine
   return ({ id, linkId }) => bonds.get(id) ?? linkId;
 }
 
+/** The pieces on its track of a sound that a razor cut: they count as one. Of anything else, the clip. */
+export function piecesOf({ kind, clips }: Row, clip: Clip, bondOf: ReturnType<typeof bondsIn>): Clip[] {
+  const bond = kind === 'audio' ? bondOf(clip) : undefined;
+  return bond === undefined ? [clip] : clips.filter((other) => bondOf(other) === bond);
+}
+
 /** Gives shots that were linked at once a link each, for whoever takes what is linked for one picture with its sound. */
 export function separateShots(sequence: Sequence): void {
   const bondOf = bondsIn(allTracks(forReading(sequence)));
@@ -83,11 +89,10 @@ export const isBeside = (sound: Clip, picture: Clip): boolean =>
 export function pictureBeside(sequence: Sequence, { clip: sound, track }: PlacedClip, bondOf = bondsIn(allTracks(forReading(sequence)))): Clip | undefined {
   const bond = bondOf(sound);
   if (!bond) return undefined;
-  const isOwn = (clip: Clip) => bondOf(clip) === bond;
-  const [start, end] = extentOf(forReading(track.clips).filter(isOwn));
+  const [start, end] = extentOf(piecesOf(forReading(track), sound, bondOf));
   const heard = { ...sound, start, duration: end - start };
   for (const { clips } of forReading(sequence.videoTracks)) {
-    const picture = clips.find((clip) => isOwn(clip) && isBeside(heard, clip));
+    const picture = clips.find((clip) => bondOf(clip) === bond && isBeside(heard, clip));
     if (picture) return picture;
   }
   return undefined;

@@ -10,7 +10,7 @@ import { editResult } from './edit';
 import type { Hole } from './gaps';
 import { closingWithShot } from './gaps';
 import { areOneCut, linkedEdges, outermost, partBelowNext } from './linkedEdges';
-import { bondsIn, isBeside, linkPartners } from './links';
+import { bondsIn, isBeside, linkPartners, piecesOf } from './links';
 import { allTracks, clipAt, clipEnd, editedTracks, findClip, nearestEditPoint, openTracks, syncLockedTracks } from './lookup';
 import { trackEdit } from './plainTracks';
 import { forReading } from './reading';
@@ -98,9 +98,7 @@ export const trimEditToPlayhead = rippleEdit((
   }));
   const clips = clipsHere();
   const bondOf = bondsIn(allTracks(sequence));
-  /** The clip of an edge, and of a sound that was cut its other pieces. */
-  const piecesAt = ({ clip, track }: Edge) =>
-    track.clips.filter((other) => other === clip || (track.kind === 'audio' && bondOf(clip) !== undefined && bondOf(other) === bondOf(clip)));
+  const piecesAt = ({ clip, track }: Edge) => piecesOf(track, clip, bondOf);
   const edges: Edge[] = [];
   for (const clip of clips) {
     if (!edges.some((edge) => piecesAt(edge).includes(clip))) edges.push(...newTo(edges, findEdges(sequence, linkedEdges(sequence, { clipId: clip.id, side }))));
