@@ -72,6 +72,16 @@ const KINDS: Record<string, (context: EditContext) => Clip> = {
   film: filmWith(() => undefined),
   'fast film': filmWith(() => undefined, 'fast'),
   'film of 29.97 frames': filmWith(() => undefined, 'ntsc'),
+  'film of 12 frames': filmWith(() => undefined, 'old'),
+  'film of 12 frames backwards': filmWith((context, { id }) => setClipSpeed(context, [id], { reverse: true }), 'old'),
+  'slow motion of 29.97 frames': filmWith((context, { id }) => setClipSpeed(context, [id], { speed: 0.25, keepsLength: true }), 'ntsc'),
+  'slow motion of 29.97 frames backwards': filmWith((context, { id }) => setClipSpeed(context, [id], { speed: 0.4, keepsLength: true, reverse: true }), 'ntsc'),
+  'slow cameras': (context) => {
+    const { id } = put(context, createMulticamSequence(context, ['ntsc', 'old', 'fast'], { syncPoint: 'in-points' }).item.id);
+    setClipSpeed(context, [id], { speed: 0.4, keepsLength: true });
+    for (const [frame, angle] of [[52, 1], [67, 2]] as const) switchCameraAngle(context, id, frame, angle);
+    return findClip(context.sequence, id)!;
+  },
   photo: (context) => put(context, 'photo'),
   'colour matte': (context) => put(context, 'matte'),
   reversed: filmWith((context, { id }) => setClipSpeed(context, [id], { reverse: true })),
@@ -109,6 +119,7 @@ function timeline(kind: string) {
   for (const id of ['a', 'b']) addFilm(context, id);
   addFilm(context, 'fast', rational(50));
   addFilm(context, 'ntsc', rational(30_000, 1001));
+  addFilm(context, 'old', rational(12));
   addFilm(context, 'photo');
   const photo = context.project.items.photo!;
   photo.media = { ...photo.media!, still: true, audio: [] };

@@ -36,7 +36,9 @@ export function pieceStart(clip: Clip, offset: number, length: number): number {
 export const pieceInPoint = (clip: Clip, offset: number, length: number): number =>
   Math.round(pieceStart(clip, offset, length));
 
-export const isBetweenFrames = (position: number, slack = SLACK): boolean => Math.abs(position - Math.round(position)) > slack;
+/** Whether a position misses every whole frame by more than rounding, half up, explains. */
+export const isBetweenFrames = (position: number, rounding = 2 * SLACK): boolean =>
+  Math.abs(position - SLACK - Math.round(position)) >= rounding;
 
 /**
  * Where the source stands once the clip has passed so many of its `span` source frames. A clip that was cut between two of them, as
@@ -47,14 +49,14 @@ export function momentAfter(clip: Clip, passed: number, span: number, { backward
   const start = sourceStart(clip);
   const end = start + span;
   // A slowed clip's length in whole frames misses the end of its source by half of one at most.
-  const slack = SLACK + (rate < 1 && !reverse ? rate / 2 : 0);
+  const isCut = isBetweenFrames(end, rate < 1 && !reverse ? rate / 2 : undefined);
   const from = isBetweenFrames(start) ? Math.floor(start) - 1 : Math.round(start);
   return {
     at: reverse ? end - passed : start + passed,
     backwards: backwards !== reverse,
     nearest,
     from,
-    to: Math.max(from + 1, isBetweenFrames(end, slack) ? Math.ceil(end) + 1 : Math.round(end)),
+    to: Math.max(from + 1, isCut ? Math.ceil(end) + 1 : Math.round(end)),
   };
 }
 
