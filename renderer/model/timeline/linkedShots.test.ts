@@ -143,6 +143,14 @@ test("what follows a part that is taken out of a shot keeps its recorder's sound
   expect(expandSelection(sequence, [rest!])).toEqual([rest, sound]);
 });
 
+test("a scene that is dragged into a shot lies over it while a recorder's sound goes on below, though a razor cut that further on", () => {
+  const shot = (itemId: string, start: number, end: number) => testClip(start, end, { id: itemId, itemId, linkId: `${start}`, kind: itemId === 'recorder' ? 'audio' : 'video' });
+  const context = testTimeline({ V1: [shot('scene', 0, 50), shot('film', 50, 150)], A1: [shot('recorder', 50, 150)] });
+  for (const frame of [60, 120]) addEdit(context, frame, [context.sequence.audioTracks[0]!.id]);
+  moveClips(context, { clipIds: ['scene'], deltaFrames: 40, mode: 'rearrange' });
+  expect([layout(context, 'V1'), layout(context, 'A1')]).toEqual([['0-40@0', '40-90@0', '90-100@90'], ['0-10@0', '10-70@10', '70-100@70']]);
+});
+
 function trimAt(context: EditContext, playhead: number, which: 'next' | 'previous'): void {
   context.sequence.playhead = playhead;
   trimEditToPlayhead(context, which);

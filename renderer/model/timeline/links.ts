@@ -143,9 +143,10 @@ export function expandSelection(sequence: Sequence, ids: readonly string[], isLi
 
 /**
  * Runs an edit that may cut clips in pieces, and gives what lies right of each cut a link of its own: one new id for
- * each old one, shared by picture and sound. Without it, deleting one half would delete the other.
+ * each old one, shared by picture and sound. Without it, deleting one half would delete the other. `shotOf`: the links of pictures, by those of
+ * what was cut off their sounds.
  */
-export function relinkCuts<T>(sequence: Sequence, edit: () => T): T {
+export function relinkCuts<T>(sequence: Sequence, edit: () => T, shotOf: ReadonlyMap<string | undefined, string | undefined>): T {
   const known = new Set<string>();
   const links = new Set<string | undefined>();
   for (const { clips } of allTracks(forReading(sequence))) {
@@ -158,8 +159,12 @@ export function relinkCuts<T>(sequence: Sequence, edit: () => T): T {
 
   /** Of each link that was cut, the new ids of what lies right of each cut. */
   const cuts = new Map<string, Map<number, string>>();
+  const ids = new Map<string, string>();
   for (const { id, linkId, start } of allClips(forReading(sequence))) {
-    if (linkId && links.has(linkId) && !known.has(id)) cuts.set(linkId, new Map([[start, newId('link')], ...cuts.get(linkId) ?? []]));
+    if (!linkId || !links.has(linkId) || known.has(id)) continue;
+    const place = `${shotOf.get(linkId) ?? linkId} ${start}`;
+    if (!ids.has(place)) ids.set(place, newId('link'));
+    cuts.set(linkId, new Map([...cuts.get(linkId) ?? [], [start, ids.get(place)!]]));
   }
   const clips = cuts.size > 0 ? clipsWhere(sequence, ({ linkId }) => cuts.has(linkId ?? '')) : [];
   const now = clips.map((clip) => {

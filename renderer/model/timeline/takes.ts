@@ -125,8 +125,9 @@ export function relinkPieces<T>(sequence: Sequence, edit: () => T): T {
   const later = new Set(passages.map(({ picture }) => picture.id));
   // A recorder's sound isn't known by its file.
   const pairOf = (sound: Clip, picture: Clip) => ({ footage: `${footageOf(sound)} ${footageOf(picture)}`, apart: distance(picture, sound) });
-  const pairs = [...passages, ...soundsCutOff(allTracks(forReading(sequence)))].map(({ sound, picture }) => pairOf(sound, picture));
-  const result = relinkCuts(sequence, edit);
+  const cutOff = soundsCutOff(allTracks(forReading(sequence)));
+  const pairs = [...passages, ...cutOff].map(({ sound, picture }) => pairOf(sound, picture));
+  const result = relinkCuts(sequence, edit, new Map(cutOff.map(({ sound, picture }) => [sound.linkId, picture.linkId])));
   if (!pairs.length) return result;
 
   const takes = grouped(pairs, ({ footage }) => footage);
@@ -137,12 +138,12 @@ export function relinkPieces<T>(sequence: Sequence, edit: () => T): T {
   const sounds = clipsOf(sequence.audioTracks).filter(({ linkId }) => linkId);
   const linked = grouped(sounds, ({ linkId }) => linkId);
   const seen = linksOf(clipsOf(sequence.videoTracks));
-  const [withPicture, alone] = [true, false].map((isSeen) => sounds.filter(({ linkId }) => seen.has(linkId) === isSeen));
-  // One of several microphones may still run on below a later piece.
-  const goOn = new Set(passagesIn(sequence, withPicture).flatMap(({ after: { id } }) => (later.has(id) ? id : [])));
-  for (const sound of alone!) {
+  const runningOn = passagesIn(sequence).filter(({ sound, before, after }) => before.id !== sound.id && (seen.has(sound.linkId) || !later.has(after.id)));
+  for (const sound of sounds.filter(({ linkId }) => !seen.has(linkId))) {
     const above = clipsBeside(sequence.videoTracks, sound).filter((picture) => picture.linkId && areInStep(picture, sound)).sort(byStart);
-    const own = above.find((picture) => (picture === above[0] || later.has(picture.id)) && !goOn.has(picture.id)
+    const own = above.find((picture) => (picture === above[0] || later.has(picture.id))
+      // Another microphone, or an earlier piece, may still run on below it.
+      && !runningOn.some((other) => other.after.id === picture.id && other.sound.id !== sound.id)
       && !linked.get(picture.linkId)?.some((other) => areOneTake(other, sound)));
     // Where only the sound was cut, what is still said below an earlier piece stays there.
     const rest = own && (own === above[0] ? sound : cutSound(sequence, sound, own.start));
