@@ -95,17 +95,18 @@ export async function removeSilences(
   }
   const { playhead, playing } = simpleStore.get();
   let frames = 0;
-  let isBefore = false;
+  let passed = 0;
   const isDone = commitResult(found, t('Remove silences'), (clip, project) => {
     const now = audioOf(seqOf(project), clip).find(({ id }) => id === sound.id);
     if (!now || !showsTheSame(now, sound) || now.start - clip.start !== sound.start - found.clip.start) return false;
-    isBefore = clipEnd(clip) <= playhead;
+    const seen = Math.min(playhead, clipEnd(clip)) - clip.start;
+    passed = pauses.reduce((sum, [from, to]) => sum + Math.max(0, Math.min(Math.round(to), seen) - Math.max(0, Math.round(from))), 0);
     frames = alone(project, [clip.id], (film) => removeRanges(film, clip.id, pauses));
     return frames > 0;
   });
   if (!isDone) return;
-  // Whoever works on a later picture meanwhile goes on with that.
-  if (isBefore && !playing) simpleStore.set({ playhead: playhead - frames });
+  // Whoever works on a later picture of this clip or the film goes on with that.
+  if (!playing) simpleStore.set({ playhead: playhead - passed });
   const seconds = fixed(framesToSeconds(frames, found.sequence.settings.timebase), 1);
   const removed = t('{n, plural, one {# pause} other {# pauses}} removed, {s} s shorter.', { n: pauses.length, s: seconds });
   const isOutOfStep = isAccompanied(found.sequence, found.clip.start + pauses[0]![0]);

@@ -481,7 +481,13 @@ test('pauses go from picture and sound together, or not at all once these went a
   await expect(listening).rejects.toThrow('The clip was changed');
   expect(lanesOf(film())).toEqual(lanesOf(before));
   simpleStore.undo();
-  // The player stands 30 frames into the next clip, and stays there.
+  // The player stays on its picture, or where that was cut out.
+  for (const [from, to] of [[20, 20], [60, 34], [100, 48]]) {
+    simpleStore.set({ playhead: from });
+    await removeSilences(id);
+    expect(simpleStore.get().playhead).toBe(to);
+    simpleStore.undo();
+  }
   simpleStore.set({ playhead: 150 });
   await removeSilences(id);
   expect(lanesOf(film())).toEqual({ Video: 'a 0-34, a 34-68@86, b 68-158', Voice: 'a 0-34, a 34-68@86, b 68-158' });
