@@ -113,6 +113,16 @@ test.each<[string, (project: Project, clip: Clip) => void, place: number]>([
   }
 });
 
+test('a pan that was set by hand over an upright frame is there again after the film was wide', () => {
+  const project = newProject('Upright', '9:16');
+  const [clip] = addItem(project, testItem(project, 'a'));
+  setClipFit(clip!, 'fill');
+  const { params } = placeEffect(clip!, newEffect('motion', undefined, { position: animated([0, [1.5, 0.5]], [60, [-0.5, 0.5]]) }));
+  setShape(project, 1920, 1080, '16:9');
+  setShape(project, 1080, 1920, '9:16');
+  expect([0, 30, 60].map((frame) => evalPointParam(params.position, frame)[0])).toEqual([1.5, 0.5, -0.5].map((x) => expect.closeTo(x) as number));
+});
+
 test('a small picture stays in its corner of the frame', () => {
   const project = testFilm(300);
   const motion = placeEffect(mainTrack(seqOf(project)).clips[0]!, newEffect('motion', undefined, { position: [0.8, 0.2], scale: 32 }));

@@ -121,10 +121,11 @@ export function underZoom<Result>(project: Project, clips: readonly Clip[], chan
     const least = askew(clip, size, seqOf(project));
     const grown = was.isEnlarged ? least / was.least : 1;
     const is = { size: size.map((length) => length * grown), least };
-    if (!keepCovered(motion, was, is)) {
-      if (!isWhole(clip, was.size)) keepMiddle(motion, is.size.map((length, axis) => length / was.size[axis]!));
-      // Where there is no room beside it any more, the picture's own middle is seen.
-      else if (!isWhole(clip, size)) keepMiddle(motion, [0, 0]);
+    const wasWhole = isWhole(clip, was.size);
+    if (!keepCovered(motion, was, is) && !(wasWhole && isWhole(clip, size))) {
+      // Where there is no room beside it any more, the picture's own middle is seen, unless it moves.
+      const stands = wasWhole && keysOf(motion.params.position).length === 0;
+      keepMiddle(motion, stands ? [0, 0] : is.size.map((length, axis) => length / was.size[axis]!));
     }
     if (grown !== 1) setParams(motion, { scale: changedParam(motion.params.scale ?? 100, (percent) => Number((Number(percent) * grown).toFixed(4))) });
   }
