@@ -37,6 +37,7 @@ test.each<[name: string, edit: (project: Project, ids: string[]) => unknown, aft
   ['a shot goes', (project, [, b]) => remove(project, [b!]), { first: [10, 40], third: [120, 160] }],
   ['the last shot goes', (project, [, , c]) => remove(project, [c!]), { first: [10, 40], second: [120, 160] }],
   ['a head is shortened', (project, [, b]) => trim(project, b!, 'start', 10), { first: [10, 40], second: [110, 150], third: [210, 250] }],
+  ['a sentence goes but for its last frames', (project, [, b]) => trim(project, b!, 'start', 55), { first: [10, 40], third: [165, 205] }],
   ['a tail is shortened', (project, [a]) => trim(project, a!, 'end', -30), { first: [10, 40], second: [90, 130], third: [190, 230] }],
   ['pauses go', (project, [a]) => removeRanges(project, a!, [[0, 5], [50, 60], [90, 100]]), { first: [5, 35], second: [95, 135], third: [195, 235] }],
   ['a shot plays at double speed', (project, [, b]) => setSpeed(project, b!, 2), { first: [10, 40], second: [110, 130], third: [170, 210] }],

@@ -23,10 +23,11 @@ function placed(cue: CaptionCue, place: Place, count = place): CaptionCue {
 const TOO_SHORT = 0.5;
 
 /**
- * Puts the captions of the open tracks where their moments are now. Those whose moments are gone go with them. `shortest`: what is left
- * of a caption that loses most of its frames has to be longer than so many, or it would only flash.
+ * Puts the captions of the open tracks where their moments are now. Those whose moments are gone go with them, and after a cut also
+ * those that lose most of their frames, where what is left would only flash.
  */
-function placeCaptions(sequence: Sequence, place: Place, count = place, shortest = 0): void {
+function placeCaptions(sequence: Sequence, place: Place, count = place, isCut = false): void {
+  const shortest = isCut ? secondsToFrames(TOO_SHORT, sequence.settings.timebase) : 0;
   const onTrack = (track: CaptionTrack): CaptionTrack => {
     if (track.locked) return track;
     const cues = track.cues.flatMap((cue) => {
@@ -59,10 +60,7 @@ export function moveAlong(sequence: Sequence, frame: number, delta: number): voi
   shiftMarkers(sequence, frame, delta);
   rippleFaders(sequence, frame, delta);
   if (delta > 0) placeCaptions(sequence, (at) => (at < frame ? at : at + delta), (at) => at);
-  if (delta < 0) {
-    const place: Place = (at) => (at >= frame ? at + delta : Math.min(at, frame + delta));
-    placeCaptions(sequence, place, place, secondsToFrames(TOO_SHORT, sequence.settings.timebase));
-  }
+  if (delta < 0) placeCaptions(sequence, (at) => (at >= frame ? at + delta : Math.min(at, frame + delta)), undefined, true);
 }
 
 /** A part of the film that is left after an edit, from one frame up to another, where it begins now, and how many times as long it is. */
@@ -84,7 +82,7 @@ export function followParts(sequence: Sequence, parts: readonly FilmPart[]): voi
   const partAt = (frame: number) => counted[countUpTo(counted, frame, ({ range: [, to] }) => to)]!;
   const place: Place = (frame) => partAt(frame).place(frame);
   const count: Place = (frame) => place(frame) - partAt(frame).start + partAt(frame).before;
-  placeCaptions(sequence, place, count);
+  placeCaptions(sequence, place, count, parts.every(({ factor }) => factor === 1));
   followFaders(sequence, counted);
   if (!sequence.rippleMarkers) return;
   sequence.markers = sequence.markers.map((marker) => {
