@@ -211,7 +211,7 @@ test('each file that can\'t be read is named once', async () => {
   await expect.poll(notice).toBe('1 file could not be read: photo.jpg');
   expect(simpleStore.get().olderErrors.map(({ text }) => text)).toEqual(['1 file could not be read: film.mp4']);
   expect(Object.values(film().items).map(({ name }) => name)).not.toContain('photo.jpg');
-  expect(simpleStore.get().undoLabel).toBe('Import media');
+  expect(simpleStore.get().undoLabel).toBeUndefined();
   await importPaths(['/trip/Logo.svg']);
   await expect.poll(notice).toBe('1 file could not be read: Logo.svg. Save drawings as PNG first.');
   await importPaths(['/trip/Talk.srt']);
