@@ -1,6 +1,6 @@
 import { audioEffectById, effectDefinitionFor } from '../../../src/core/catalogue/effectRegistry';
 import { getTransition } from '../../../src/core/catalogue/transitionRegistry';
-import type { AnimatedParam, ParamValue, StoredParam } from '../../../src/core/model/animation';
+import type { AnimatedParam, Keyframe, ParamValue, StoredParam } from '../../../src/core/model/animation';
 import { staticParam } from '../../../src/core/model/animation';
 import { adjacentKeyframe, isAnimatedParam, setKeyframe } from '../../../src/core/model/keyframes';
 import type { ParamDef } from '../../../src/core/model/params';
@@ -19,7 +19,7 @@ const paramsOf = (owner: WithParams): readonly ParamDef[] | undefined =>
  * Where the keyframe is stored that is seen at a frame from the clip's start: fades and other speeds leave some between two frames.
  * The frame itself where there is none. Speed keyframes count source frames, and are found before.
  */
-export function keyTimeAt({ effectId }: Pick<WithParams, 'effectId'>, { keyframes = [] }: AnimatedParam, time: number): number {
+export function keyTimeAt({ effectId }: Pick<WithParams, 'effectId'>, { keyframes = [] }: { keyframes?: readonly Keyframe[] }, time: number): number {
   if (effectId === TIME_REMAPPING || keyframes.some((key) => key.time === time)) return time;
   return keyframes.find((key) => Math.round(key.time) === time)?.time ?? time;
 }

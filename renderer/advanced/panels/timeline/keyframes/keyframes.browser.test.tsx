@@ -49,6 +49,12 @@ test('a press on a clip\'s lane sets a keyframe, Alt or the menu removes it, and
   expect(levels()).toBe('');
 });
 
+test('a press at the frame of a keyframe that a speed left between two frames changes that one', async () => {
+  openWith('volume', [{ time: 29.6, value: 0, interpolation: 'linear' }]);
+  await drag(at(30, 'A1', 0.8));
+  expect(levels()).toBe('29.6: -18 linear');
+});
+
 test('a track offers the keyframes that it can have', async () => {
   openWith('none');
   const offered = (name: string) => page.getByRole('group', { name, exact: true }).getByRole('combobox', { name: 'Show keyframes' }).element().textContent;

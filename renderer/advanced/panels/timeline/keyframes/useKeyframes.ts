@@ -1,5 +1,6 @@
 import type { PointerEvent } from 'react';
 import { t } from '../../../../../packages/app-core/i18n/translator';
+import { keyTimeAt } from '../../../../model/editing/writeParam';
 import { useDrag } from '../../../../ui';
 import { useTaken } from '../../../controls';
 import type { ProjectEdit } from '../../../core/store/edits';
@@ -20,8 +21,9 @@ function pointOnLane(lane: KeyLane, lanes: Lanes, point: Point): KeyPoint | unde
   if (!scene || !row || row.kind === 'caption') return undefined;
   const { left, top, width, height } = boxOfLane(scene.view, row, lane);
   const { x, y } = lanes.place(point);
-  const time = Math.max(0, Math.round((x - left) / Math.max(1, width) * lane.duration));
-  return { time: lane.clip ? Math.min(lane.duration - 1, time) : time, value: valueAt(lane.view, (y - top) / Math.max(1, height)) };
+  const frame = Math.max(0, Math.round((x - left) / Math.max(1, width) * lane.duration));
+  const time = lane.clip ? keyTimeAt({ effectId: lane.view }, { keyframes: lane.keys }, Math.min(lane.duration - 1, frame)) : frame;
+  return { time, value: valueAt(lane.view, (y - top) / Math.max(1, height)) };
 }
 
 /** Names the steps by what they change: a clip or a track. */
