@@ -1,5 +1,6 @@
 import react from '@vitejs/plugin-react';
 import { playwright } from '@vitest/browser-playwright';
+import type { Plugin } from 'vite';
 import { defineConfig } from 'vitest/config';
 
 const ignored = ['**/node_modules/**', 'dist/**'];
@@ -9,12 +10,23 @@ const RETRIES = process.env.CI ? 1 : 0;
 /** Milliseconds. Many of these tests wait for FFmpeg, which several test runs at once make twenty times slower. */
 const PATIENCE = 600_000;
 
+/** `--changed` follows imports alone. What a worker runs is tested with the module that starts it. */
+const workersAsImports: Plugin = {
+  name: 'workers-as-imports',
+  enforce: 'pre',
+  transform(code) {
+    if (this.environment.name !== 'ssr') return null;
+    const workers = [...code.matchAll(/new Worker\(new URL\(('[^']+')/g)].map(([, file]) => `() => import(${file})`);
+    return workers.length > 0 ? { code: `${code}\nvoid [${workers}];`, map: null } : null;
+  },
+};
+
 /**
  * Rules run in Node (`*.test.ts`), what needs a page in the system's Chromium (`*.browser.test.ts(x)`), and the whole
  * program from its own built files (`test/*.program.test.ts`).
  */
 export default defineConfig({
-  plugins: [react()],
+  plugins: [react(), workersAsImports],
   optimizeDeps: {
     // Found late, a dependency reloads the page in the middle of a test.
     include: [
