@@ -11,15 +11,15 @@ export interface TimecodeFieldProps extends Pick<NumberFieldProps, 'label' | 'va
   format?: TimeDisplayFormat;
 }
 
-/** A number of frames, shown and typed as a time, or with a plus as how much more. Never below 0, nor longer than any film. */
+/** A number of frames, shown and typed as a time, or with a sign as how much more or less. Never below 0, nor longer than any film. */
 export function TimecodeField({ rate, format = 'timecode-nondrop', max = MOST_FRAMES, width, onPreview, onCommit, ...field }: TimecodeFieldProps) {
   // Fast cameras count more than a hundred frames a second.
   const usualWidth = nominalFps(rate) > 100 ? 100 : 92;
   const read = (text: string) => {
     if (!/\d/.test(text)) return null;
-    const more = /^\s*\+(.*)/.exec(text)?.[1];
+    const from = /^\s*[+\-−]/.test(text) ? field.value : 0;
     try {
-      return more === undefined ? parseFramesAs(text, rate, format) : field.value + parseFramesAs(more, rate, format);
+      return from + parseFramesAs(text.replace(/^\s*\+/, ''), rate, format);
     } catch {
       return null;
     }

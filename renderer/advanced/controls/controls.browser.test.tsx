@@ -120,7 +120,7 @@ test('a timecode field reads the format that it shows, follows the hand in whole
   const at = { label: 'Length', value: 120, rate: rational(25), onCommit: (frames: number) => committed.push(frames) };
   const place = show(<TimecodeField {...at} format="frames" />);
   const input = place.querySelector('input')!;
-  for (const typed of ['120', '-5', 'soon']) {
+  for (const typed of ['120', '-500', 'soon']) {
     await userEvent.click(input);
     await userEvent.keyboard(`${typed}{Enter}`);
     expect(document.activeElement).toBe(document.body);
@@ -130,14 +130,14 @@ test('a timecode field reads the format that it shows, follows the hand in whole
   expect(committed).toEqual([120, 0, 0]);
 });
 
-test('a plus before a time adds it to the one that is shown', async () => {
+test('a sign before a time counts it from the one that is shown', async () => {
   const committed: number[] = [];
   const place = show(<TimecodeField label="Current time" value={510} rate={rational(25)} onCommit={(frames) => committed.push(frames)} />);
-  for (const typed of ['+400', '+1:00:00', '400']) {
+  for (const typed of ['+400', '+1:00:00', '400', '-30', '−1:00', '-1:00:00']) {
     await userEvent.click(place.querySelector('input')!);
     await userEvent.keyboard(`${typed}{Enter}`);
   }
-  expect(committed).toEqual([610, 2010, 100]);
+  expect(committed).toEqual([610, 2010, 100, 480, 485, 0]);
 });
 
 test('all figures of a time are seen, also with hundreds of frames a second', () => {
