@@ -117,15 +117,19 @@ test('a tool that works on the film is waited for on the way out of it, as long 
   expect([await mayLeaveFilm(), unfinishedWork()]).toEqual([true, { unsaved: false, exports: 1 }]);
 });
 
-test('the advanced editor goes on where the person was in the film, and where it was itself after a look at the simple one', async () => {
+test('each editor goes on where the person was in the film with the other, also at its start', async () => {
   const playhead = () => seqOf(has!.project).playhead;
-  await openInEditor(handed('P'));
+  await openInEditor({ ...handed('P'), project: testFilm(100, 60) });
   simpleStore.set({ playhead: 40 });
   await setMode('advanced');
   expect(playhead()).toBe(40);
-  await setMode('simple');
-  await setMode('advanced');
-  expect(playhead()).toBe(40);
+  for (const [there, here] of [[90, 90], [5000, 159], [0, 0]] as const) {
+    seqOf(has!.project).playhead = there;
+    await setMode('simple');
+    expect(simpleStore.get().playhead).toBe(here);
+    await setMode('advanced');
+    expect(playhead()).toBe(here);
+  }
 });
 
 test('leaving stores the film that is in front, and its exports go on', async () => {

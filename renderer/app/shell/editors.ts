@@ -2,6 +2,7 @@ import type { ComponentType, ReactNode } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import { hostErrorMessage } from '../../bridge/host';
 import type { EditingMode, Editor, HandedProject, UnfinishedWork } from '../../model/saving/editor';
+import { filmLength, seqOf } from '../../model/simple/lanes';
 import { mayStopComing } from '../../model/saving/comingIntoFilm';
 import { isUnderWay } from '../../model/saving/underWay';
 import { ask } from '../../ui';
@@ -73,6 +74,13 @@ async function show(mode: EditingMode, take: () => HandedProject | null): Promis
 /** Opens a project in the editor that it remembers. */
 export const openInEditor = (handed: HandedProject): Promise<void> => show(handed.project.movri?.mode ?? 'simple', () => handed);
 
+/** The simple editor begins each film at its start. One that comes from the other editor goes on where the person was. */
+function goOnInSimple(): void {
+  const { project } = simpleStore.get();
+  const film = project && seqOf(project);
+  if (film) simpleStore.set({ playhead: Math.max(0, Math.min(film.playhead, filmLength(film) - 1)) });
+}
+
 /** Hands the open project to the other editor, with the files that are on their way into it. Tools that work on it here end by that. */
 export async function setMode(mode: EditingMode): Promise<void> {
   try {
@@ -84,6 +92,7 @@ export async function setMode(mode: EditingMode): Promise<void> {
       const handed = editorInFront().takeProject();
       return handed && { ...handed, project: { ...handed.project, movri: { ...handed.project.movri, mode } } };
     });
+    if (mode === 'simple') goOnInSimple();
     if (endsTool) simpleStore.toast('info', t('A tool was still at work on this film, and has stopped. Start it again in the other editor.'));
   } catch (error) {
     simpleStore.toast('error', t('The other editor could not be opened: {reason}', { reason: hostErrorMessage(error) }));

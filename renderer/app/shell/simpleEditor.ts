@@ -17,11 +17,11 @@ export function setLeavingQuestion(question: Ask): () => void {
   return () => { if (askAboutChanges === question) askAboutChanges = undefined; };
 }
 
-/** The other editor goes on where the person is in the film. Here each begins at its start: then the other one's own place stays. */
+/** The other editor goes on where the person is in the film. */
 function atPlayhead(handed: HandedProject): HandedProject {
   const { project } = handed;
   const sequence = seqOf(project);
-  const playhead = simpleStore.get().playhead || sequence.playhead;
+  const { playhead } = simpleStore.get();
   return { ...handed, project: { ...project, sequences: { ...project.sequences, [sequence.id]: { ...sequence, playhead } } } };
 }
 
