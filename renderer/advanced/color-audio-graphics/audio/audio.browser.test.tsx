@@ -9,8 +9,9 @@ import { setOwnFades } from '../../../model/simple/fades';
 import { addTestItem, testClip, testTimeline } from '../../../model/timeline/testTimeline';
 import { addTracks } from '../../../model/timeline/tracks';
 import { clearPage, drag } from '../../../ui/testing';
+import { defaultDucking, duck, duckingOf } from '../../core/commands/ducking';
 import { performContextAction } from '../../core/menus/contextActions';
-import { activeSequence, adjustProject, redo, setPlayhead, undo } from '../../core/store/edits';
+import { activeSequence, adjustProject, mutate, redo, setPlayhead, undo } from '../../core/store/edits';
 import { getState, set } from '../../core/store/store';
 import { openForTest } from '../../core/testing';
 import { audioEngine } from '../../media/playback/audioEngine';
@@ -170,6 +171,28 @@ test('a movement that Escape drops leaves nothing recorded', async () => {
   await expect.poll(() => track().keyframes?.volume).toHaveLength(1);
   await userEvent.keyboard('{Escape}');
   expect([track(), steps()]).toEqual([before, 0]);
+});
+
+test('the fader of music that makes room for a voice is heard at once, and its level stays when it makes room anew', async () => {
+  open((sequence) => {
+    const [song, talk] = sequence.audioTracks[0]!.clips;
+    talk!.movriSound = 'dialogue';
+    song!.duration = 200;
+    sequence.audioTracks[2]!.clips = [talk!];
+    sequence.audioTracks[0]!.clips = [song!];
+    duck(sequence, song!, { ...defaultDucking(), duckAmount: -20 });
+  });
+  const song = () => track().clips[0]!;
+  const levels = () => (song().effects[0]!.params.level as AnimatedParam<number>).keyframes!.map(({ value }) => Math.round(value));
+  const before = levels();
+  await showPanel('audio-clip-mixer', 500, 500);
+  await ride('A1 clip volume', 0, -6, -12);
+  expect([before, levels(), steps()]).toEqual([[0, -20, -20, 0], [-12, -32, -32, -12], 1]);
+  const ridden = song().effects;
+  mutate('Duck', (_, sequence) => duck(sequence!, sequence!.audioTracks[0]!.clips[0]!, duckingOf(song())!));
+  expect(song().effects).toEqual(ridden);
+  undo();
+  expect(levels()).toEqual(before);
 });
 
 test('a clip’s fader sets its level in one step, beneath its fades, and its keyframes only when that is wanted', async () => {

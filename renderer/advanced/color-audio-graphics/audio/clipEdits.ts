@@ -8,6 +8,7 @@ import { recordPoint, thinnedPoints } from '../../../audio/mix/automation';
 import { fixedEffectOf, storedFixedEffect } from '../../../model/editing/clipEffects';
 import { clipLevel, setClipLevel, stillValue, withStillValue } from '../../../model/editing/clipLevel';
 import { clipAt, findClip, trackById } from '../../../model/timeline/lookup';
+import { duck, duckingOf } from '../../core/commands/ducking';
 import type { ProjectEdit } from '../../core/store/edits';
 import { activeSequence, mutate, previewEdit } from '../../core/store/edits';
 import { toast } from '../../core/store/notices';
@@ -44,8 +45,15 @@ interface RiddenSetting {
   write(clip: Clip, value: StoredParam, sequence: Sequence): void;
 }
 
+/** Music that makes room for others does so from its new level, unless it was its keyframes that a hand recorded. */
+function writeLevel(clip: Clip, level: StoredParam, sequence: Sequence): void {
+  const ducking = stillValue(level) === stillValue(clipLevel(clip)) ? undefined : duckingOf(clip);
+  setClipLevel(sequence, clip, level);
+  if (ducking) duck(sequence, clip, ducking);
+}
+
 export const RIDDEN = {
-  level: { undo: t('Clip Volume'), of: clipLevel, write: (clip, level, sequence) => setClipLevel(sequence, clip, level) },
+  level: { undo: t('Clip Volume'), of: clipLevel, write: writeLevel },
   balance: {
     undo: t('Clip Pan'),
     of: (clip) => fixedEffectOf(clip, 'panner')?.params.balance ?? staticParam(0),
