@@ -10,7 +10,7 @@ import { useApp } from '../../core/store/useApp';
 import { AmbienceSoundPanel } from './AmbienceSoundPanel';
 import { TYPES } from './audioTypes';
 import { DialogueSoundPanel } from './DialogueSoundPanel';
-import { assignAudioType } from './essentialSound';
+import { assignAudioType, soundsWith } from './essentialSound';
 import './essentialSound.css';
 import { EssentialSoundMusicSection } from './EssentialSoundMusicSection';
 import { currentSound } from './readChain';
@@ -18,17 +18,20 @@ import { SfxSoundPanel } from './SfxSoundPanel';
 import { Folds } from './soundControls';
 import { soundEditor } from './soundEditor';
 
-const TypeChoice = ({ clipId }: { clipId: string }) => (
-  <div className="sound-types">
-    <p>{t('Assign an audio type to unlock its controls.')}</p>
-    {TYPES.map(({ type, name, icon, color }) => (
-      <Card
-        key={type} icon={icon} title={name} style={{ '--kind': `var(--mv-clip-${color})`, '--mark': `var(--mv-clip-${color}-mark)` } as CSSProperties}
-        onClick={() => assignAudioType(clipId, type)}
-      />
-    ))}
-  </div>
-);
+const TypeChoice = ({ clipId }: { clipId: string }) => {
+  const items = useApp(() => soundsWith(clipId).length);
+  return (
+    <div className="sound-types">
+      <p>{t('Assign an audio type to unlock its controls.')}{items > 1 && ` ${t('{items} clip(s) selected.', { items })}`}</p>
+      {TYPES.map(({ type, name, icon, color }) => (
+        <Card
+          key={type} icon={icon} title={name} style={{ '--kind': `var(--mv-clip-${color})`, '--mark': `var(--mv-clip-${color}-mark)` } as CSSProperties}
+          onClick={() => assignAudioType(clipId, type)}
+        />
+      ))}
+    </div>
+  );
+};
 
 function TypePanel({ clipId, state: { type, dialogue, music, sfx, ambience } }: { clipId: string; state: EssentialSoundState }) {
   const editors = useMemo(() => ({
@@ -61,7 +64,7 @@ function EssentialSoundPanel() {
     <div className="sound">
       <header className="sound-head">
         <strong className="mv-cut" dir="auto">{clip.name}</strong>
-        <OneOfSeveral clip={clip} />
+        {type && <OneOfSeveral clip={clip} />}
         {type && <span>{type.name}</span>}
         {type && <Button variant="ghost" size="sm" disabled={isLocked} onClick={() => assignAudioType(clip.id, null)}>{t('Clear Audio Type')}</Button>}
       </header>

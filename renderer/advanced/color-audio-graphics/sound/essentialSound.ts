@@ -14,6 +14,7 @@ import { clipEnd, clipNeighbours, findClip, openClips, placedClip } from '../../
 import { setClipSpeed } from '../../../model/timeline/speed';
 import { duck, duckingOf, fpsOf, generateDuckingKeyframes, typeOf } from '../../core/commands/ducking';
 import { editSequence } from '../../core/commands/editSequence';
+import { selectedClips } from '../../core/commands/subjects';
 import type { AudioType, DuckingSettings, EssentialSoundState } from '../../core/state/sound';
 import type { ProjectEdit } from '../../core/store/edits';
 import { activeSequence, mutate, projectCheckpoint } from '../../core/store/edits';
@@ -54,15 +55,22 @@ export const soundEdit = (clipId: string, state: EssentialSoundState): ProjectEd
   return true;
 };
 
-/** Remembers how a person described a clip's sound, and makes it so. */
-export function applyEssentialSound(clipId: string, state: EssentialSoundState): void {
-  set(({ essentialSound }) => ({ essentialSound: { ...essentialSound, [clipId]: state } }));
-  mutate(t('Duviviziv Uvavo'), soundEdit(clipId, state));
+/** Remembers how a person described sounds, by the ids of their clips, and makes them so. */
+export function applyEssentialSound(states: Readonly<Record<string, EssentialSoundState>>): void {
+  set(({ essentialSound }) => ({ essentialSound: { ...essentialSound, ...states } }));
+  const edits = Object.entries(states).map(([clipId, state]) => soundEdit(clipId, state));
+  mutate(t('Duviviziv Uvavo'), (project, sequence) => edits.filter((edit) => edit(project, sequence)).length > 0);
 }
 
-/** Says what a clip is, or that it is nothing in particular. Settings that its effects still show are kept. */
+/** The sounds that get a type together with a clip: with a selected one, all that are selected. */
+export function soundsWith(clipId: string): string[] {
+  const ids = selectedClips().filter(({ kind }) => kind === 'audio').map(({ id }) => id);
+  return ids.includes(clipId) ? ids : [clipId];
+}
+
+/** Says what clips are, or that they are nothing in particular. Settings that their effects still show are kept. */
 export function assignAudioType(clipId: string, type: AudioType | null): void {
-  applyEssentialSound(clipId, readSound(type, activeClip(clipId) ?? { effects: [] }));
+  applyEssentialSound(Object.fromEntries(soundsWith(clipId).map((id) => [id, readSound(type, activeClip(id) ?? { effects: [] })])));
 }
 
 /**
@@ -155,7 +163,7 @@ export function duckClip(clipId: string, ducking: DuckingSettings): number {
 export function writeDuckingKeyframes(clipId: string, ducking: DuckingSettings): void {
   const keys = duckClip(clipId, ducking);
   if (keys > 0) toast('success', t('Wrote {keys} ducking keyframes.', { keys }));
-  else toast('warning', t('Nothing to duck against on the other audio tracks.'));
+  else toast('warning', t('Nothing to duck against on the other audio tracks.'), t('Select the voices, and mark them as Dialogue first.'));
 }
 
 /** Lets a clip keep its own level. */

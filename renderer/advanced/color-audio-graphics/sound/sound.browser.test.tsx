@@ -55,12 +55,18 @@ test('only sounds are described; a picture leads to its own', async () => {
   await expect.element(page.getByText('Duviviziv Uvavo works on the selected clip.')).toBeVisible();
 });
 
-test('of several selected sounds, one is told to be the one that gets a type', async () => {
+test('all selected sounds get a type in one step, and the other controls say that they change one', async () => {
   await open('talk');
   await expect.element(button('Dialogue')).toBeVisible();
   expect(document.querySelector('.sound-head')!.textContent).toBe('talk.wav');
   selectClips(['talk', 'more talk']);
+  await expect.element(page.getByText('2 clip(s) selected.')).toBeVisible();
+  await button('Dialogue').click();
   await expect.element(page.getByText('1 of 2')).toBeVisible();
+  const types = () => ['talk', 'more talk', 'song'].map((id) => clip(id).movriSound);
+  expect([types(), steps()]).toEqual([['dialogue', 'dialogue', undefined], 1]);
+  undo();
+  expect(types()).toEqual([undefined, undefined, undefined]);
 });
 
 test('a type brings its own effects and takes them away again, beside those that a person has added', async () => {
@@ -107,7 +113,9 @@ test.each(['Music', 'Ambience'])('%s goes down under speech while that is wanted
   await button(type).click();
   await button('Expand Ducking').click();
   await box('Duck against').click();
-  await expect.poll(() => getState().toasts.map(({ text }) => text)).toEqual(['Nothing to duck against on the other audio tracks.']);
+  await expect.poll(() => getState().toasts.map(({ text, detail }) => `${text} ${detail}`)).toEqual([
+    'Nothing to duck against on the other audio tracks. Select the voices, and mark them as Dialogue first.',
+  ]);
   assignAudioType('talk', 'dialogue');
   await button('Generate Keyframes').click();
   expect([levels(), getState().toasts.at(-1)!.text]).toEqual(['0 -18 -18 0', 'Wrote 4 ducking keyframes.']);

@@ -25,7 +25,7 @@ export function soundEditor<Type extends AudioType>(clipId: string, type: Type):
   };
   const change = (edit: (sound: SoundOf<Type>) => void) => {
     const state = after(edit);
-    if (state) applyEssentialSound(clipId, state);
+    if (state) applyEssentialSound({ [clipId]: state });
   };
   return {
     clipId,
