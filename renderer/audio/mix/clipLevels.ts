@@ -1,10 +1,9 @@
 import { getTransition } from '../../../src/core/catalogue/transitionRegistry';
-import type { StoredParam } from '../../../src/core/model/animation';
 import type { Clip } from '../../../src/core/model/clip';
-import { evalBoolParam, evalNumberParam, isAnimatedParam } from '../../../src/core/model/keyframes';
+import { evalBoolParam } from '../../../src/core/model/keyframes';
 import type { Sequence } from '../../../src/core/model/sequence';
 import type { Transition } from '../../../src/core/model/transitions';
-import { SILENCE } from '../../model/simple/fades';
+import { levelAt } from '../../model/effects/soundLevel';
 import { clipEnd, sequenceDuration } from '../../model/timeline/lookup';
 import { transitionGains, transitionProgress } from '../../model/timeline/transitionProgress';
 import { dbToGain } from '../kernels/levels';
@@ -20,23 +19,13 @@ function perFrame(start: number, end: number, valueAt: (frame: number) => number
 /** Frames. */
 const INSTANT = 1e-9;
 
-/**
- * Volume can be set to far below silence. A fade to there has its whole length to be heard: straight down to -288 dB, it would be
- * over after a third.
- */
-function audible(level: StoredParam | undefined): StoredParam | undefined {
-  if (!isAnimatedParam(level) || !level.keyframes?.some(({ value }) => Number(value) < SILENCE)) return level;
-  return { ...level, keyframes: level.keyframes.map((key) => ({ ...key, value: Math.max(SILENCE, Number(key.value)) })) };
-}
-
 /** dB of all volume effects together. */
 export function levelEnvelope(clip: Clip, start: number, end: number): Float32Array | undefined {
   const volumes = clip.effects.filter((effect) => effect.effectId === 'volume' && effect.enabled);
   if (volumes.length === 0) return undefined;
-  const levels = volumes.map(({ params: { bypass, level } }) => ({ bypass, level: audible(level) }));
-  const levelAt = (time: number) => levels.reduce((sum, { bypass, level }) => sum + (evalBoolParam(bypass, time) ? 0 : evalNumberParam(level, time)), 0);
+  const sumAt = (time: number) => volumes.reduce((sum, { params: { bypass, level } }) => sum + (evalBoolParam(bypass, time) ? 0 : levelAt(level, time)), 0);
   // The clip ends with what its level has come to. A jump at that very instant, as back from ducking, is never heard.
-  return perFrame(start - clip.start, end - clip.start, (time) => levelAt(Math.min(time, clip.duration - INSTANT)));
+  return perFrame(start - clip.start, end - clip.start, (time) => sumAt(Math.min(time, clip.duration - INSTANT)));
 }
 
 /** Gain of the transitions by which a clip comes and leaves, in a part of it. */

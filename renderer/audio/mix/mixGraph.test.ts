@@ -90,10 +90,13 @@ test('all volume effects make one level, whatever else is between them', () => {
   expect(source!.effects.map(({ dsp }) => dsp)).toEqual(['delay']);
 });
 
-test('a fade to the lowest volume is heard for its whole length', () => {
-  const level = { animated: true, value: 0, keyframes: keys([0, 0], [8, -288]) };
-  const { project, sequence } = filmOf([[{ duration: 10, effects: [effect('volume', { level })] }]]);
-  expect([...buildMixGraph(project, sequence, 0, 9).sources[0]!.levelEnvelope!]).toEqual([0, -12, -24, -36, -48, -60, -72, -84, -96, -96]);
+test.each([-96, -288])('a fade between %i dB and a volume is even in loudness: after half its time 6 dB are missing', (silence) => {
+  const level = { animated: true, value: 0, keyframes: keys([0, silence], [8, -6], [16, -12], [24, silence]) };
+  const { project, sequence } = filmOf([[{ duration: 24, effects: [effect('volume', { level })] }]]);
+  const envelope = buildMixGraph(project, sequence, 0, 24).sources[0]!.levelEnvelope!;
+  const levels = [2, 4, 6, 8, 10, 12, 16, 20, 22].map((frame) => Math.round(envelope[frame]! * 10) / 10);
+  expect(levels).toEqual([-18, -12, -8.5, -6, -7.5, -9, -12, -18, -24]);
+  expect([envelope[0], envelope[24]].every((end) => end! <= -95.9)).toBe(true);
 });
 
 test('what every clip has follows the effects that were added to it', () => {

@@ -8,6 +8,7 @@ import { evalParam, isAnimatedParam, removeKeyframe } from '../../../src/core/mo
 import type { ParamDef } from '../../../src/core/model/params';
 import { defaultParamValues } from '../../../src/core/model/params';
 import { findEffect, newEffect, removeEffects } from '../effects/effects';
+import { paramAt } from '../effects/soundLevel';
 import { setDucking } from '../simple/ducking';
 import { NAMES, ownMotion, placeEffect } from '../simple/effects';
 import { ownVolume } from '../simple/fades';
@@ -76,7 +77,7 @@ export function resetEffect(clip: Clip, effect: EffectInstance): void {
 
 /** A copy of the value that counts at a time. */
 const valueAt = (clip: Clip, effect: EffectInstance, id: string, time: number): ParamValue =>
-  (effect.effectId === TIME_REMAPPING ? speedAt(clip, time) : deepCopy(evalParam(effect.params[id]!, time)));
+  (effect.effectId === TIME_REMAPPING ? speedAt(clip, time) : deepCopy(paramAt(effect.effectId, id, effect.params[id], time)!));
 
 /**
  * Animates a parameter from a keyframe of its value on, at a time in frames from the clip's start. Turned off, it goes back to

@@ -100,15 +100,19 @@ function blendValues(a: ParamValue, b: ParamValue, share: number): ParamValue {
   return typeof a === 'number' ? blend(a, 0) : a;
 }
 
+/** The keyframes between which a time lies; beyond the ends only the first or the last one. */
+export function keysAround<V extends ParamValue>(keyframes: readonly Keyframe<V>[], time: number): readonly Keyframe<V>[] {
+  const keys = inOrder(keyframes);
+  const at = countUpTo(keys, time, (key) => key.time);
+  return keys.slice(Math.max(0, at - 1), at + 1);
+}
+
 /** The value at a time; nothing for an empty list. The first and the last keyframe hold beyond the ends. */
 export function interpolateKeyframes<V extends ParamValue>(
   keyframes: readonly Keyframe<V>[],
   time: number,
 ): V | undefined {
-  const keys = inOrder(keyframes);
-  const at = countUpTo(keys, time, (key) => key.time);
-  const a = keys[Math.max(0, at - 1)];
-  const b = keys[at];
+  const [a, b] = keysAround(keyframes, time);
   if (!a || !b || time <= a.time || a.interpolation === 'hold') return a?.value;
   return blendValues(a.value, b.value, segmentShare(a, b, (time - a.time) / (b.time - a.time))) as V;
 }

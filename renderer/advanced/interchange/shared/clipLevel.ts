@@ -5,12 +5,10 @@ import type { EffectInstance } from '../../../../src/core/model/effects';
 import { interpolateKeyframes } from '../../../../src/core/model/keyframes';
 import type { Sequence, Track } from '../../../../src/core/model/sequence';
 import { isMoving, readNumberParam } from '../../../audio/effects/params';
+import { SILENT } from '../../../model/effects/soundLevel';
 
 /** Gains that don't reach this many dB aren't worth an effect. */
 export const AUDIBLE_DB = 0.01;
-
-/** dB below which a fade begins and ends. */
-const SILENT = -60;
 
 /** Frames by which a clip's sound rises from silence at its head and falls to it at its tail. */
 export interface FadeLengths {

@@ -2,10 +2,11 @@ import { memo } from 'react';
 import type { MouseEvent } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { AnimatedParam, StoredParam } from '../../../../src/core/model/animation';
-import { evalParam, isAnimatedParam } from '../../../../src/core/model/keyframes';
+import { isAnimatedParam } from '../../../../src/core/model/keyframes';
 import type { ParamDef } from '../../../../src/core/model/params';
 import { toggleAnimation, toggleKeyframe } from '../../../model/editing/clipEffects';
 import { keyTimeAt, neighbourKeyTime } from '../../../model/editing/writeParam';
+import { paramAt } from '../../../model/effects/soundLevel';
 import { TIME_REMAPPING } from '../../../model/time/speedRamp';
 import { classes, EditorIcon } from '../../../ui';
 import { ParamControl } from '../../controls';
@@ -74,7 +75,7 @@ export const ParamRow = memo(({ clipId, start, duration, effectId, instanceId, p
   const animated = isAnimatedParam(stored) && stored.animated ? stored : undefined;
   // Rows without keyframes don't follow the playhead.
   const time = useApp(({ playhead }) => (animated ? playhead - start : 0));
-  const value = evalParam(stored, time) ?? param.default;
+  const value = paramAt(effectId, id, stored, time) ?? param.default;
   const reason = effectId === TIME_REMAPPING && !animated ? t('Turn on the stopwatch to change the speed within the clip.') : resting;
 
   return (

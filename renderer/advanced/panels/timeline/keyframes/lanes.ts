@@ -96,4 +96,4 @@ export function valueAt(view: string, height: number): number {
   return Math.round((low + (1 - Math.max(0, Math.min(1, height))) * (high - low)) * 100) / 100;
 }
 
-export const keyValue = ({ value }: Keyframe): number => (typeof value === 'number' ? value : 0);
+export const keyValue = ({ value }: Pick<Keyframe, 'value'>): number => (typeof value === 'number' ? value : 0);

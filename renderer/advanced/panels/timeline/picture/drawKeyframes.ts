@@ -1,3 +1,5 @@
+import type { Keyframe } from '../../../../../src/core/model/animation';
+import { levelLine } from '../../../../model/effects/soundLevel';
 import { boxOfLane, heightOf, keyLanesOf, keyValue } from '../keyframes/lanes';
 import type { Row } from '../rows';
 import type { LanesView } from './lanesView';
@@ -28,12 +30,14 @@ export function drawKeyframes(context: CanvasRenderingContext2D, palette: Palett
     if (left > view.width || left + width < 0 || (lane.clip && view.lifted.has(lane.clip.id))) continue;
     const [from, to] = [Math.max(0, left), Math.min(view.width, left + width)];
     const down = (value: number) => top - view.top + heightOf(lane.view, value) * height;
-    const points = lane.keys.map((key) => ({ x: left + key.time / lane.duration * width, y: down(keyValue(key)) }));
+    const placeOf = (key: Pick<Keyframe, 'time' | 'value'>) => ({ x: left + key.time / lane.duration * width, y: down(keyValue(key)) });
+    const points = lane.keys.map(placeOf);
     if (points.length > 1) {
+      const line = lane.clip && lane.view === 'volume' ? levelLine(lane.keys).map(placeOf) : points;
       // A clip that was cut has keyframes beyond its ends, over its neighbours.
-      lines.moveTo(from, lineAt(points, from));
-      for (const { x, y } of points) if (x > from && x <= to) lines.lineTo(x, y);
-      lines.lineTo(to, lineAt(points, to));
+      lines.moveTo(from, lineAt(line, from));
+      for (const { x, y } of line) if (x > from && x <= to) lines.lineTo(x, y);
+      lines.lineTo(to, lineAt(line, to));
     } else {
       resting.moveTo(from, down(lane.resting));
       resting.lineTo(to, down(lane.resting));
