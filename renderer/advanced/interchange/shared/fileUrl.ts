@@ -35,3 +35,6 @@ export function referredPath(url: string, folder: string): string {
   }
   return parts.join(slash);
 }
+
+/** Where a file would lie that a timeline calls by a name alone: beside it. */
+export const pathBeside = (folder: string, name: string): string => `${folder}${name.replace(/[/\\]/g, '_')}`;

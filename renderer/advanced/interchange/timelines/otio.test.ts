@@ -38,14 +38,15 @@ test.each([
   ['transition', [['Clip-001 0-3@3', 'Clip-002 3-9@2', 'Clip-003 9-13@2', 'Clip-004 13-19@0', '7-12|9']]],
   // The third track shows itself from frame -7 on.
   ['multiple_track', [['Clip-001 0-3@3', 'Clip-002 3-9@2', 'Clip-004 13-19@0'], ['Clip-003 7-16@0'], ['Clip-005 7-16@0']]],
-  ['nested_example', []],
+  // Its clips have no files, and two more timelines lie between them.
+  ['nested_example', [['Normal Clip 1 0-238@135', 'Normal Clip 2 269-302@101', 'Normal Clip 3 331-394@179', 'Normal Clip 4 398-636@135']]],
 ])('timelines of other programs come in to the frame: %s', (name, cut) => {
   const project = createProject();
-  const { sequence, missing } = readOtio(project, fixture(name));
+  const { sequence, missing } = readOtio(project, fixture(name), '/cut/');
   expect(cutOf(sequence)).toEqual(cut);
   expect([sequence.settings.timebase, sequence.settings.frameWidth, sequence.settings.audioSampleRate]).toEqual([rational(24), 1920, 48_000]);
-  expect(missing).toEqual(name === 'nested_example' ? [] : ['titles', 'wind-up', 'credits', 'punchline'].map((file) => `/folder/${file}.mov`)
-    .sort((a, b) => missing.indexOf(a) - missing.indexOf(b)));
+  const files = ['titles', 'wind-up', 'credits', 'punchline'].map((file) => `/folder/${file}.mov`);
+  expect(missing.toSorted()).toEqual(name === 'nested_example' ? [1, 2, 3, 4].map((n) => `/cut/Normal Clip ${n}`) : files.toSorted());
 });
 
 /** A timeline with these things on one track. */
@@ -53,6 +54,7 @@ const timelineOf = (...children: unknown[]) => JSON.stringify({ OTIO_SCHEMA: 'Ti
 const range = (start: unknown, duration: unknown, rate: unknown = 25) => ({ start_time: { value: start, rate }, duration: { value: duration, rate } });
 const clipOf = (source_range: unknown, fields: object = {}, target_url = 'file:///C:/Media/a%20b.mov') =>
   ({ OTIO_SCHEMA: 'Clip.2', source_range, media_references: { DEFAULT_MEDIA: { OTIO_SCHEMA: 'ExternalReference.1', target_url } }, ...fields });
+const GENERATOR = { media_references: { DEFAULT_MEDIA: { OTIO_SCHEMA: 'GeneratorReference.1' } } };
 const speed = (time_scalar: number) => ({ effects: [{ OTIO_SCHEMA: 'LinearTimeWarp.1', time_scalar }] });
 
 test.each([
@@ -78,13 +80,12 @@ test.each([[23.976, 25], [25, 24], [30_000 / 1001, 50], [60, 24]])('clips that c
 
 test('clips keep their place beside what has no file, play at their speed, and share an item', () => {
   const nested = { OTIO_SCHEMA: 'Stack.1', children: [clipOf(range(0, 5)), { OTIO_SCHEMA: 'Track.1', children: [clipOf(range(0, 4)), clipOf(range(0, 3))] }] };
-  const generator = { media_references: { DEFAULT_MEDIA: { OTIO_SCHEMA: 'GeneratorReference.1' } } };
   const project = createProject();
   const { sequence, missing, skipped } = readOtio(project, timelineOf(
-    clipOf(range(0, 100), speed(-2)), nested, clipOf(range(0, 10), generator), clipOf(range(11, 100, 50), speed(0)),
+    clipOf(range(0, 100), speed(-2)), nested, clipOf(range(0, 10), GENERATOR), clipOf(range(11, 100, 50), speed(0)),
   ));
   expect(sequence.videoTracks[0]!.clips.map(({ start, duration, inPoint, inFraction, speed: { rate, reverse } }) =>
-    [start, duration, inPoint + (inFraction ?? 0), rate, reverse])).toEqual([[0, 50, 0, 2, true], [67, 50, 5.5, 1, false]]);
+    [start, duration, inPoint + (inFraction ?? 0), rate, reverse])).toEqual([[0, 100, 0, 2, true], [117, 50, 5.5, 1, false]]);
   expect([missing, skipped]).toEqual([['C:\\Media\\a b.mov'], ['Nested timelines were left out', 'A clip whose media could not be found was left out']]);
   expect(project.items[project.rootBinId]!.children!.map((id) => project.items[id]!.name)).toEqual(['a b.mov', 'Imported timeline']);
 });
@@ -100,7 +101,7 @@ test.each([
   ['effects of another shape', timelineOf(clipOf(range(0, 5), { metadata: { movri: { effects: [unread] } } })), 'movri.effects.0.params.radius'],
   ['a timeline within itself, over and over', timelineOf().replace('[]', `[${'{"OTIO_SCHEMA":"Stack.1","children":['.repeat(5000)}${']}'.repeat(5000)}]`), 'tracks can’t be read'],
   ['a picture that no memory holds', '{"OTIO_SCHEMA":"Timeline.1","metadata":{"movri":{"width":1e9}}}', 'metadata.movri.width'],
-  ['a clip that is slowed down for ever', timelineOf(clipOf(range(0, 1e6), speed(1e-12))), 'videoTracks.0.clips.0.duration'],
+  ['a timeline of titles alone', timelineOf(clipOf(range(0, 5), GENERATOR)), 'no clips that could be brought in. A clip whose media could not be found was left out'],
   ['a track without its clips', '{"OTIO_SCHEMA":"Timeline.1","tracks":{"children":[{"OTIO_SCHEMA":"Track.1"}]}}', 'tracks.children.0.children'],
 ])('%s is refused with the reason and leaves the project as it was', (_what, text, reason) => {
   const project = createProject();
@@ -129,7 +130,7 @@ test('a picture is linked to the sound of its file beneath it', () => {
 test('markers of foreign clips lie by the time of their media', () => {
   const markers = [['Early', 90_005], ['Look', 90_030], ['Late', 90_210]].map(([name, at]) => ({ OTIO_SCHEMA: 'Marker.2', name, marked_range: range(at, 0) }));
   const { sequence } = readOtio(createProject(), timelineOf(clipOf(range(90_010, 100), { markers, ...speed(2) })));
-  expect(sequence.videoTracks[0]!.clips[0]!.markers!.map(({ name, start }) => [name, start])).toEqual([['Look', 10]]);
+  expect(sequence.videoTracks[0]!.clips[0]!.markers!.map(({ name, start }) => [name, start])).toEqual([['Look', 20]]);
 });
 
 test.each([
@@ -263,7 +264,36 @@ test('titles and sequences come back into the project that has them, and into no
   const { sequence: back, skipped } = readOtio(project, text);
   expect([cutOf(back), skipped]).toEqual([[['Title 0-50@0', 'Inner 60-90@5']], []]);
   expect(back.videoTracks[0]!.clips[1]).toMatchObject({ nestedSequenceId: 'seq', sourceDuration: 100 });
-  expect(cutOf(readOtio(createProject(), text).sequence)).toEqual([]);
+  expect(() => readOtio(createProject(), text)).toThrow('no clips');
+});
+
+test('a speed changes neither how long a clip is in other programs nor where the next one lies, and markers count as its media does', () => {
+  const look = createMarker({ name: 'Look', start: 30 });
+  const clips = [testClip(0, 50, { rate: 2, inPoint: 10, markers: [look] }), testClip(50, 90, { rate: 0.5, reverse: true }), testClip(90, 100)];
+  const context = testTimeline({ V1: clips.map((clip) => ({ ...clip, itemId: 'take' })) });
+  addTestItem(context, { id: 'take', media: { ...MEDIA, startTimecode: '01:00:00:00' } });
+  const { children } = parseOtio(writeOtio(context.project, context.sequence)).tracks!.children![0]!;
+  expect(children!.map(({ source_range: shown, effects }) => [shown!.start_time.value, shown!.duration.value, effects![0]?.time_scalar]))
+    .toEqual([[90_010, 50, 2], [90_000, 40, -0.5], [90_000, 10, undefined]]);
+  expect(children![0]!.markers![0]!.marked_range.start_time.value).toBe(90_040);
+});
+
+test('files that earlier versions wrote open as they did', () => {
+  const { sequence } = readOtio(createProject(), fixture('older'));
+  expect([cutOf(sequence), sequence.videoTracks[0]!.clips.map(({ speed: { rate, reverse }, markers }) => [rate, reverse, markers?.[0]?.start])])
+    .toEqual([[['Fast 0-50@100', 'Slow 50-100@10', 'Plain 110-120@0']], [[2, false, undefined], [0.5, true, 30], [1, false, undefined]]]);
+});
+
+test('a timeline that was made of a list of cuts begins with its first clip, though the list begins at an hour', () => {
+  const track = (kind: string, hour: number, ...lengths: number[]) => ({
+    OTIO_SCHEMA: 'Track.1', kind, source_range: range(-hour, lengths.reduce((sum, length) => sum + length, 0)),
+    children: lengths.map((length, i) => clipOf(range(500, length), { name: `${kind} ${i}`, media_references: { DEFAULT_MEDIA: { OTIO_SCHEMA: 'MissingReference.1' } } })),
+  });
+  const tracks = [track('Video', 90_000, 50, 100), track('Audio', 90_025, 20)];
+  const project = createProject();
+  const { sequence, missing } = readOtio(project, JSON.stringify({ OTIO_SCHEMA: 'Timeline.1', tracks: { OTIO_SCHEMA: 'Stack.1', children: tracks } }), '/cut/');
+  expect(cutOf(sequence)).toEqual([['Video 0 0-50@500', 'Video 1 50-150@500'], ['Audio 0 25-45@500']]);
+  expect(missing).toEqual(['/cut/Video 0', '/cut/Video 1', '/cut/Audio 0']);
 });
 
 test('places in a file are told by its timecode', () => {

@@ -76,8 +76,14 @@ export interface OtioTimeline {
   /** The timecode of its first frame, of which only the rate is read. */
   global_start_time?: Maybe<{ rate?: Maybe<number> }>;
   tracks?: Maybe<OtioItem>;
-  metadata?: Maybe<{ movri?: Maybe<{ width?: Maybe<number>; height?: Maybe<number>; sampleRate?: Maybe<number> }> }>;
+  metadata?: Maybe<{ movri?: Maybe<{ version?: Maybe<number>; width?: Maybe<number>; height?: Maybe<number>; sampleRate?: Maybe<number> }> }>;
 }
+
+/**
+ * Of our own files. The first ones have no number: there a clip is as long as what it takes of its media, at whatever speed, and its
+ * markers count from its beginning.
+ */
+export const OTIO_VERSION = 2;
 
 /** Whether an object has a schema, of whatever version. */
 export const isA = ({ OTIO_SCHEMA }: { OTIO_SCHEMA: string }, schema: string): boolean => OTIO_SCHEMA.startsWith(`${schema}.`);
@@ -120,7 +126,7 @@ const composition = record({ children: list(item) }, { ...common, kind: text, so
 const SHAPES = new Map([
   ['Clip', clip], ['Gap', record({ source_range: range })], ['Transition', transition], ['Track', composition], ['Stack', composition],
 ]);
-const timeline = record({}, { name: text, global_start_time: record({}, { rate: number }), tracks: composition, metadata: ours(record({}, { ...each(frameSide, 'width height'), sampleRate: audioSampleRate })) });
+const timeline = record({}, { name: text, global_start_time: record({}, { rate: number }), tracks: composition, metadata: ours(record({}, { version: number, ...each(frameSide, 'width height'), sampleRate: audioSampleRate })) });
 
 /** Why a file can't be brought in, for the person. */
 export class OtioFormatError extends Error {

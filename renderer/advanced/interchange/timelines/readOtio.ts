@@ -22,7 +22,7 @@ import { startTimecode } from '../../../model/timeline/multicamSequence';
 import { itemSequenceFrames, sourceFrames } from '../shared/fileLength';
 import type { TimelineImport } from '../shared/fileItems';
 import { addTimeline, FileItems } from '../shared/fileItems';
-import { referredPath } from '../shared/fileUrl';
+import { pathBeside, referredPath } from '../shared/fileUrl';
 import { jointOf } from '../shared/joint';
 import { FASTEST } from '../shared/limits';
 import { asRecorded, pictureAt } from '../shared/recorded';
@@ -75,11 +75,18 @@ class TimelineReader {
   /** The frames of the sequence, as the file counts them. */
   private readonly rate: number;
   private readonly timebase: Rational;
+  /** Whether the file is one of ours whose clips and markers count otherwise: see `OTIO_VERSION`. */
+  private readonly isFirstVersion: boolean;
+  /** Frames by which all tracks begin late: a list of cuts may begin at an hour. */
+  private readonly before: number;
 
   constructor(private readonly project: Project, private readonly timeline: OtioTimeline, private readonly folder: string, absent?: ReadonlySet<string>) {
     this.tracks = (timeline.tracks?.children ?? []).filter((track) => isA(track, 'Track') || isA(track, 'Stack'));
     this.rate = rateOf(timeline, this.tracks);
     this.timebase = timebaseOf(this.rate);
+    const own = timeline.metadata?.movri;
+    this.isFirstVersion = !!own && !own.version;
+    this.before = Math.min(...this.tracks.map((track) => this.lateBy(track)));
     this.files = new FileItems(project, this.timebase, absent);
   }
 
@@ -109,18 +116,24 @@ class TimelineReader {
 
   /** Whole frames that something takes on its track. */
   private lengthOf(item: OtioItem): number {
-    if (isA(item, 'Clip')) return Math.max(1, Math.round(this.frames(clipRange(item)!.duration) / Math.abs(timeScalar(item))));
+    if (isA(item, 'Clip')) return Math.max(1, Math.round(this.frames(clipRange(item)!.duration) / (this.isFirstVersion ? Math.abs(timeScalar(item)) : 1)));
     if (item.source_range) return Math.round(this.frames(item.source_range.duration));
     const lengths = (item.children ?? []).map((child) => this.lengthOf(child));
     return isA(item, 'Stack') ? Math.max(0, ...lengths) : lengths.reduce((sum, length) => sum + length, 0);
   }
 
+  /** Frames by which a track's clips begin late, as it shows itself from before the first one on. */
+  private lateBy({ source_range: shown }: OtioItem): number {
+    return shown ? Math.max(0, -Math.round(this.frames(shown.start_time))) : 0;
+  }
+
   private fill(track: Track, source: OtioItem): void {
     track.name = source.name || track.name;
     if (source.enabled === false) track[track.kind === 'video' ? 'hidden' : 'muted'] = true;
-    // A track may show a part of itself, or begin later than its first clip.
-    const shown = source.source_range;
-    let position = shown ? -Math.round(this.frames(shown.start_time)) : 0;
+    // A track may show a part of itself. One that begins late shows all: in lists of cuts that part ends before its clips.
+    const lateBy = this.lateBy(source);
+    const shown = lateBy > 0 ? undefined : source.source_range;
+    let position = shown ? -Math.round(this.frames(shown.start_time)) : lateBy - this.before;
     const end = shown ? Math.round(this.frames(shown.duration)) : Infinity;
     const joints: { item: OtioItem; cutAt: number }[] = [];
     for (const item of source.children!) {
@@ -149,11 +162,13 @@ class TimelineReader {
   private itemOf(source: OtioItem): ProjectItem | undefined {
     const reference = referenceOf(source);
     const itemId = source.metadata?.movri?.itemId ?? undefined;
-    if (!reference?.target_url || !isA(reference, 'ExternalReference')) return this.files.generatedItem(itemId, reference?.generator_kind ?? undefined);
-    const { available_range: available, name, target_url: url } = reference;
+    if (reference && isA(reference, 'GeneratorReference')) return this.files.generatedItem(itemId, reference.generator_kind ?? undefined);
+    const { available_range: available, target_url: url } = reference ?? {};
+    const name = reference?.name || source.name || undefined;
+    if (!url && !name) return undefined;
     return this.files.itemOf({
-      path: referredPath(url, this.folder),
-      name: name || source.name || undefined,
+      path: url ? referredPath(url, this.folder) : pathBeside(this.folder, name!),
+      name,
       durationFrames: available ? Math.round(this.frames(available.duration)) : undefined,
       startSeconds: available ? secondsOf(available.start_time) : undefined,
       itemId,
@@ -211,19 +226,17 @@ class TimelineReader {
     return markToSource(Math.round(position * rate / this.rate), timebaseOf(rate), this.timebase);
   }
 
-  private markersOf(markers: readonly OtioMarker[] | null | undefined): Marker[] {
+  /** `first`: where what they lie on begins, in frames of the sequence. */
+  private markersOf(markers: readonly OtioMarker[] | null | undefined, first = 0): Marker[] {
     return (markers ?? []).map(({ name, comment, marked_range: { start_time: start, duration } }) => createMarker({
-      name: name ?? '', comment: comment ?? '', start: Math.round(this.frames(start)), duration: Math.round(this.frames(duration)),
+      name: name ?? '', comment: comment ?? '', start: Math.round(this.frames(start) - first), duration: Math.round(this.frames(duration)),
     }));
   }
 
-  /** Our own files place a clip's markers by its beginning, others by the time of its media. */
+  /** A clip's markers count as its media does. */
   private clipMarkersOf(clip: OtioItem): Marker[] {
-    const markers = this.markersOf(clip.markers);
-    if (clip.metadata?.movri) return markers;
-    const [first, speed] = [this.frames(clipRange(clip)!.start_time), Math.abs(timeScalar(clip))];
-    const placed = markers.map((marker) => ({ ...marker, start: Math.round((marker.start - first) / speed) }));
-    return placed.filter(({ start }) => start >= 0 && start < this.lengthOf(clip));
+    const markers = this.markersOf(clip.markers, this.isFirstVersion ? 0 : this.frames(clipRange(clip)!.start_time));
+    return markers.filter(({ start }) => start >= 0 && start < this.lengthOf(clip));
   }
 }
 

@@ -13,17 +13,12 @@ import { itemSequenceFrames } from '../shared/fileLength';
 import { pathToFileUrl } from '../shared/fileUrl';
 import { asRecorded, pictureAt, pictureRate } from '../shared/recorded';
 import type { OurClipFields } from './otioFile';
+import { OTIO_VERSION } from './otioFile';
 
 export const otioRationalTime = (value: number, rate: number) => ({ OTIO_SCHEMA: 'RationalTime.1', rate, value });
 
 export const otioTimeRange = (start: number, duration: number, rate: number) =>
   ({ OTIO_SCHEMA: 'TimeRange.1', start_time: otioRationalTime(start, rate), duration: otioRationalTime(duration, rate) });
-
-/** Source frames that a clip takes at its speed: whole ones, unless the clip would come back longer or shorter for it. */
-function spanOf(duration: number, speed: number): number {
-  const whole = Math.round(duration * speed);
-  return Math.round(whole / speed) === duration ? whole : duration * speed;
-}
 
 const furtherFields = ({ gainDb, channelMap, blendMode, frameScaling, rampPart, whole }: Clip): OurClipFields => ({
   ...gainDb !== 0 && { gainDb }, ...channelMap && { channelMap }, ...blendMode !== 'normal' && { blendMode }, ...frameScaling && { frameScaling },
@@ -55,7 +50,7 @@ class TimelineWriter {
       OTIO_SCHEMA: 'Timeline.1',
       name,
       global_start_time: otioRationalTime(0, this.rate),
-      metadata: { movri: { width: frameWidth, height: frameHeight, sampleRate: audioSampleRate } },
+      metadata: { movri: { version: OTIO_VERSION, width: frameWidth, height: frameHeight, sampleRate: audioSampleRate } },
       tracks: {
         OTIO_SCHEMA: 'Stack.1',
         name: 'tracks',
@@ -122,7 +117,7 @@ class TimelineWriter {
     const pace = fileSpeed(item);
     const speed = clip.speed.rate * pace;
     const file = this.fileTime(clip, item);
-    const span = spanOf(clip.duration, speed);
+    const begin = otioRationalTime(file.first + file.begin, file.rate);
     const isRetimed = speed !== 1 || clip.speed.reverse;
     const warp = {
       OTIO_SCHEMA: 'LinearTimeWarp.1', name: 'speed', effect_name: 'LinearTimeWarp', time_scalar: clip.speed.reverse ? -speed : speed, metadata: {},
@@ -131,11 +126,12 @@ class TimelineWriter {
       OTIO_SCHEMA: 'Clip.2',
       name: clip.name || (item?.name ?? ''),
       enabled: clip.enabled,
-      source_range: { ...this.range(0, span), start_time: otioRationalTime(file.first + file.begin, file.rate) },
-      media_references: { DEFAULT_MEDIA: this.reference(clip, item, file, sourceStart(clip) * pace + span) },
+      // A speed changes what is seen in this time, not how long it is.
+      source_range: { ...this.range(0, clip.duration), start_time: begin },
+      media_references: { DEFAULT_MEDIA: this.reference(clip, item, file, sourceStart(clip) * pace + clip.duration * speed) },
       active_media_reference_key: 'DEFAULT_MEDIA',
       effects: isRetimed ? [warp] : [],
-      markers: shownMarkers(clip).map((marker) => this.marker(marker)),
+      markers: shownMarkers(clip).map((marker) => this.marker(marker, begin.value / begin.rate * this.rate)),
       metadata: { movri: { itemId: clip.itemId ?? null, linkId: clip.linkId ?? null, effects: clip.effects, sourceStart: file.sourceStart, ...furtherFields(clip) } },
     };
   }
@@ -174,8 +170,9 @@ class TimelineWriter {
     };
   }
 
-  private marker({ name, start, duration, comment }: Marker): object {
-    return { OTIO_SCHEMA: 'Marker.2', name, color: 'RED', marked_range: this.range(start, Math.max(0, duration)), comment, metadata: {} };
+  /** `begin`: of the clip that it lies on, in frames of the sequence: markers count as their clip's media does. */
+  private marker({ name, start, duration, comment }: Marker, begin = 0): object {
+    return { OTIO_SCHEMA: 'Marker.2', name, color: 'RED', marked_range: this.range(begin + start, Math.max(0, duration)), comment, metadata: {} };
   }
 }
 
