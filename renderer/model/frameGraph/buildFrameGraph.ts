@@ -12,8 +12,8 @@ import { markedPlace, shownText, spokenText } from '../captions/spokenText';
 import { valuesOf } from '../effects/effects';
 import { isOwnMotion, NAMES } from '../simple/effects';
 import { sideScale } from '../simple/quarterTurn';
-import { itemOf } from '../time/shownClip';
-import { clipAt, clipEnd, shownTracks } from '../timeline/lookup';
+import { frameInside, itemOf } from '../time/shownClip';
+import { clipAt, shownTracks } from '../timeline/lookup';
 import { transitionProgress } from '../timeline/transitionProgress';
 import type { CutClips } from '../timeline/transitions';
 import { clipsAtCut, transitionAt } from '../timeline/transitions';
@@ -156,11 +156,14 @@ function placementOf({ project, sequence }: Scene, clip: Clip, frame: number): F
   return shownTracks(sequence).some(hides) ? undefined : frameScaling;
 }
 
-/** A clip as it is drawn. Outside it its first or last frame stands. Nothing for one that has no picture there. */
+/**
+ * A clip as it is drawn. Outside it, as in a transition, its file goes on, while its effects stay as they are at its ends. Nothing for one
+ * that has no picture there.
+ */
 function sideOf(scene: Scene, clip: Clip): LayerSide | undefined {
   const { project, sequence, frame, options, nestedGraph } = scene;
-  const at = Math.max(clip.start, Math.min(clipEnd(clip) - 1, frame));
-  const source = clipFrameSource(project, sequence, clip, at);
+  const at = frameInside(clip, frame);
+  const source = clipFrameSource(project, sequence, clip, frame);
   if (!source) return undefined;
   const clipTime = at - clip.start;
   const sharedBy = (itemId?: string) => (options.includeMasterEffects === false ? [] : enabledEffects(itemOf(project, itemId)?.masterEffects));

@@ -4,7 +4,7 @@ import { staticParam } from '../../../src/core/model/animation';
 import type { Clip, FrameScaling, PipSettings } from '../../../src/core/model/clip';
 import type { EffectInstance } from '../../../src/core/model/effects';
 import { createEffectInstance } from '../../../src/core/model/effects';
-import type { FrameGraph } from '../../../src/core/model/frameGraph';
+import type { FrameGraph, FrameSource } from '../../../src/core/model/frameGraph';
 import { evalNumberParam } from '../../../src/core/model/keyframes';
 import type { MediaInfo } from '../../../src/core/model/media';
 import type { Track } from '../../../src/core/model/sequence';
@@ -148,18 +148,42 @@ function joined(clips: Clip[], cutAt: number, durationFrames: number, alignment?
   return context;
 }
 
-test('a transition draws each side at its own time, with its own effects', () => {
-  const context = joined([named('out', 0, 100, { effects: [effect('sharpen')] }), named('in', 100, 150, { effects: [effect('tint')] })], 100, 20);
+test('a transition draws each side as its file goes on, with its own effects as they are at the cut', () => {
+  const rest = { sourceDuration: 103 };
+  const context = joined([
+    named('out', 0, 100, { ...rest, effects: [effect('sharpen')] }), named('in', 100, 150, { ...rest, inPoint: 50, effects: [effect('tint')] }),
+  ], 100, 20);
   for (const id of ['out', 'in']) addTestItem(context, { id, masterEffects: [effect('ruzudod')] });
   const [before] = graphAt(context, 95).layers;
   const [after] = graphAt(context, 105).layers;
   const sides = (layer: typeof before) => [layer?.transition?.outgoingSide, layer?.transition?.incomingSide]
     .map((side) => [side?.clipId, side?.source.sourceFrame, side?.clipTime, side?.effects.map(({ effectId }) => effectId).join()]);
   expect(before).toMatchObject({ clipId: 'out', clipTime: 95, transition: { progress: 0.25, incomingClipId: 'in' } });
-  expect(sides(before)).toEqual([['out', 95, 95, 'ruzudod,sharpen'], ['in', 0, 0, 'ruzudod,tint']]);
-  expect(after).toMatchObject({ clipId: 'out', clipTime: 5, transition: { progress: 0.75 }, source: { sourceFrame: 99 } });
-  expect(sides(after)).toEqual([['out', 99, 99, 'ruzudod,sharpen'], ['in', 5, 5, 'ruzudod,tint']]);
+  expect(sides(before)).toEqual([['out', 95, 95, 'ruzudod,sharpen'], ['in', 45, 0, 'ruzudod,tint']]);
+  expect(after).toMatchObject({ clipId: 'out', clipTime: 5, transition: { progress: 0.75 }, source: { sourceFrame: 102 } });
+  expect(sides(after)).toEqual([['out', 102, 99, 'ruzudod,sharpen'], ['in', 55, 5, 'ruzudod,tint']]);
   expect([after!.effects, after!.transition!.incomingEffects].flat().map((one) => one!.effectId)).toEqual(['sharpen', 'tint']);
+});
+
+test.each<[string, Clip, [number, number], (context: EditContext) => void]>([
+  ['a scene goes on', named('scene', 0, 50, { sourceDuration: 100 }), [48, 55], (context) => {
+    context.sequence.videoTracks[0]!.clips[0]!.itemId = addSequence(context, testTimeline({ V1: [named('shot')] }).sequence, 100).id;
+  }],
+  ['a camera goes on to where its file ends, though it stopped among the others', named('cameras', 0, 50, { sourceDuration: 100 }), [48, 52], (context) => {
+    const cameras = testTimeline({ V1: [named('other')], V2: [named('shot', 0, 50, { sourceDuration: 53 })] }).sequence;
+    const [clip] = context.sequence.videoTracks[0]!.clips;
+    clip!.itemId = addSequence(context, cameras, 100).id;
+    enableMulticam(clip!, 2);
+    switchCameraAngle(context, clip!.id, 30, 1);
+  }],
+  ['a title stands', named('title', 0, 50), [48, 49], (context) => { addTestItem(context, { id: 'title', kind: 'graphic', graphicId: 'words' }); }],
+  ['a film of unknown length stands', named('shot', 0, 50), [48, 49], () => undefined],
+])('behind a cut %s', (_name, outgoing, expected, prepare) => {
+  const context = joined([outgoing, named('in', 50, 100)], 50, 20);
+  addTestItem(context, { id: 'shot', media: media(rational(25)) });
+  prepare(context);
+  const seen = ({ nested, titleFrame, sourceFrame }: FrameSource): number | undefined => (nested ? seen(nested.layers[0]!.source) : titleFrame ?? sourceFrame);
+  expect([48, 55].map((frame) => seen(graphAt(context, frame).layers[0]!.transition!.outgoingSide!.source))).toEqual(expected);
 });
 
 test('a transition at a single clip\'s edge fades against nothing', () => {

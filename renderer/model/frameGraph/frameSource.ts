@@ -10,7 +10,7 @@ import { clipAt } from '../timeline/lookup';
 import { fileSeconds, itemFrameAt, sourceRate } from '../time/itemTime';
 import type { SourceMoment } from '../time/moment';
 import { momentOf, shownFrame, SLACK } from '../time/moment';
-import { itemOf, shownClip } from '../time/shownClip';
+import { frameInside, itemOf, shownClip } from '../time/shownClip';
 import { hasSpeedRamp, rampPosition } from '../time/speedRamp';
 import { titleMoment } from '../titles/titleMoment';
 import { shownEffects } from './effects';
@@ -98,7 +98,7 @@ export function clipFrameSource(
   if (item.color) source.color = item.color;
   if (generator && item.width && item.height) Object.assign(source, { width: item.width, height: item.height });
   if (item.graphicId) {
-    const title = titleMoment(project, item, clip, frame, sequence.settings.timebase);
+    const title = titleMoment(project, item, clip, frameInside(clip, frame), sequence.settings.timebase);
     Object.assign(source, {
       graphicId: item.graphicId, titleFrame: title.frame, titleDuration: title.duration, titleMadeFor: title.madeFor,
     } satisfies Partial<FrameSource>);

@@ -42,21 +42,23 @@ export const isBetweenFrames = (position: number, rounding = 2 * SLACK): boolean
 
 /**
  * Where the source stands once the clip has passed so many of its `span` source frames. A clip that was cut between two of them, as
- * slow motion is, may go on showing the one beside.
+ * slow motion is, may go on showing the one beside. Before its first frame and beyond its last it goes on into what its file still has,
+ * where that is known: its first or last picture stands only where the file ends.
  */
 export function momentAfter(clip: Clip, passed: number, span: number, { backwards, nearest }: Moment): SourceMoment {
-  const { rate, reverse } = clip.speed;
+  const { sourceDuration, speed: { rate, reverse } } = clip;
   const start = sourceStart(clip);
   const end = start + span;
   // A slowed clip's length in whole frames misses the end of its source by half of one at most.
   const isCut = isBetweenFrames(end, rate < 1 && !reverse ? rate / 2 : undefined);
   const from = isBetweenFrames(start) ? Math.floor(start) - 1 : Math.round(start);
+  const to = Math.max(from + 1, isCut ? Math.ceil(end) + 1 : Math.round(end));
+  const isInside = backwards ? passed > SLACK && passed <= span + SLACK : passed >= -SLACK && passed < span - SLACK;
   return {
     at: reverse ? end - passed : start + passed,
     backwards: backwards !== reverse,
     nearest,
-    from,
-    to: Math.max(from + 1, isCut ? Math.ceil(end) + 1 : Math.round(end)),
+    ...isInside || sourceDuration == null ? { from, to } : { from: Math.min(0, from), to: Math.max(to, sourceDuration) },
   };
 }
 

@@ -4,6 +4,7 @@ import type { Rational } from '../../../src/core/time/rational';
 import { convertFrames, rational } from '../../../src/core/time/rational';
 import { sourceSpan } from './clipSpeed';
 import { fileSeconds, fileSpeed, sourceRate } from './itemTime';
+import { shownSourceFrame } from './moment';
 import { momentOf, sourceMoment } from './sourceMoment';
 
 /** Source frames of a clip or several, counted like `Clip.inPoint`: the first, and the one after the last. */
@@ -11,8 +12,10 @@ export type SourceFrames = readonly [first: number, last: number];
 
 /** From which a clip shows something, held or not. */
 export function sourceFrames(clip: Clip): SourceFrames {
-  const shown = sourceMoment(clip, momentOf(clip.start));
-  return [Math.min(clip.inPoint, shown.from), Math.max(clip.inPoint + sourceSpan(clip), shown.to)];
+  const first = sourceMoment(clip, momentOf(clip.start));
+  // Behind a quick ramp's end the clip plays on.
+  const last = shownSourceFrame(sourceMoment(clip, momentOf(clip.start + clip.duration - 1)));
+  return [Math.min(clip.inPoint, first.from, last), Math.max(clip.inPoint + sourceSpan(clip), first.to, last + 1)];
 }
 
 /** Seconds that a file may begin earlier than it has to. For longer stretches, their own length. */

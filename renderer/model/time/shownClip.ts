@@ -2,7 +2,7 @@ import type { Clip } from '../../../src/core/model/clip';
 import type { Project, ProjectItem } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
 import { rateFactor } from '../../../src/core/time/rational';
-import { clipAt } from '../timeline/lookup';
+import { clipAt, clipEnd } from '../timeline/lookup';
 import { multicamAngleAt } from '../timeline/multicamAngles';
 import { itemFrameAt, sourceRate } from './itemTime';
 import type { Moment, SourceMoment } from './moment';
@@ -28,6 +28,9 @@ export const nestedSequenceOf = (project: Project, { itemId, nestedSequenceId }:
 /** The file that stands for an item wherever its media is read: the copy made for editing, else its own. */
 export const fileOf = (item: ProjectItem | undefined): string | undefined => item?.proxyPath ?? item?.media?.path;
 
+/** The frame of a clip that is nearest to one outside it. */
+export const frameInside = (clip: Clip, frame: number): number => Math.max(clip.start, Math.min(clipEnd(clip) - 1, frame));
+
 /**
  * What a clip of the sequence shows at an instant: itself or, for a multi-camera clip, the clip of the active angle.
  * Nothing where that camera did not run.
@@ -46,8 +49,12 @@ export function shownClip(
   if (!angles || !track?.clips.length || inside.includes(angles.id)) return itself;
 
   const [own, theirs] = [sequence.settings.timebase, angles.settings.timebase];
-  const there = { ...source, at: (source.at * own.den * theirs.num) / (own.num * theirs.den) };
-  const angle = clipAt(track, shownFrame(there));
+  const inAngles = (here: SourceMoment) => ({ ...here, at: (here.at * own.den * theirs.num) / (own.num * theirs.den) });
+  const there = inAngles(source);
+  const nearest = frameInside(clip, shownFrame(moment));
+  // A camera that stopped with the clip still has its last picture beyond that.
+  const angle = clipAt(track, shownFrame(there))
+    ?? (nearest === shownFrame(moment) ? undefined : clipAt(track, shownFrame(inAngles(sourceMoment(clip, momentOf(nearest))))));
   return angle && shownClip(project, angles, angle, there, [...inside, angles.id]);
 }
 

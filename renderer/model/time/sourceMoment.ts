@@ -8,16 +8,13 @@ export { momentOf } from './moment';
 
 /**
  * The map of time: where a clip's source stands at an instant of its sequence, by hold, speed, ramp and direction.
- * Keeps fractions, since sound needs them, and fast media in slow motion too.
+ * Keeps fractions, since sound needs them, and fast media in slow motion too. Instants may lie outside the clip, as in a transition.
  */
 export function sourceMoment(clip: Clip, moment: Moment): SourceMoment {
   if (clip.frameHold || !hasSpeedRamp(clip)) return momentAtSpeed(clip, moment);
-  const span = playedSpan(clip);
-  const source = momentAfter(clip, remapTime(clip, moment.at - clip.start), span, { ...moment, nearest: true });
-  const ends = [sourceStart(clip), sourceStart(clip) + span];
+  const source = momentAfter(clip, remapTime(clip, moment.at - clip.start), playedSpan(clip), { ...moment, nearest: true });
   // The nearest frame may be the one beside the clip's part of the source.
-  const from = Math.max(0, Math.floor(Math.min(...ends)) - 1);
-  return { ...source, from, to: Math.min(clip.sourceDuration ?? Infinity, Math.ceil(Math.max(...ends)) + 1) };
+  return { ...source, from: Math.max(0, source.from - 1), to: Math.min(clip.sourceDuration ?? Infinity, source.to + 1) };
 }
 
 /** The source frame shown at a frame of the sequence, counted like the in-point. */

@@ -137,13 +137,27 @@ function rampLength(clip: Clip): number {
 /** The clip length that the ramp implies. */
 export const remappedDuration = (clip: Clip): number => Math.max(1, Math.round(rampLength(clip)));
 
-/** Source frames, with fractions, that the ramp has passed at a time from the clip's start. At its end it stands still. */
-export function remapTime(clip: Clip, clipTime: number): number {
-  const ramp = stretchesOf(clip);
-  return Math.min(playedSpan(clip), Math.max(0, positionAt(ramp, timeAt(ramp, 0) + clipTime)));
+/** Source frames that its file has beyond both ends of the clip's ramp, in the order in which they are played. None where that isn't known. */
+function sourceBeyond(clip: Clip): [head: number, tail: number] {
+  const { sourceDuration, speed } = clip;
+  if (sourceDuration == null) return [0, 0];
+  const [before, after] = [sourceStart(clip), sourceDuration - sourceStart(clip) - playedSpan(clip)].map((frames) => Math.max(0, frames)) as [number, number];
+  return speed.reverse ? [after, before] : [before, after];
 }
 
-/** The source frames that the ramp has passed after so many frames from the clip's start. Unlike {@link remapTime} it goes on beyond both ends. */
+/**
+ * Source frames, with fractions, that the clip has passed at a time from its start. Beyond its ramp's ends it goes on at the same speeds,
+ * as far as its file does.
+ */
+export function remapTime(clip: Clip, clipTime: number): number {
+  const [head, tail] = sourceBeyond(clip);
+  return Math.min(playedSpan(clip) + tail, Math.max(-head, rampPosition(clip, clipTime)));
+}
+
+/** Frames at the end of a clip with a ramp for which its last picture stands, since its file is over. With fractions; below 0 while there is more. */
+export const standingFrames = (clip: Clip): number => clip.duration - rampTime(clip, playedSpan(clip) + sourceBeyond(clip)[1]);
+
+/** The source frames that the ramp has passed after so many frames from the clip's start. Unlike {@link remapTime} it goes on beyond both ends of the file. */
 export function rampPosition(clip: Clip, frames: number): number {
   if (!hasSpeedRamp(clip)) return frames * clip.speed.rate;
   const ramp = stretchesOf(clip);
@@ -183,7 +197,7 @@ export function speedKeyPosition(clip: Clip, frame: number): number {
 export const turnedTime = (clip: Clip, time: number): number =>
   (hasSpeedRamp(clip) ? rampTime(clip, playedSpan(clip) - rampPosition(clip, time)) : clip.duration - time);
 
-/** Whether the clip is so long that its ramp's last picture stands still at its end. */
+/** Whether the clip is longer than its ramp, so that it plays on behind that. */
 const outlastsRamp = (clip: Clip): boolean => clip.duration + SLACK >= rampLength(clip) + 1;
 
 /**
@@ -193,8 +207,9 @@ const outlastsRamp = (clip: Clip): boolean => clip.duration + SLACK >= rampLengt
 export function rampHandles(clip: Clip, before: number, after: number): [head: number, tail: number] {
   const ramp = stretchesOf(clip);
   const start = timeAt(ramp, 0);
-  const end = timeAt(ramp, playedSpan(clip) + after);
-  return [start - timeAt(ramp, -before), outlastsRamp(clip) ? Infinity : end - start - clip.duration];
+  const tail = timeAt(ramp, playedSpan(clip) + after) - start - clip.duration;
+  // A last picture that stands already can go on doing so.
+  return [start - timeAt(ramp, -before), tail <= SLACK - 1 ? Infinity : tail];
 }
 
 /** Lets a clip with a ramp play what the ramp shows between two times from its start. Both may lie outside. */

@@ -3,14 +3,16 @@ import type { Clip } from '../../../src/core/model/clip';
 import { createTrack } from '../../../src/core/model/sequence';
 import { rational } from '../../../src/core/time/rational';
 import { splitClipAt } from '../timeline/cutting';
+import { tailHandle } from '../timeline/handles';
 import type { TestClip } from '../timeline/testTimeline';
 import { testClip } from '../timeline/testTimeline';
 import { setSpeedKeyframe, smoothSpeedKeyframe } from '../timeline/timeRemapping';
 import { pieceInPoint, sourceFrameAt } from './clipSpeed';
+import { sourceFrames } from './fileCut';
 import { itemFrameAt } from './itemTime';
 import { momentOf } from './moment';
 import { remappedSourceFrame, sourceMoment } from './sourceMoment';
-import { remappedDuration, remapTime, timeRemapSegments } from './speedRamp';
+import { remappedDuration, remapTime, standingFrames, timeRemapSegments } from './speedRamp';
 
 const frames = (from: number, to: number) => Array.from({ length: to - from }, (_, i) => from + i);
 
@@ -113,6 +115,31 @@ test.each([[30, 50, 40], [30, 50, 120], [30, 25, 50], [25, 60, 30], [24, 50, 70]
     const pace = (percent / 100) * (rate / timebase);
     expect(shown.filter((frame, i) => Math.abs(frame - i * pace) > 0.5001)).toEqual([]);
   });
+
+/** What is shown from five frames before a clip of 20 frames, which begins with frame 8 of its file, to five after it. */
+test.each<[string, TestClip, [time: number, percent: number][], number[], number[]]>([
+  ['goes on in its file', {}, [], [3, 4, 5, 6, 7], [28, 29, 30, 31, 32]],
+  ['runs backwards', { reverse: true }, [], [32, 31, 30, 29, 28], [7, 6, 5, 4, 3]],
+  ['runs twice as fast to where the file ends', { rate: 2 }, [], [0, 0, 2, 4, 6], [48, 49, 49, 49, 49]],
+  ['stands where its file has no more', { sourceDuration: 30 }, [], [3, 4, 5, 6, 7], [28, 29, 29, 29, 29]],
+  ['stands where nobody knows how long its file is', { sourceDuration: undefined }, [], [8, 8, 8, 8, 8], [27, 27, 27, 27, 27]],
+  ['is held', { frameHold: { reference: 'playhead', frame: 12, holdFilters: false, deinterlace: false } }, [], [12, 12, 12, 12, 12], [12, 12, 12, 12, 12]],
+  ['has a speed ramp', {}, [[0, 100], [10, 200]], [3, 4, 5, 6, 7], [38, 40, 42, 44, 46]],
+  ['runs backwards through a ramp', { reverse: true }, [[0, 100], [10, 50]], [32, 31, 30, 29, 28], [12, 11, 11, 10, 10]],
+])('beyond its ends a clip that %s', (_name, fields, ramp, before, after) => {
+  const clip = testClip(100, 120, { inPoint: 8, sourceDuration: 50, ...fields });
+  for (const [time, percent] of ramp) setSpeedKeyframe(clip, time, percent);
+  expect([frames(95, 100), frames(120, 125)].map((range) => range.map((frame) => remappedSourceFrame(clip, frame)))).toEqual([before, after]);
+});
+
+test('a clip plays on behind its speed ramp as far as its file goes', () => {
+  const quick = (sourceDuration?: number) => rampedClip([[0, 100], [30, 300]], { sourceDuration });
+  const last = (clip: Clip) => [60, 98, 99].map((frame) => remappedSourceFrame(clip, frame));
+  expect([last(quick(400)), last(quick(200)), last(quick())]).toEqual([[120, 234, 237], [120, 199, 199], [100, 100, 100]]);
+  expect([400, 200, undefined].map((length) => Math.max(0, Math.round(standingFrames(quick(length)))))).toEqual([0, 13, 47]);
+  expect(sourceFrames(quick(400))).toEqual([0, 238]);
+  expect([400, 200].map((length) => tailHandle(quick(length)))).toEqual([53, Infinity]);
+});
 
 test('an eased speed keyframe lets one speed glide into the next, over the same source in the same time', () => {
   for (const [eased, percent] of [[10, 50], [60, 50], [400, 200]] as const) {
