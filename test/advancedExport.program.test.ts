@@ -122,15 +122,66 @@ test('what is edited while a film waits for its turn is no part of it', async ()
   expect(await numbersOn(second)).toEqual(from(10, 60));
 }, 120_000);
 
-test('leaving by the menu during an export asks first', async () => {
-  const program = await open('Endless');
+test('short films in a row all end', async () => {
+  const program = await open();
   const { page } = program;
   await page.keyboard.press('Control+m');
-  await page.getByRole('textbox', { name: 'Output' }).fill(at('Videos/endless.mp4'));
-  await page.getByRole('button', { name: 'Queue', exact: true }).click();
+  await choose(program, 'Format', 'PNG Sequence');
+  await choose(program, 'Source range', 'Custom');
+  await page.getByLabel('Custom end').fill('00:00:00:04');
+  await page.keyboard.press('Tab');
+  const made = () => readdirSync(at('Videos')).filter((file) => /^row .*_00004.png$/.test(file)).length;
+  const names = from(1, 12).map((number) => `row ${number}`);
+  for (const name of names) {
+    await page.getByRole('textbox', { name: 'Output' }).fill(at(`Videos/${name}.png`));
+    await page.getByRole('button', { name: 'Queue', exact: true }).click();
+  }
+  await until(() => made() === names.length, 'the last film', 60_000);
+}, 120_000);
+
+test('a window that falls silent in the midst of a film holds up neither the next one nor the end of the program, which asks first', async () => {
+  const program = await open('Endless');
+  const { page } = program;
+  const files = () => readdirSync(at('Videos'));
+  const queue = async (name: string) => {
+    await page.getByRole('textbox', { name: 'Output' }).fill(at(`Videos/${name}`));
+    await page.getByRole('button', { name: 'Queue', exact: true }).click();
+  };
+  /** Begins a film and closes the dialog. Answers how to have the window speak again. */
+  const beginSilent = async () => {
+    await page.keyboard.press('Control+m');
+    await queue('endless.mp4');
+    await until(() => files().some((name) => name.startsWith('endless')), 'the film to begin');
+    await page.evaluate(() => {
+      const { send } = WebSocket.prototype;
+      const { postMessage } = Worker.prototype;
+      WebSocket.prototype.send = function sendOthers(message) { if (!String(message).includes('sx:respond')) send.call(this, message); };
+      Worker.prototype.postMessage = () => undefined;
+      Object.assign(globalThis, { speak: () => {
+        WebSocket.prototype.send = send;
+        Worker.prototype.postMessage = postMessage;
+      } });
+    });
+    return () => page.evaluate('speak()');
+  };
+  const speak = await beginSilent();
+  await choose(program, 'Source range', 'Custom');
+  await page.getByLabel('Custom end').fill('00:00:01:00');
+  await page.keyboard.press('Tab');
+  await queue('next.mp4');
+  await page.keyboard.press('Escape');
+  await page.locator('.advanced-status button').first().click();
+  await page.getByRole('button', { name: 'Cancel', exact: true }).first().click();
+  await speak();
+  await until(() => files().includes('next.mp4'), 'the next film');
+  await beginSilent();
   await page.keyboard.press('Escape');
   await page.getByRole('dialog').waitFor({ state: 'hidden' });
   await page.keyboard.press('Control+q');
   const question = await until(() => program.findWindow('zenity'), 'the question');
   expect(readFileSync(`/proc/${program.xdotool('getwindowpid', question)}/cmdline`, 'utf8')).toMatch(/still running/);
+  program.xdotool('windowfocus', '--sync', question, 'key', 'Tab', 'Return');
+  let code: number | null = null;
+  void program.ended().then((ended) => { code = ended; });
+  await until(() => code === 0, 'the end', 20_000);
 }, 120_000);

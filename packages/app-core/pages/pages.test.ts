@@ -1,6 +1,5 @@
 import { appendFileSync, mkdirSync, mkdtempSync, readdirSync, readlinkSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import http from 'node:http';
-import type { Readable } from 'node:stream';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -154,30 +153,27 @@ function openSocket(address: string, headers: Record<string, string> = {}): Prom
   return new Promise((resolve, reject) => { socket.once('open', () => resolve(socket)).once('error', reject); });
 }
 
-async function bytesUnder(name: string): Promise<Buffer> {
-  const pieces: Buffer[] = [];
-  for await (const piece of await new Promise<Readable>((resolve) => { uploads.expect(name, resolve); })) pieces.push(piece as Buffer);
-  return Buffer.concat(pieces);
-}
+const bytesUnder = (name: string): Promise<Buffer> =>
+  new Promise((resolve, fail) => { uploads.expect(name, { take: (pieces) => resolve(Buffer.concat(pieces)), fail }); });
 
-test('bytes that the window sends reach whoever waits for them, piece by piece; others are dropped', async () => {
+test('bytes that the window sends reach whoever waits for them; others are dropped', async () => {
   const socket = await openSocket('/upload');
   const picture = Buffer.from(Uint8Array.from({ length: 3e6 }, (_, i) => i * 7));
-  const taken = Promise.all([bytesUnder('r2'), bytesUnder('r3')]);
-  uploads.expect('r4', (bytes) => { bytes.destroy(); });
-  for (const [name, bytes] of [['r1', picture], ['r4', picture], ['r2', picture], ['r3', Buffer.alloc(0)]] as const) {
-    socket.send(name);
+  const taken = Promise.all([bytesUnder('r2'), bytesUnder('r3'), bytesUnder('r4')]);
+  const sent = { r1: picture, r2: picture, r3: Buffer.alloc(0), r4: picture };
+  // The last one needs nothing behind it.
+  for (const [name, bytes] of Object.entries(sent)) {
+    socket.send(`${bytes.length} ${name}`);
     for (let start = 0; start < bytes.length; start += 1e6) socket.send(bytes.subarray(start, start + 1e6));
-    socket.send('');
   }
-  expect((await taken).map((bytes, i) => bytes.equals([picture, Buffer.alloc(0)][i]!))).toEqual([true, true]);
+  expect((await taken).map((bytes, i) => bytes.equals([sent.r2, sent.r3, sent.r4][i]!))).toEqual([true, true, true]);
   socket.close();
 });
 
-test('whoever reads hears that the window is gone', async () => {
+test('whoever waits hears that the window is gone', async () => {
   const socket = await openSocket('/upload');
   const taken = bytesUnder('r5');
-  socket.send('r5');
+  socket.send('20 r5');
   socket.send(Buffer.alloc(10));
   socket.close();
   await expect(taken).rejects.toThrow('The window sends no more.');

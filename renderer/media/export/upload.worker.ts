@@ -56,9 +56,9 @@ async function send({ name, content }: Upload): Promise<void> {
   // A picture that can't be read comes without bytes, by which its reader sees that it is missing.
   const bytes = content instanceof Uint8Array ? content : await bytesOf(content).catch(() => new Uint8Array(0));
   const socket = await connected();
-  socket.send(name);
+  // Their number tells where they end: an empty message behind them might not be sent before the next one.
+  socket.send(`${bytes.length} ${name}`);
   for (let start = 0; start < bytes.length; start += PIECE) socket.send(bytes.subarray(start, start + PIECE));
-  socket.send('');
 }
 
 let last = Promise.resolve();

@@ -1,6 +1,5 @@
 import { execFile } from 'node:child_process';
 import { mkdirSync, readdirSync, readFileSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs';
-import { Readable } from 'node:stream';
 import { promisify } from 'node:util';
 import { flushedBy } from '../../../../packages/app-core/files/testing';
 import { probeMedia } from '../../../../packages/app-core/media/probe';
@@ -81,8 +80,6 @@ interface Film {
 class Studio {
   readonly context = new TestContext();
   jobs: ExportJob[] = [];
-  /** Pictures and sound. */
-  readonly sent: Readable[] = [];
   private answer: (request: HostRequest) => unknown = () => null;
   private readonly listeners = new Set<() => void>();
   private readonly host: ReturnType<typeof createHost>;
@@ -150,18 +147,12 @@ class Studio {
     return job()!;
   }
 
-  private send(requestId: string, value: Uint8Array): void {
-    const bytes = Readable.from([value]);
-    this.sent.push(bytes);
-    this.context.uploads.deliver(requestId, bytes);
-  }
-
   private async respond(request: HostRequest): Promise<void> {
     const { requestId } = request;
     const respond = this.host.handlers['sx:respond']!;
     try {
       const value = await this.answer(request);
-      if (value instanceof Uint8Array) this.send(requestId, value);
+      if (value instanceof Uint8Array) this.context.uploads.deliver(requestId, [value]);
       else respond({ requestId, value });
     } catch (error) {
       respond({ requestId, value: null, error: (error as Error).message });
@@ -659,8 +650,28 @@ test('an encoder that somebody kills fails its film, and leaves nothing', async 
   for (const pid of stdout.trim().split('\n')) process.kill(Number(pid), 'SIGKILL');
   await studio.until(() => studio.jobs[0]!.finishedAt !== undefined);
   expect([studio.jobs[0], studio.files]).toMatchObject([{ status: 'failed', error: 'FFmpeg ended unexpectedly' }, []]);
-  // What nobody reads would keep the window's connections busy for good.
-  await expect.poll(() => studio.sent.every(({ destroyed }) => destroyed)).toBe(true);
+});
+
+test('a window that falls silent in the midst of a film holds up no other, whether that is cancelled or fails', async (running) => {
+  const studio = new Studio(running);
+  const silent: Film = { length: 100, answer: ({ kind, ...request }) => (kind === 'frame' && (request as { frame: number }).frame > 20 ? new Promise(() => {}) : undefined) };
+  const ends: [status: string, end: (id: string) => unknown][] = [
+    ['cancelled', (id) => studio.call('exports.cancel', id)],
+    ['failed', () => execute('pkill', ['-KILL', '-f', `ffmpeg.*${studio.at('silent')}`])],
+  ];
+  for (const [status, end] of ends) {
+    const id = await studio.start({ outputPath: studio.at('silent.mp4') }, silent);
+    const job = () => studio.jobs.find((other) => other.id === id)!;
+    await studio.until(() => job().progress > 0.2);
+    await end(id);
+    expect(await studio.exported({ outputPath: studio.at(`${status}.mp4`) })).toMatchObject({ status: 'done' });
+    expect(job()).toMatchObject({ status });
+  }
+  expect(studio.files).toEqual(['cancelled.mp4', 'failed.mp4']);
+  await studio.start({ outputPath: studio.at('silent.mp4') }, silent);
+  await studio.until(() => studio.jobs.at(-1)!.progress > 0.2);
+  await studio.close();
+  expect(studio.files).toEqual(['cancelled.mp4', 'failed.mp4']);
 });
 
 test('exports wait for each other, and end when the person or the page wants no more', async (running) => {

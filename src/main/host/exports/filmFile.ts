@@ -41,10 +41,11 @@ const stateOf = async (file: string) => stat(file).then(({ ino, mtimeMs }) => `$
  * Like {@link replaceFile}, but the film gets a number where the older one can't be replaced, and where another came there while this
  * one was made, such as one that the simple editor exported: nobody agreed to lose that. Answers where it is.
  */
-async function replaceOlder(target: string, make: (partial: string) => Promise<void>): Promise<string> {
+async function replaceOlder(target: string, make: (partial: string) => Promise<void>, signal: AbortSignal): Promise<string> {
   const older = await stateOf(target);
   let place = target;
   await replaceFile(target, make, async (partial) => {
+    signal.throwIfAborted();
     const present = await stateOf(target);
     // A disk in the network may hold on to a film that is open on another computer or a television.
     const isReplaced = (present === undefined || present === older) && await rename(partial, target).then(() => true, () => false);
@@ -66,7 +67,7 @@ async function tellColors(picture: string): Promise<void> {
 const FLUSHED = 64;
 
 /** Like {@link replaceFile} for the numbered pictures of a sequence. An older one that had more of them loses those too. */
-function replacePictures(target: string, format: string, make: (pattern: string) => Promise<void>): Promise<void> {
+function replacePictures(target: string, format: string, make: (pattern: string) => Promise<void>, signal: AbortSignal): Promise<void> {
   const { dir, name, ext } = path.parse(target);
   return writePartial(target, async (partial) => {
     await rm(partial, { recursive: true, force: true });
@@ -77,6 +78,7 @@ function replacePictures(target: string, format: string, make: (pattern: string)
     for (let at = 0; at < pictures.length; at += FLUSHED) {
       await Promise.all(pictures.slice(at, at + FLUSHED).map((picture) => flushFile(path.join(partial, picture))));
     }
+    signal.throwIfAborted();
     for (const picture of pictures) await rename(path.join(partial, picture), path.join(dir, picture));
     // Those that go on counting: others may be a person's own, such as "Scan_20260107.jpg".
     const there = new Set(await readdir(dir));
@@ -86,9 +88,12 @@ function replacePictures(target: string, format: string, make: (pattern: string)
   });
 }
 
-/** Has a film made, or the pictures of a sequence, and answers where it is. `make` gets what FFmpeg is told. */
-export async function makeFilm(target: string, format: string, make: (output: string) => Promise<void>): Promise<string> {
-  if (!isSequence(format)) return replaceOlder(target, make);
-  await replacePictures(target, format, make);
+/**
+ * Has a film made, or the pictures of a sequence, and answers where it is. `make` gets what FFmpeg is told. Once the signal is aborted
+ * none gets there: a disk that was silent may answer when the person has long made another.
+ */
+export async function makeFilm(target: string, format: string, make: (output: string) => Promise<void>, signal: AbortSignal): Promise<string> {
+  if (!isSequence(format)) return replaceOlder(target, make, signal);
+  await replacePictures(target, format, make, signal);
   return target;
 }

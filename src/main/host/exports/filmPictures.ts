@@ -1,6 +1,5 @@
-import { buffer } from 'node:stream/consumers';
-import { Readable } from 'node:stream';
 import { pictureBytes } from '../../../../packages/app-core/media/decodeArgs';
+import type { Pieces } from '../../../../packages/app-core/pages/uploads';
 import type { PlanarPicture, Planes } from '../../../core/export/planes';
 import { cover, dissolve, picturesInBytes } from '../../../core/export/planes';
 import type { FilePictures, FileStretch } from '../../../core/host/renderRequest';
@@ -11,7 +10,7 @@ import { RunningFiles } from './runningFiles';
 /** Pictures on their way to FFmpeg, one right behind the other. */
 export interface ComingPictures {
   count: number;
-  bytes: AsyncIterable<Uint8Array>;
+  bytes: AsyncIterable<Uint8Array> | Iterable<Uint8Array>;
   /** Fails if what they were taken from is gone. */
   check?(): Promise<void>;
 }
@@ -29,7 +28,7 @@ function metLater<Result>(promise: Promise<Result>): Promise<Result> {
 export class FilmPictures {
   private readonly files: RunningFiles;
   private asked: number;
-  private readonly answers: Promise<Readable | FileStretch | null>[] = [];
+  private readonly answers: Promise<Pieces | FileStretch | null>[] = [];
   /** Those that were named before their turn, by the number of pictures before them. */
   private readonly named = new Map<number, Promise<ComingPictures>>();
 
@@ -58,9 +57,6 @@ export class FilmPictures {
     } finally {
       this.signal.removeEventListener('abort', close);
       close();
-      const discard = (bytes: unknown) => (bytes instanceof Readable ? bytes.destroy() : undefined);
-      next.then(({ bytes }) => discard(bytes), () => undefined);
-      for (const answer of this.answers) answer.then(discard, () => undefined);
     }
   }
 
@@ -69,8 +65,8 @@ export class FilmPictures {
     this.named.delete(place);
     if (known) return known;
     while (this.asked < this.end && this.answers.length < ON_THEIR_WAY) this.answers.push(metLater(this.hooks.renderFrame(this.asked++)));
-    const answer = await this.answers.shift() ?? Readable.from([]);
-    if (answer instanceof Readable) return { count: 1, bytes: answer };
+    const answer = await this.answers.shift() ?? [];
+    if (!('frames' in answer)) return { count: 1, bytes: answer };
     if (!answer.after) return this.open(answer);
     this.named.set(place + answer.after, metLater(this.open(answer)));
     return this.picturesAt(place);
@@ -81,7 +77,7 @@ export class FilmPictures {
     const [shown, above, drawn] = await Promise.all([
       this.files.want(stretch, stretch.count ?? count),
       incoming && this.files.want(incoming, incoming.count ?? count),
-      titles && this.hooks.renderTitles(titles.like).then((bytes) => buffer(bytes ?? Readable.from([]))),
+      titles && this.hooks.renderTitles(titles.like).then((bytes = []) => Buffer.concat(bytes)),
     ]);
     // Behind a buffer of Node's own, numbers wouldn't lie on whole words.
     const pictures = drawn ? picturesInBytes(new Uint8Array(drawn)) : [];

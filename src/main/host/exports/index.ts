@@ -1,7 +1,7 @@
 import { rm, stat } from 'node:fs/promises';
 import path from 'node:path';
-import { Readable } from 'node:stream';
 import { t } from '../../../../packages/app-core/i18n/translator';
+import type { Pieces } from '../../../../packages/app-core/pages/uploads';
 import { knownMedia } from '../../../../packages/app-core/media/knownMedia';
 import { formatById } from '../../../core/export/exportFormats';
 import type { ExportJob, ExportJobRequest } from '../../../core/export/exportJob';
@@ -92,7 +92,7 @@ export class Exports {
   private hooksFor({ id: jobId }: ExportJob, signal: AbortSignal): Omit<ExportHooks, 'onProgress'> {
     const ask = (request: RenderRequest) => this.requests.ask({ ...request, jobId }, PATIENCE, signal);
     const pathOf = async (request: RenderRequest) => textOf(await ask(request)) || undefined;
-    const bytesOf = (answer: unknown) => (answer instanceof Readable ? answer : undefined);
+    const bytesOf = (answer: Awaited<ReturnType<typeof ask>>) => (Array.isArray(answer) ? answer as Pieces : undefined);
     return {
       tempDir: path.join(this.folder, jobId),
       renderFrame: async (frame) => {

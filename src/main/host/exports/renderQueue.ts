@@ -7,7 +7,8 @@ import type { spawnFfmpeg } from './spawnFfmpeg';
 interface Queued {
   job: ExportJob;
   film: DrawnFilm;
-  cancelling: AbortController;
+  /** Aborted once nobody wants anything of it any more. */
+  ending: AbortController;
 }
 
 /** Runs exports one after the other, in the order in which they came. */
@@ -34,7 +35,7 @@ export class RenderQueue {
   }
 
   add(job: ExportJob, film: DrawnFilm): void {
-    this.queued.push({ job, film, cancelling: new AbortController() });
+    this.queued.push({ job, film, ending: new AbortController() });
     this.report();
     this.running ??= this.pump().finally(() => { this.running = undefined; });
   }
@@ -50,7 +51,7 @@ export class RenderQueue {
     this.end(this.queued, { status: 'failed', error });
   }
 
-  /** Resolves when nothing unfinished is left of any job. */
+  /** Resolves when nothing unfinished is left of any job, or what is left keeps silent. */
   async cancelAll(): Promise<void> {
     for (const { job } of this.queued) this.cancel(job.id);
     await this.running;
@@ -63,9 +64,9 @@ export class RenderQueue {
 
   private end(some: readonly Queued[], how: Pick<ExportJob, 'status' | 'error'>): void {
     const unfinished = some.filter(({ job }) => isUnfinished(job));
-    for (const { job, cancelling } of unfinished) {
+    for (const { job, ending } of unfinished) {
       Object.assign(job, how);
-      cancelling.abort(new Error(how.status));
+      ending.abort(new Error(how.status));
     }
     if (unfinished.length > 0) this.report();
   }
@@ -74,8 +75,8 @@ export class RenderQueue {
 
   private async pump(): Promise<void> {
     for (let next; (next = this.queued.find(({ job }) => job.status === 'queued'));) {
-      const { job, film, cancelling: { signal } } = next;
-      await runExport(job, { ...this.hooksFor(job, signal), onProgress: this.report }, this.spawn, film, signal);
+      const { job, film, ending } = next;
+      await runExport(job, { ...this.hooksFor(job, ending.signal), onProgress: this.report }, this.spawn, film, ending);
       if (job.status === 'done') {
         job.bytes = await this.onDone(job);
         this.report();

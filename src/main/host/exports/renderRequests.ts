@@ -1,14 +1,13 @@
-import type { Readable } from 'node:stream';
 import { afterAwake } from '../../../../packages/app-core/awake';
 import { t } from '../../../../packages/app-core/i18n/translator';
-import type { Uploads } from '../../../../packages/app-core/pages/uploads';
+import type { Pieces, Uploads } from '../../../../packages/app-core/pages/uploads';
 import type { FilePictures, FileStretch, HostRequest, HostResponse } from '../../../core/host/renderRequest';
 import { fieldsOf, isAbsolutePath, textOf } from '../../services/checks';
 
 type Without<Request, Fields extends keyof HostRequest> = Request extends HostRequest ? Omit<Request, Fields> : never;
 /** What a job asks for. */
 export type RenderRequest = Without<HostRequest, 'requestId' | 'jobId'>;
-type Answer = HostResponse['value'] | Readable;
+type Answer = HostResponse['value'] | Pieces;
 
 export const isWhole = (value: unknown): value is number => Number.isSafeInteger(value) && (value as number) >= 0;
 const isShare = (value: unknown): value is number => typeof value === 'number' && value >= 0 && value <= 1;
@@ -47,8 +46,8 @@ export class RenderRequests {
   constructor(private readonly send: (request: HostRequest) => void, private readonly uploads: Uploads) {}
 
   /**
-   * Answers a text, nothing, a stretch of a file, or bytes, to be read to their end or destroyed. Fails with the window's reason,
-   * when it takes too long, or once the signal says that nobody wants it any more.
+   * Answers a text, nothing, a stretch of a file, or bytes. Fails with the window's reason, when it takes too long, or once the
+   * signal says that nobody wants it any more.
    */
   async ask(request: RenderRequest & { jobId: string }, timeoutMs: number, signal: AbortSignal): Promise<Answer> {
     signal.throwIfAborted();
@@ -62,7 +61,7 @@ export class RenderRequests {
         giveUp = () => reject(signal.reason as Error);
         signal.addEventListener('abort', giveUp);
         this.waiting.set(requestId, { resolve, reject });
-        forget = this.uploads.expect(requestId, resolve);
+        forget = this.uploads.expect(requestId, { take: resolve, fail: reject });
         this.send({ ...request, requestId } as HostRequest);
       });
     } finally {

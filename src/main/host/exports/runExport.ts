@@ -5,6 +5,7 @@ import { pictureBytes } from '../../../../packages/app-core/media/decodeArgs';
 import { withLocalEncoders } from '../../../../packages/app-core/media/encoders';
 import { hasPicture, hasSound } from '../../../core/export/exportFormats';
 import type { ExportJob } from '../../../core/export/exportJob';
+import { isUnfinished } from '../../../core/export/exportJob';
 import type { ExportSettings } from '../../../core/export/exportSettings';
 import { workable } from '../../../core/export/workable';
 import { convertFrames, framesToSeconds } from '../../../core/time/rational';
@@ -31,13 +32,20 @@ const TRYING = 0.05;
 /** LU that a sound may lose with its peaks: as much is made up for. Where it is more, they aren't single ones. */
 const MOST_LOST = 0.7;
 
-/** Runs one export to its end. Never fails: how it went stands in the job. The signal cancels it. */
+/** Milliseconds in which an export that was cancelled or has failed cleans up. A disk or a program that keeps silent would hold up all others. */
+const CLEANING_MS = 1000;
+
+/**
+ * Runs one export to its end. Never fails: how it went stands in the job. Whoever aborts `ending` cancels it, and it does so itself
+ * once it wants no more of the window and its programs.
+ */
 export const runExport = (
-  job: ExportJob, hooks: ExportHooks, spawn: typeof spawnFfmpeg, film: DrawnFilm, signal: AbortSignal,
-): Promise<void> => new ExportRun(job, hooks, spawn, film, signal).run();
+  job: ExportJob, hooks: ExportHooks, spawn: typeof spawnFfmpeg, film: DrawnFilm, ending: AbortController,
+): Promise<void> => new ExportRun(job, hooks, spawn, film, ending).run();
 
 class ExportRun {
   private readonly settings: ExportSettings;
+  private readonly signal: AbortSignal;
   /** Pictures of the film. */
   private readonly pictures: number;
   /** The last lines of FFmpeg that count no frames. */
@@ -47,32 +55,38 @@ class ExportRun {
 
   constructor(
     private readonly job: ExportJob, private readonly hooks: ExportHooks, private readonly spawn: typeof spawnFfmpeg,
-    private readonly film: DrawnFilm, private readonly signal: AbortSignal,
+    private readonly film: DrawnFilm, private readonly ending: AbortController,
   ) {
+    this.signal = ending.signal;
     this.settings = workable(job.settings);
     this.pictures = convertFrames(job.endFrame - job.startFrame, film.timebase, this.settings.frameRate);
   }
 
   async run(): Promise<void> {
+    const { signal } = this;
     this.report({ status: 'rendering', startedAt: Date.now() });
-    const outcome: Partial<ExportJob> = await this.make().then(
+    const silence = new Promise<never>((_, reject) => {
+      signal.addEventListener('abort', () => setTimeout(() => reject(signal.reason as Error), CLEANING_MS));
+    });
+    const outcome: Partial<ExportJob> = await Promise.race([this.make(), silence]).then(
       () => ({ status: 'done', progress: 1 }), (error: unknown) => ({ status: 'failed', error: reasonOf(error) }),
     );
+    this.ending.abort();
     await rm(this.hooks.tempDir, { recursive: true, force: true }).catch(() => undefined);
     this.report({ ...outcome, finishedAt: Date.now() });
   }
 
   /** A job that was cancelled meanwhile stays that, however its work ends. */
   private report({ status, error, ...change }: Partial<ExportJob>): void {
-    const { job, signal, hooks } = this;
-    hooks.onProgress(Object.assign(job, change, !signal.aborted && { ...status && { status }, ...error && { error } }));
+    const { job, hooks } = this;
+    hooks.onProgress(Object.assign(job, change, isUnfinished(job) && { ...status && { status }, ...error && { error } }));
   }
 
   private async make(): Promise<void> {
     await mkdir(this.hooks.tempDir, { recursive: true });
     const { sidecar, ...inputs } = await this.gather();
     const { outputPath, format } = this.settings;
-    const film = await makeFilm(outputPath, format, (output) => this.encode(output, inputs));
+    const film = await makeFilm(outputPath, format, (output) => this.encode(output, inputs), this.signal);
     if (film !== outputPath) this.report({ label: path.basename(film), settings: { ...this.job.settings, outputPath: film } });
     if (sidecar === undefined) return;
     const { dir, name } = path.parse(film);
@@ -139,19 +153,20 @@ class ExportRun {
     const encoder = this.spawn(['-loglevel', 'warning', '-stats', ...withLocalEncoders(args)]);
     this.signal.addEventListener('abort', encoder.kill);
     encoder.onStderr((line) => this.hear(line));
+    const fed = Promise.all([
+      usesStdin ? this.feedPictures(encoder.pictures) : encoder.pictures.end(),
+      inputs.audioPath === SOUND_PIPE ? this.feedSound(encoder.sound) : encoder.sound.end(),
+    ]);
     try {
-      await Promise.all([
-        usesStdin ? this.feedPictures(encoder.pictures) : encoder.pictures.end(),
-        inputs.audioPath === SOUND_PIPE ? this.feedSound(encoder.sound) : encoder.sound.end(),
-      ]);
+      // One that ends early waits for nobody, such as a window that still draws.
+      const failure = failureOf(await Promise.race([fed.then(() => encoder.done), encoder.done]), this.said);
+      if (failure) throw failure;
+      this.signal.throwIfAborted();
     } catch (error) {
-      encoder.kill();
+      this.ending.abort(error);
       await encoder.done;
       throw error;
     }
-    const failure = failureOf(await encoder.done, this.said);
-    if (failure) throw failure;
-    this.signal.throwIfAborted();
   }
 
   private hear(line: string): void {
