@@ -374,7 +374,7 @@ test('number keys switch the cameras of the clip that is seen, whichever was sel
   expect(steps()).toBe(2);
 });
 
-test('a camera that is chosen at a cut stays until the next choice, which is kept also while it shows the same', async () => {
+test('a camera that is chosen at a cut stays until the next one; where it is on already, the cut goes', async () => {
   const switches = [[0, 0], [40, 1], [70, 2]].map(([time, angle]) => ({ time: time!, angle: angle! }));
   open({ V1: [clip('a', 10, 110, { multicam: { angle: 0, angleCount: 4, switches } })] });
   const press = async (frame: number, camera: number) => {
@@ -384,8 +384,8 @@ test('a camera that is chosen at a cut stays until the next choice, which is kep
   };
   expect(await press(65, 2)).toEqual([[0, 0], [40, 1], [70, 2]]);
   expect(await press(50, 4)).toEqual([[0, 0], [40, 3], [70, 2]]);
-  expect(await press(80, 4)).toEqual([[0, 0], [40, 3], [70, 3]]);
-  expect(await press(50, 1)).toEqual([[0, 0], [40, 0], [70, 3]]);
+  expect(await press(80, 4)).toEqual([[0, 0], [40, 3]]);
+  expect(await press(50, 1)).toEqual([[0, 0]]);
 });
 
 test('whoever switches to a camera that had stopped filming is told that the film is black there', async () => {

@@ -12,7 +12,10 @@ export function enableMulticam(clip: Clip, angleCount: number): void {
   clip.multicam = { angle: 0, angleCount, switches: [{ time: 0, angle: 0 }] };
 }
 
-/** Shows another angle from the frame on, up to the next switch: later ones stay as they were. Not on a locked track. */
+/**
+ * Shows another angle from the frame on, up to the next switch: later ones stay as they were. One to the angle that is on before it isn't
+ * kept. Not on a locked track.
+ */
 export function switchCameraAngle({ sequence }: EditContext, clipId: string, frame: number, angle: number): EditResult {
   const { clip } = openClips(sequence, [clipId])[0] ?? {};
   if (!clip?.multicam) return editResult(t('Multi-Camera'));
@@ -22,7 +25,8 @@ export function switchCameraAngle({ sequence }: EditContext, clipId: string, fra
   // The same key once more is no edit, and so nothing to undo.
   if (multicam.switches.length > 0 && multicamAngleAt(clip, clip.start + time) === chosen.angle) return editResult(t('Camera Switch'));
   const others = multicam.switches.filter((other) => other.time !== time);
-  multicam.switches = [...others, chosen].sort((a, b) => a.time - b.time);
+  const isOn = others.findLast((other) => other.time < time)?.angle === chosen.angle;
+  multicam.switches = isOn ? others : [...others, chosen].sort((a, b) => a.time - b.time);
   multicam.angle = multicam.switches[0]!.angle;
   return editResult(t('Camera Switch'));
 }

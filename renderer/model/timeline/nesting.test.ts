@@ -416,6 +416,16 @@ test('cameras that are chosen anew leave the later switches as they were', () =>
   expect([0, 10, 20, 50, 70].map((frame) => multicamAngleAt(multi!, frame))).toEqual([0, 1, 0, 1, 0]);
 });
 
+test('a camera that is taken back where it was chosen leaves no change behind, which would end one that is chosen a little earlier', () => {
+  const context = testTimeline({ V1: [clip('multi', 0, 100)] });
+  const [multi] = context.sequence.videoTracks[0]!.clips;
+  enableMulticam(multi!, 2);
+  for (const [frame, angle] of [[50, 1], [50, 0], [45, 1]] as const) switchCameraAngle(context, 'multi', frame, angle);
+  expect(multi!.multicam!.switches).toEqual([{ time: 0, angle: 0 }, { time: 45, angle: 1 }]);
+  switchCameraAngle(context, 'multi', 0, 1);
+  expect(multi!.multicam).toMatchObject({ angle: 1, switches: [{ time: 0, angle: 1 }, { time: 45, angle: 1 }] });
+});
+
 test('a flattened multi-camera clip shows what it showed', () => {
   const { project, sequence: source } = cameras({ syncPoint: 'audio', audioOffsets: { 'camera 1': 7 } }, {}, {}, {});
   const context = { project, sequence: testTimeline({ V1: [] }).sequence };
