@@ -2,9 +2,10 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { matchedFrame } from '../../model/editing/sourceMarks';
+import { editPoints } from '../../model/timeline/editPoints';
 import type { FrameRange } from '../../model/timeline/gaps';
 import { nextGap, previousGap, sequenceGaps } from '../../model/timeline/gaps';
-import { allTracks, clipAt, clipEnd, editPoints, findClip } from '../../model/timeline/lookup';
+import { allTracks, clipAt, clipEnd, findClip } from '../../model/timeline/lookup';
 import { openInSource } from '../core/project/openInSource';
 import { activeSequence, setPlayhead } from '../core/store/edits';
 import { toast } from '../core/store/notices';
@@ -43,7 +44,7 @@ export function goToGap(direction: Direction, scope: 'sequence' | 'track'): void
   }
 }
 
-/** Moves the playhead to the next or the previous edge of a clip, on the targeted tracks or, when none is, on all. */
+/** Moves the playhead to the next or the previous edit point, on the targeted tracks or, when none is, on all. */
 export function goToEditPoint(direction: Direction): void {
   const sequence = activeSequence();
   if (!sequence) return;

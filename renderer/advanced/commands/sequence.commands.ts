@@ -2,13 +2,15 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import { formatFramesAs } from '../../../src/core/time/timecode';
 import { closeSharedGaps } from '../../model/editing/closeSharedGaps';
 import { editPointTarget } from '../../model/editing/editPoint';
+import { applyDefaultTransitionAtPlayhead } from '../../model/editing/placeTransition';
 import { ownTitles } from '../../model/editing/projectItems';
 import { addEdit, addEditAllTracks } from '../../model/timeline/addEdit';
+import { cutAtCamera } from '../../model/timeline/cameraCuts';
 import { sequenceGaps, trackGaps } from '../../model/timeline/gaps';
-import { allTracks, clipAt, editedTracks } from '../../model/timeline/lookup';
+import { allTracks, clipAt, editedTracks, trackById } from '../../model/timeline/lookup';
 import { makeSubsequence } from '../../model/timeline/nesting';
 import { extractInOut, liftInOut, rippleDeleteGap } from '../../model/timeline/removal';
-import { applyDefaultTransitionAtPlayhead, applyDefaultTransitionsToClips } from '../../model/timeline/transitions';
+import { applyDefaultTransitionsToClips } from '../../model/timeline/transitions';
 import { extendEditToPlayhead } from '../../model/timeline/trimToPlayhead';
 import { editOrTell, editSequence } from '../core/commands/editSequence';
 import { keepingLeftHalf } from '../core/commands/keepingLeftHalf';
@@ -58,7 +60,11 @@ function trimEdit(): void {
   const sequence = requireSequence() && activeSequence();
   if (!sequence) return;
   const { playhead, focusedPanel, prefs } = getState();
-  const point = editPointTarget(sequence, playhead);
+  const nearest = editPointTarget(sequence, playhead);
+  const track = nearest && trackById(sequence, nearest.trackId);
+  // Two clips are trimmed there, also where one changed to another camera.
+  const isCut = track !== undefined && editSequence(t('Add Edit'), (context) => cutAtCamera(context.sequence, track, nearest!.cutAt) && {}) !== undefined;
+  const point = isCut ? editPointTarget(activeSequence()!, playhead) : nearest;
   if (point) {
     enterTrimMode({ ...point, side: point.outgoingId === undefined ? 'in' : 'out', kind: 'ripple', delta: 0, from: focusedPanel });
     revealPanel('program-monitor');

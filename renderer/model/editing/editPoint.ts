@@ -1,8 +1,9 @@
 import type { Sequence } from '../../../src/core/model/sequence';
-import { allTracks, nearestEditPoint } from '../timeline/lookup';
+import { nearestEditPoint } from '../timeline/editPoints';
+import { allTracks } from '../timeline/lookup';
 import { clipsAtCut } from '../timeline/transitions';
 
-/** An edge or a cut of a track, with the clips that meet there. */
+/** An edge or a cut of a track, with the clips that meet there: none where a clip changes to another camera. */
 export interface EditPoint {
   trackId: string;
   cutAt: number;

@@ -5,7 +5,7 @@ import { addTestItem, testClip, testTimeline } from '../timeline/testTimeline';
 import { defaultTransitionSettings } from '../timeline/transitions';
 import { applyEffect } from './applyEffect';
 import { findClips } from './findClips';
-import { placeTransition } from './placeTransition';
+import { applyDefaultTransitionAtPlayhead, placeTransition } from './placeTransition';
 import { writeParam } from './writeParam';
 
 test('a parameter that is animated gets a keyframe, any other its value', () => {
@@ -52,6 +52,13 @@ test('a transition goes to the nearer end of a clip of its kind, and says why wh
   expect(track!.transitions).toMatchObject([{ effectId: 'wipe', cutAt: 50, start: 25 }]);
   track!.locked = true;
   expect([place('v'), place('a')]).toEqual([['This track is locked. Unlock it first.'], ['No edit point to apply that transition to.']]);
+});
+
+test('a default transition stands at the edit nearest the playhead, whether clips meet there or not', () => {
+  const { sequence } = testTimeline({ A1: [testClip(0, 50), testClip(60, 100)] });
+  sequence.playhead = 55;
+  expect(applyDefaultTransitionAtPlayhead(sequence, 'audio', defaultTransitionSettings(), 25))
+    .toMatchObject([{ cutAt: 50, effectId: 'constant-power', alignment: 'end-at-cut' }]);
 });
 
 test('clips are found by their texts', () => {

@@ -139,21 +139,12 @@ export function clipNeighbours(track: Track, clip: Clip): { prev?: Clip; next?: 
   return at < 0 ? {} : { prev: track.clips[at - 1], next: track.clips[at + 1] };
 }
 
-/** The starts and ends of all clips, each once, ascending. */
-export function editPoints(track: Track): number[] {
-  const points = new Set(forReading(track.clips).flatMap((clip) => [clip.start, clipEnd(clip)]));
-  return [...points].sort((a, b) => a - b);
-}
-
 /** The nearest to a frame of those given; of two at the same distance the first. */
 export function nearestTo(frame: number, points: readonly number[]): number | undefined {
   let nearest = points[0];
   for (const point of points) if (Math.abs(point - frame) < Math.abs(nearest! - frame)) nearest = point;
   return nearest;
 }
-
-/** Of two equally near ones the earlier. */
-export const nearestEditPoint = (track: Track, frame: number): number | undefined => nearestTo(frame, editPoints(track));
 
 /** Of sequences that are frozen, and so never change: monitors ask at every change of the program's state. */
 const knownDurations = new WeakMap<Sequence, number>();

@@ -5,7 +5,7 @@ import type { EffectInstance } from '../../../src/core/model/effects';
 import { turnedTime } from '../time/speedRamp';
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
-import { openClips } from './lookup';
+import { clipEnd, openClips } from './lookup';
 
 /** Lets a clip of a multi-camera sequence switch between its angles. */
 export function enableMulticam(clip: Clip, angleCount: number): void {
@@ -36,6 +36,13 @@ export function multicamAngleAt(clip: Clip, frame: number): number {
   const { switches = [] } = clip.multicam ?? {};
   const shown = countUpTo(switches, frame - clip.start, ({ time }) => time);
   return switches[Math.max(0, shown - 1)]?.angle ?? 0;
+}
+
+/** The frames inside a clip at which another camera is seen. */
+export function cameraChanges(clip: Clip): number[] {
+  if (!clip.multicam) return [];
+  const isChange = (frame: number) => frame > clip.start && frame < clipEnd(clip) && multicamAngleAt(clip, frame) !== multicamAngleAt(clip, frame - 1);
+  return [...new Set(clip.multicam.switches.map(({ time }) => clip.start + time).filter(isChange))];
 }
 
 /** The cameras of a clip that begins `offset` frames later than this one, so that each switch stays with its picture. */

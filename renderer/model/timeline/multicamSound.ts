@@ -6,7 +6,7 @@ import { evenPosition } from '../time/speedRamp';
 import { byStart } from './cutting';
 import { bondsIn } from './links';
 import { allTracks, clipEnd } from './lookup';
-import { enableMulticam, multicamAngleAt, multicamFrom } from './multicamAngles';
+import { cameraChanges, enableMulticam, multicamAngleAt, multicamFrom } from './multicamAngles';
 import { forReading } from './reading';
 
 /** Frames of a clip during which one camera is chosen; without one, all are heard. */
@@ -20,9 +20,7 @@ export interface CameraPart {
 export function cameraParts(clip: Clip): CameraPart[] {
   const end = clipEnd(clip);
   if (!clip.multicam) return [{ start: clip.start, end }];
-  const isSwitch = (frame: number) => frame > clip.start && frame < end && multicamAngleAt(clip, frame) !== multicamAngleAt(clip, frame - 1);
-  const switches = new Set(clip.multicam.switches.map(({ time }) => clip.start + time).filter(isSwitch));
-  const starts = [clip.start, ...switches];
+  const starts = [clip.start, ...cameraChanges(clip)];
   return starts.map((start, i) => ({ start, end: starts[i + 1] ?? end, camera: multicamAngleAt(clip, start) }));
 }
 

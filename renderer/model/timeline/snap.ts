@@ -1,5 +1,6 @@
 import type { Sequence } from '../../../src/core/model/sequence';
-import { allClips, clipEnd, nearestTo } from './lookup';
+import { editPointsOf } from './editPoints';
+import { allClips, nearestTo } from './lookup';
 import { forReading } from './reading';
 
 /** Pixels within which an edge is drawn to another. */
@@ -11,10 +12,10 @@ export interface SnapOptions {
   includePlayhead?: boolean;
 }
 
-/** Where clips begin and end, but for those that are named. */
+/** The edit points of all clips, but for those that are named. */
 export function clipEdges(sequence: Sequence, except: Iterable<string> = []): number[] {
   const ignored = new Set(except);
-  return allClips(sequence).flatMap((clip) => (ignored.has(clip.id) ? [] : [clip.start, clipEnd(clip)]));
+  return allClips(sequence).flatMap((clip) => (ignored.has(clip.id) ? [] : editPointsOf(clip)));
 }
 
 /** The nearest edge, marker or mark within the threshold, in frames. */

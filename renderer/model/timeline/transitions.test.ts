@@ -7,7 +7,7 @@ import { testClip, testTimeline } from './testTimeline';
 import { transitionGains, transitionProgress } from './transitionProgress';
 import type { TransitionRequest } from './transitions';
 import {
-  applyDefaultTransitionAtPlayhead, applyDefaultTransitionsToClips, applyTransition, defaultTransitionSettings,
+  applyDefaultTransitionsToClips, applyTransition, defaultTransitionSettings,
   removeTransition, setTransitionAlignment, setTransitionDuration, transitionAt,
 } from './transitions';
 
@@ -63,16 +63,12 @@ test('a dissolve whose first clip is gone fades the other one in from nothing, w
   expect(context.sequence.videoTracks[0]!.transitions).toMatchObject([{ start: 100, duration: 30 }]);
 });
 
-test('default transitions join chosen clips, or stand at the edit nearest the playhead', () => {
+test('default transitions join chosen clips', () => {
   const context = testTimeline({
     V1: [testClip(0, 50, { id: 'a' }), testClip(50, 100, { id: 'b' }), testClip(100, 150)], A1: [testClip(0, 50, { id: 'c' }), testClip(60, 100)],
   });
-  const defaults = defaultTransitionSettings();
-  const placed = applyDefaultTransitionsToClips(context.sequence, ['a', 'b', 'c'], defaults, 25);
+  const placed = applyDefaultTransitionsToClips(context.sequence, ['a', 'b', 'c'], defaultTransitionSettings(), 25);
   expect(placed).toMatchObject([{ cutAt: 50, duration: 25, effectId: 'cross-dissolve' }, { cutAt: 100 }]);
-  context.sequence.playhead = 55;
-  expect(applyDefaultTransitionAtPlayhead(context.sequence, 'audio', defaults, 25))
-    .toMatchObject([{ cutAt: 50, effectId: 'constant-power', alignment: 'end-at-cut' }]);
 });
 
 test.each([[10, ['0+15', '15+10', '25+15']], [20, ['8+22', '30+20', '50+23']], [30, ['18+25', '48+25', '78+25']]])('dissolves between shots of %d frames follow each other', (length, places) => {

@@ -4,9 +4,7 @@ import { newId } from '../../../src/core/model/ids';
 import { defaultParamValues } from '../../../src/core/model/params';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import type { Transition, TransitionAlignment } from '../../../src/core/model/transitions';
-import {
-  allTracks, clipAt, clipEnd, itemAt, nearestEditPoint, targetedAudioTracks, targetedVideoTracks, trackById,
-} from './lookup';
+import { allTracks, clipAt, clipEnd, itemAt, trackById } from './lookup';
 import { onPlainTracks } from './plainTracks';
 import { forReading } from './reading';
 
@@ -176,10 +174,10 @@ export function applyTransition(sequence: Sequence, request: TransitionRequest):
   return transition;
 }
 
-function applyDefault(sequence: Sequence, track: Track, cutAt: number, defaults: TransitionDefaults, fps: number) {
-  const effectId = track.kind === 'video' ? defaults.videoEffectId : defaults.audioEffectId;
-  return applyTransition(sequence, { effectId, trackId: track.id, cutAt, durationFrames: usualLength(defaults, track.kind, fps) }) ?? [];
-}
+/** What a default transition is at a cut of the track. */
+export const usualTransition = ({ id, kind }: Track, cutAt: number, defaults: TransitionDefaults, fps: number): TransitionRequest => ({
+  effectId: kind === 'video' ? defaults.videoEffectId : defaults.audioEffectId, trackId: id, cutAt, durationFrames: usualLength(defaults, kind, fps),
+});
 
 /** Joins the clips to those that they touch. */
 export function applyDefaultTransitionsToClips(
@@ -194,22 +192,8 @@ export function applyDefaultTransitionsToClips(
     const ends = new Set(track.clips.map(clipEnd));
     const edges = track.clips.filter((clip) => chosen.has(clip.id)).flatMap((clip) => [clip.start, clipEnd(clip)]);
     const cuts = [...new Set(edges)].filter((edge) => starts.has(edge) && ends.has(edge));
-    return cuts.flatMap((cut) => applyDefault(plain, track, cut, defaults, fps));
+    return cuts.flatMap((cut) => applyTransition(plain, usualTransition(track, cut, defaults, fps)) ?? []);
   }));
-}
-
-/** At each targeted track's edit point nearest the playhead, whether clips meet there or not. */
-export function applyDefaultTransitionAtPlayhead(
-  sequence: Sequence,
-  kind: 'video' | 'audio',
-  defaults: TransitionDefaults,
-  fps: number,
-): Transition[] {
-  const tracks = kind === 'video' ? targetedVideoTracks(sequence) : targetedAudioTracks(sequence);
-  return tracks.flatMap((track) => {
-    const cut = nearestEditPoint(track, sequence.playhead);
-    return cut === undefined ? [] : applyDefault(sequence, track, cut, defaults, fps);
-  });
 }
 
 /** One on a locked track stays as it is. */

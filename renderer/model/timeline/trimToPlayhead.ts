@@ -1,17 +1,19 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
+import { rollCameras } from './cameraCuts';
 import { closeHole } from './closeHole';
 import { takeClip } from './cutting';
 import type { Edge } from './edges';
 import { findEdges, frameOf, moveEdge, newTo, otherSide, touchingEdge, trimLimit } from './edges';
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
+import { nearestEditPoint } from './editPoints';
 import type { Hole } from './gaps';
 import { closingWithShot } from './gaps';
 import { areOneCut, linkedEdges, outermost, partBelowNext } from './linkedEdges';
 import { bondsIn, isBeside, linkPartners, piecesOf } from './links';
-import { allTracks, clipAt, clipEnd, editedTracks, findClip, nearestEditPoint, openTracks, syncLockedTracks } from './lookup';
+import { allTracks, clipAt, clipEnd, editedTracks, findClip, openTracks, syncLockedTracks } from './lookup';
 import { trackEdit } from './plainTracks';
 import { forReading } from './reading';
 import type { RippleFrom } from './ripple';
@@ -34,6 +36,11 @@ export const extendEditToPlayhead = trackEdit((context: EditContext, trackIds?: 
     if (point === undefined) continue;
     const { outgoing, incoming } = clipsAtCut(track, point);
     const delta = playhead - point;
+    if (!outgoing && !incoming) {
+      // Another camera is seen from there on. What is on the other tracks goes on below both.
+      rollCameras(context, clipAt(track, point)!.id, point, delta);
+      break;
+    }
     const edge: Edge = { track, clip: outgoing ?? incoming!, side: outgoing ? 'out' : 'in' };
     if (track.kind === 'video') shot ??= edge;
     if (delta === 0) continue;

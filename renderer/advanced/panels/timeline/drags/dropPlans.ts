@@ -2,14 +2,16 @@ import { t } from '../../../../../packages/app-core/i18n/translator';
 import type { ProjectItem } from '../../../../../src/core/model/project';
 import { applyEffect } from '../../../../model/editing/applyEffect';
 import { bringCaptions, captionsOf } from '../../../../model/editing/bringCaptions';
+import { joinAtEditPoint } from '../../../../model/editing/placeTransition';
 import type { SourceRequest } from '../../../../model/editing/sourceEdit';
 import { effectDefinition } from '../../../../model/effects/effects';
 import { itemsWithin } from '../../../../model/housekeeping/listedItems';
 import type { EditContext } from '../../../../model/timeline/edit';
 import { editResult } from '../../../../model/timeline/edit';
-import { clipAt, nearestEditPoint, trackById } from '../../../../model/timeline/lookup';
+import { nearestEditPoint } from '../../../../model/timeline/editPoints';
+import { clipAt, trackById } from '../../../../model/timeline/lookup';
 import { SNAP_PIXELS, snapFrame } from '../../../../model/timeline/snap';
-import { applyTransition, usualLength } from '../../../../model/timeline/transitions';
+import { usualLength } from '../../../../model/timeline/transitions';
 import { placeTitleClip } from '../../../../model/titles/placeTitle';
 import { graphicTemplateById } from '../../../../model/titles/templates';
 import type { DragData } from '../../../../ui';
@@ -105,7 +107,7 @@ function planTransition({ id }: DraggedEffect, { row: { track }, frame }: DropPl
     label: track.kind === 'video' ? t('Apply Video Transition') : t('Apply Audio Transition'),
     key: `${track.id} ${cutAt}`,
     snapped: cutAt,
-    edit: ({ sequence }: EditContext) => { applyTransition(sequence, request); },
+    edit: ({ sequence }: EditContext) => { joinAtEditPoint(sequence, request); },
   };
 }
 

@@ -1,6 +1,7 @@
 import { getTransition } from '../../../../../src/core/catalogue/transitionRegistry';
 import type { Clip } from '../../../../../src/core/model/clip';
 import { spokenText } from '../../../../model/captions/spokenText';
+import { cameraParts } from '../../../../model/timeline/multicamSound';
 import { isThroughEdit } from '../../../../model/timeline/throughEdit';
 import type { EditorIconName } from '../../../../ui';
 import { CLIP_GAP, NARROWEST, placeOf, spanOf, TRANSITION_HEIGHT } from '../geometry';
@@ -71,13 +72,12 @@ export const landingsOf = (lane: Lane): Box[] => (lane.view.landing.get(lane.row
 /** A multi-camera clip in parts, one for each time that a camera is seen. Any other block stays whole. */
 export function cameraTakes({ view, ratio }: Lane, block: Block): Block[] {
   const { clip, box } = block;
-  // Who cuts anew a little earlier leaves a switch behind from a camera to itself.
-  const switches = clip?.multicam?.switches.filter(({ angle }, at, all) => angle !== all[at - 1]?.angle) ?? [];
-  if (!clip || switches.length < 2) return [block];
-  const edgeAt = (time: number) => Math.max(box.left, Math.min(box.right, Math.round(placeOf(view, clip.start + time) * ratio)));
-  return switches.flatMap(({ time, angle }, at) => {
-    const [left, right] = [edgeAt(time), edgeAt(switches[at + 1]?.time ?? clip.duration)];
-    const named = at === 0 ? {} : { words: `MC ${angle + 1}`, brief: String(angle + 1) };
+  const parts = clip?.multicam ? cameraParts(clip) : [];
+  if (parts.length < 2) return [block];
+  const edgeAt = (frame: number) => Math.max(box.left, Math.min(box.right, Math.round(placeOf(view, frame) * ratio)));
+  return parts.flatMap(({ start, end, camera = 0 }, at) => {
+    const [left, right] = [edgeAt(start), edgeAt(end)];
+    const named = at === 0 ? {} : { words: `MC ${camera + 1}`, brief: String(camera + 1) };
     return right > left ? { ...block, ...named, box: { ...box, left, right } } : [];
   });
 }
