@@ -56,10 +56,12 @@ export function useLaneEvents() {
         if (drag) dragClip(event, drag);
         break;
       }
-      case 'transition':
+      case 'transition': {
+        const pressedAt = new Lanes(event.currentTarget).frame(event.clientX);
         selectOnly({ transitionIds: [thing.transition.id] });
-        dragClip(event, dragAlong(planTransitionLength(thing.transition), new Lanes(event.currentTarget).frame(event.clientX)));
+        dragClip(event, dragAlong(planTransitionLength(thing.transition, pressedAt), pressedAt));
         break;
+      }
       case 'cue':
         if (event.shiftKey) gather(thing.cue.id, 'cue');
         else selectCues(thing.cue.id);

@@ -49,11 +49,20 @@ export const planStretch = ({ id, duration }: Clip, side: TrimSide): PlanOf => (
   label: t('Rate Stretch'), key: `${delta}`, edit: (context) => rateStretch(context, id, Math.max(1, side === 'in' ? duration - delta : duration + delta), side),
 });
 
-/** Both ends of a transition move, the pressed one under the pointer. */
-export const planTransitionLength = (transition: Transition): PlanOf => (delta) => ({
-  label: t('Transition Duration'), key: `${delta}`,
-  edit: ({ sequence }) => setTransitionDuration(sequence, transition.id, Math.max(1, transition.duration + 2 * delta), shareBeforeCut(transition)),
-});
+/** How much of a transition's length lies before its cut, however many frames that are. */
+const aheadOf = (transition: Transition): number =>
+  ({ 'start-at-cut': 0, 'center-at-cut': 0.5, 'end-at-cut': 1, custom: shareBeforeCut(transition) })[transition.alignment];
+
+/** The pressed end of a transition stays under the pointer, and the other one goes as its alignment says. An end at the cut leaves it to that. */
+export function planTransitionLength(transition: Transition, pressedAt: number): PlanOf {
+  const { id, start, duration } = transition;
+  const ahead = aheadOf(transition);
+  const isStart = ahead === 1 || (ahead > 0 && pressedAt < start + duration / 2);
+  return (delta) => ({
+    label: t('Transition Duration'), key: `${delta}`,
+    edit: ({ sequence }) => setTransitionDuration(sequence, id, Math.max(1, duration + (isStart ? -delta / ahead : delta / (1 - ahead))), shareBeforeCut(transition)),
+  });
+}
 
 /** How many tracks of its kind lie between a track and the one at a height of the rows, or the nearest to it. */
 export function tracksTo(rows: readonly Row[], { id, kind }: Track, y: number): number {

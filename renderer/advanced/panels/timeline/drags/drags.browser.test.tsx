@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { cdp, page, userEvent } from 'vitest/browser';
 import { t } from '../../../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../../../src/core/model/clip';
+import type { Transition } from '../../../../../src/core/model/transitions';
 import { testItem } from '../../../../model/simple/testFilm';
 import { allTracks, clipEnd } from '../../../../model/timeline/lookup';
 import { addTestItem } from '../../../../model/timeline/testTimeline';
@@ -23,15 +24,22 @@ import { at, film, lanes, openTimeline, testCut } from '../testing';
 beforeEach(() => page.viewport(1280, 720));
 afterEach(clearPage);
 
-test('a press on a transition selects it, and a drag moves both its ends', async () => {
+test('a press on a transition selects it, and a drag moves the pressed end under the hand, the other one as much the other way', async () => {
   const opened = testCut(100, 100);
   const [track] = opened.sequence.videoTracks;
-  const { id } = applyTransition(opened.sequence, { effectId: 'cross-dissolve', trackId: track!.id, cutAt: 100, durationFrames: 20 })!;
+  const [{ id }, fade] = [100, 200].map((cutAt) => applyTransition(opened.sequence, { effectId: 'cross-dissolve', trackId: track!.id, cutAt, durationFrames: 20 })!) as [Transition, Transition];
   openTimeline(opened);
   await drag(at(100, 'V1', 0.12));
   expect(getState().selection).toMatchObject({ transitionIds: [id], clipIds: [] });
-  await drag(at(100, 'V1', 0.12), at(105, 'V1', 0.12));
+  await drag(at(108, 'V1', 0.12), at(113, 'V1', 0.12));
   expect([film().videoTracks[0]!.transitions[0], getState().history.undoLabel]).toMatchObject([{ start: 85, duration: 30 }, 'Transition Duration']);
+  await drag(at(87, 'V1', 0.12), at(77, 'V1', 0.12));
+  expect(film().videoTracks[0]!.transitions[0]).toMatchObject({ start: 75, duration: 50 });
+  // Of a fade at the film's end only the first frame can move, wherever it is pressed.
+  for (const [from, to, start] of [[182, 172, 170], [195, 200, 175]] as const) {
+    await drag(at(from, 'V1', 0.12), at(to, 'V1', 0.12));
+    expect(film().videoTracks[0]!.transitions.find((other) => other.id === fade.id)).toMatchObject({ start, duration: 200 - start });
+  }
   await drag(at(50, 'V1'));
   expect(getState().selection).toMatchObject({ transitionIds: [], clipIds: ['a audio', 'a video'] });
 });
