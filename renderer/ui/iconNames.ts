@@ -25,7 +25,7 @@ export const EDITOR_ICON_NAMES = [
   'align-left', 'align-center-h', 'align-right', 'align-top', 'align-center-v', 'align-bottom', 'distribute-h',
   'distribute-v', 'leading', 'lock', 'sync-lock', 'frame-hold', 'audio', 'video', 'check', 'bullet', 'caret-right',
   'caret-left', 'caret-down', 'caret-up', 'arrow-up', 'arrow-down', 'minus', 'plus', 'maximize', 'restore', 'link',
-  'eyedropper', 'level-up', 'file', 'panel-menu', 'crosshair', 'warning', 'comment', 'drag-handle',
+  'unlink', 'eyedropper', 'level-up', 'file', 'panel-menu', 'crosshair', 'warning', 'comment', 'drag-handle',
 ] as const;
 
 export type IconName = (typeof ICON_NAMES)[number];

@@ -188,7 +188,7 @@ function changeSpeed(
     track.clips.push(clip);
   }
   for (const track of tracks) sortClips(track);
-  if (gone.size > 0) return t('Clips that the longer one covers left the film. To keep them, undo, and choose "Ripple Edit, Shifting Trailing Clips".');
+  if (gone.size > 0) return t('Clips that the longer one covers left the film. To keep them, undo, and open the chain beside the speed, or choose "Ripple Edit, Shifting Trailing Clips".');
   return surroundings === 'ripple' && shift !== growth ? gapStays() : undefined;
 }
 

@@ -3,7 +3,7 @@ import type { ReactNode } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { classes } from '../../../ui';
 import { Control } from './Control';
-import type { DrawnRow, FormRow, FormRows, ValueRow } from './rows';
+import type { DrawnRow, FormRow, FormRows, LineRow, ValueRow } from './rows';
 import './form.css';
 
 export interface FormProps<Values> {
@@ -47,6 +47,13 @@ export function Form<Values extends object>({ rows, values, onChange, onPreview 
     );
   };
 
+  const draw = (row: DrawnRow<Values>): ReactNode => <Drawn key={row.label} row={row} values={values} onChange={(change) => keep(withChange(change))} />;
+
+  const drawPart = (part: LineRow<Values>['line'][number]): ReactNode => {
+    if (typeof part === 'string' || isValidElement(part)) return part;
+    return 'draw' in part ? draw(part) : drawControl(part as ValueRow<Values>);
+  };
+
   const drawRow = (row: FormRow<Values>): ReactNode => {
     if ('heading' in row) return <h3 className="mv-label">{row.heading}</h3>;
     if ('note' in row) return <p className="form__note">{typeof row.note === 'string' ? row.note : row.note(values)}</p>;
@@ -56,8 +63,8 @@ export function Form<Values extends object>({ rows, values, onChange, onPreview 
         {isNamed && row.label && <span className={classes('form__name', 'control' in row && row.disabled?.(values) && 'is-off')}>{row.label}</span>}
         <div className="form__controls">
           {'control' in row && drawControl(row)}
-          {'line' in row && row.line.map((part) => (typeof part === 'string' || isValidElement(part) ? part : drawControl(part as ValueRow<Values>)))}
-          {'draw' in row && <Drawn row={row} values={values} onChange={(change) => keep(withChange(change))} />}
+          {'line' in row && row.line.map(drawPart)}
+          {'draw' in row && draw(row)}
         </div>
       </>
     );

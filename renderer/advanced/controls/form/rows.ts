@@ -140,10 +140,10 @@ export type ValueRow<Values> =
   | TextRow<Values> | PathRow<Values> | NumberRow<Values> | SliderRow<Values> | TimecodeRow<Values> | CheckboxRow<Values>
   | ColorRow<Values> | ChoiceRow<Values> | SeveralRow<Values>;
 
-/** Several controls in one line, under one name. Texts and icons between them stand as they are. */
+/** Several controls in one line, under one name. Texts between them stand as they are. */
 export interface LineRow<Values> extends InForm<Values> {
   label: string;
-  line: readonly (ValueRow<Values> | string | ReactElement)[];
+  line: readonly (ValueRow<Values> | DrawnRow<Values> | string | ReactElement)[];
 }
 
 export interface NoteRow<Values> extends InForm<Values> {

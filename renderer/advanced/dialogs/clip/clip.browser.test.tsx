@@ -41,6 +41,24 @@ test.each([['00:00:39:20', 995], ['1000', 250], ['00:00:00:00', 10], ['soon', 10
     expect(speeds('V1 0', 'A1 0').map(([frames]) => frames)).toEqual([duration, duration]);
   });
 
+test('with the chain open, slow motion keeps the clip in its place, and the neighbours', async () => {
+  await showDialog('clip.speedDuration');
+  const before = clips();
+  const duration = page.getByLabelText('Duration', { exact: true });
+  await fillIn('Speed', '50');
+  await userEvent.keyboard('{Tab}');
+  await expect.element(duration).toHaveValue('00:00:08:00');
+  await page.getByRole('button', { name: 'Linked' }).click();
+  await expect.element(duration).toHaveValue('00:00:04:00');
+  await page.getByRole('button', { name: 'OK' }).click();
+  expect(Object.keys(clips())).toEqual(Object.keys(before));
+  const changed = Object.values(clips()).filter((clip) => clip.speed.rate !== before[clip.id]!.speed.rate);
+  expect(changed.map(({ speed }) => speed.rate)).toEqual([0.5, 0.5]);
+  expect(changed.map(({ start, duration: frames }) => [start, frames])).toEqual(changed.map(({ id }) => [before[id]!.start, before[id]!.duration]));
+  undo();
+  expect(clips()).toEqual(before);
+});
+
 test('a logo can stand for as long as a talk lasts', async () => {
   await showDialog('clip.speedDuration', (film) => {
     onePair(1, 125)(film);

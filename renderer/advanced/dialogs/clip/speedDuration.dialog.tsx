@@ -4,14 +4,14 @@ import { bondsIn } from '../../../model/timeline/links';
 import { allTracks } from '../../../model/timeline/lookup';
 import type { ClipSpeedRequest } from '../../../model/timeline/speed';
 import { playableSpan, setClipSpeed } from '../../../model/timeline/speed';
-import { EditorIcon } from '../../../ui';
+import { Button, EditorIcon } from '../../../ui';
 import { formDialog } from '../../controls';
 import { focusedClip, selectedClips } from '../../core/commands/subjects';
 import type { DialogViews } from '../../core/registry/dialogs';
 import { activeSequence } from '../../core/store/edits';
 import { getState } from '../../core/store/store';
 
-interface Speed extends Required<Omit<ClipSpeedRequest, 'speed' | 'durationFrames' | 'keepsLength'>> {
+interface Speed extends Required<Omit<ClipSpeedRequest, 'speed' | 'durationFrames'>> {
   /** Source frames that the clip plays, at any speed. */
   span: number;
   /** A photo, a title or a held frame lasts as long as one likes. */
@@ -20,6 +20,8 @@ interface Speed extends Required<Omit<ClipSpeedRequest, 'speed' | 'durationFrame
   percent: number;
   /** Frames of the sequence. */
   duration: number;
+  /** The same as it is now. */
+  present: number;
   /** What was touched. Other selected clips keep the rest as it is with them. */
   touched: ClipSpeedRequest;
 }
@@ -27,9 +29,16 @@ interface Speed extends Required<Omit<ClipSpeedRequest, 'speed' | 'durationFrame
 /** Factors. */
 const [SLOWEST, FASTEST] = [0.01, 100];
 
-function atSpeed({ span, touched }: Speed, factor: number): Partial<Speed> {
+function atSpeed({ span, present, keepsLength, touched }: Speed, factor: number): Partial<Speed> {
   const speed = Math.min(FASTEST, Math.max(SLOWEST, factor));
-  return { percent: speed * 100, duration: Math.max(1, Math.round(span / speed)), touched: { ...touched, speed } };
+  return { percent: speed * 100, duration: keepsLength ? present : Math.max(1, Math.round(span / speed)), touched: { ...touched, speed } };
+}
+
+/** Opens or closes the chain between speed and duration. */
+function turnChain(values: Speed): Partial<Speed> {
+  const { percent, present, touched: { durationFrames: _, ...touched } } = values;
+  const keepsLength = !values.keepsLength;
+  return { keepsLength, duration: present, touched, ...touched.speed !== undefined && atSpeed({ ...values, keepsLength, touched }, percent / 100) };
 }
 
 function lasting(values: Speed): Partial<Speed> {
@@ -59,7 +68,7 @@ export default {
       const clip = focusedClip();
       if (!clip) return t('Select a clip in the timeline first.');
       const { duration, speed: { rate, ...speed } } = clip;
-      return { ...speed, span: playableSpan(clip), isEndless: sourceAhead(clip) === Infinity, percent: rate * 100, duration, linkedChange: true, rippleTrailing: false, touched: {} };
+      return { ...speed, span: playableSpan(clip), isEndless: sourceAhead(clip) === Infinity, percent: rate * 100, duration, present: duration, keepsLength: false, linkedChange: true, rippleTrailing: false, touched: {} };
     },
     rows: [
       {
@@ -69,9 +78,19 @@ export default {
             control: 'number', field: 'percent', label: t('Speed'), min: SLOWEST * 100, max: FASTEST * 100, unit: ' %',
             also: (values) => atSpeed(values, values.percent / 100),
           },
-          <EditorIcon key="linked" name="link" title={t('Linked')} />,
+          {
+            label: t('Linked'),
+            draw: (values, change) => (
+              <Button
+                variant="ghost" size="sm" className="mv-btn--icon" pressed={!values.keepsLength} aria-label={t('Linked')}
+                tip={t('Open, the clip keeps its place and its length at another speed')} onClick={() => change(turnChain(values))}
+              >
+                <EditorIcon name={values.keepsLength ? 'unlink' : 'link'} />
+              </Button>
+            ),
+          },
           t('Duration'),
-          { control: 'timecode', field: 'duration', label: t('Duration'), also: lasting },
+          { control: 'timecode', field: 'duration', label: t('Duration'), disabled: ({ keepsLength }) => keepsLength, also: lasting },
         ],
       },
       null,
@@ -86,9 +105,9 @@ export default {
       },
     ],
     undo: t('Clip Speed / Duration'),
-    edit(project, sequence, { touched, linkedChange, rippleTrailing }) {
+    edit(project, sequence, { touched, keepsLength, linkedChange, rippleTrailing }) {
       if (!sequence || Object.keys(touched).length === 0) return false;
-      return setClipSpeed({ project, sequence }, meantClips(linkedChange), { ...touched, linkedChange, rippleTrailing });
+      return setClipSpeed({ project, sequence }, meantClips(linkedChange), { ...touched, keepsLength, linkedChange, rippleTrailing });
     },
   }),
 } satisfies DialogViews;
