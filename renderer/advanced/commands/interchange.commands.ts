@@ -151,7 +151,7 @@ export default {
   'file.export.aaf': { run: exportAaf },
   'file.export.omf': { run: exportOmf },
   'file.export.otio': { run: exportOtio },
-  'file.importAaf': { run: () => importTimeline(t('Import AAF'), AAF, (project, bytes, _, absent) => readAaf(project, bytes, absent)) },
+  'file.importAaf': { run: () => importTimeline(t('Import AAF'), AAF, readAaf) },
   'file.importOtio': {
     run: () => importTimeline(t('Import OpenTimelineIO'), OTIO, (project, bytes, folder, absent) => readOtio(project, new TextDecoder().decode(bytes), folder, absent)),
   },

@@ -3,8 +3,10 @@ import path from 'node:path';
 import { freeze } from 'immer';
 import { expect, test } from 'vitest';
 import { createProject } from '../../../../src/core/model/project';
+import { rational } from '../../../../src/core/time/rational';
 import { applyEdit } from '../../../model/store/edit';
 import { allTracks, clipEnd } from '../../../model/timeline/lookup';
+import { addTestItem, testClip, testTimeline } from '../../../model/timeline/testTimeline';
 import type { TimelineImport } from '../shared/fileItems';
 import { writeCompoundFile } from './compound/writeCompoundFile';
 import type { Cut } from './fixtures/listing';
@@ -13,7 +15,8 @@ import { decodeAafFile } from './objects/aafFile';
 import { AafObject } from './objects/aafObject';
 import { serializeAafTree } from './objects/aafTree';
 import { AafImportError, readAaf } from './readAaf';
-import { componentsOf, isA } from './reading/aafContent';
+import { isA } from './reading/aafContent';
+import { aafIdentification, writeAaf } from './writeAaf';
 
 const fixture = (name: string) => readFileSync(path.join(import.meta.dirname, 'fixtures', name));
 const read = (name: string) => readAaf(createProject(), fixture(`${name}.aaf`));
@@ -54,15 +57,74 @@ test('files have the timecode and the length of the tapes that they are from, by
   expect(files).toEqual([['00:00:00:00', 90], ['01:00:03.600', 60]]);
 });
 
-test('clips inside a segment of another kind, such as a choice of cameras, are told where they leave a gap', () => {
-  const { root, mobs } = decodeAafFile(fixture('soundOnly.aaf'));
-  const components = mobs.find((mob) => isA(mob, 'CompositionMob'))!.objs('Slots').map(componentsOf)
-    .find((list) => list.some((component) => isA(component, 'OperationGroup'))) as AafObject[];
-  const at = components.findIndex((component) => isA(component, 'OperationGroup'));
-  const clip = components[at]!;
-  components[at] = new AafObject('Selector').weak('DataDefinition', clip.get('DataDefinition') as Uint8Array)
-    .set('Length', clip.get('Length') as number).strong('Selected', clip);
-  expect(() => readAaf(createProject(), writeCompoundFile(serializeAafTree(root)))).toThrow('A clip whose media could not be found was left out');
+interface Film {
+  /** The slots. */
+  picture: AafObject;
+  sound: AafObject;
+  mobs: readonly AafObject[];
+  dictionary: AafObject;
+}
+
+/** Brings in a film of two clips that `change` has made as other programs write it. */
+function foreign(change: (film: Film) => void) {
+  const context = testTimeline({ V1: [testClip(0, 50, { itemId: 'take', rate: 2 }), testClip(50, 80, { itemId: 'take' })], A1: [testClip(10, 50, { itemId: 'take', kind: 'audio' }), testClip(50, 80, { itemId: 'take', kind: 'audio' })] });
+  const video = { index: 0, codec: '', width: 1, height: 1, frameRate: rational(25), pixelAspect: rational(1), fieldOrder: 'progressive' as const, bitDepth: 8, hasAlpha: false, durationSeconds: 60 };
+  const audio = [{ index: 1, codec: '', channels: 1, sampleRate: 48_000, layout: '', durationSeconds: 60 }];
+  addTestItem(context, { id: 'take', media: { path: '/take.mov', fileName: 'take.mov', container: 'mov', sizeBytes: 1, durationSeconds: 60, video, audio } });
+  const { root, header, mobs } = decodeAafFile(writeAaf(context.project, context.sequence, aafIdentification('')).bytes);
+  const [, picture, sound] = mobs.find((mob) => isA(mob, 'CompositionMob'))!.objs('Slots') as [AafObject, AafObject, AafObject];
+  change({ picture, sound, mobs, dictionary: header.get('Dictionary') as AafObject });
+  const project = createProject();
+  const { sequence, missing, skipped } = readAaf(project, writeCompoundFile(serializeAafTree(root)), '/cut/');
+  const tracks = allTracks(sequence).map(({ clips }) => clips.map(({ start, duration, speed, enabled }) => `${start}+${duration}${speed.rate === 1 ? '' : ` x${speed.rate}`}${enabled ? '' : ' off'}`));
+  return { tracks, missing, skipped, project };
+}
+
+const segmentIn = (slot: AafObject) => slot.get('Segment') as AafObject;
+const around = (cls: string, inner: AafObject) => new AafObject(cls).weak('DataDefinition', inner.get('DataDefinition') as Uint8Array).set('Length', inner.get('Length') as number);
+const effect = (...inputs: AafObject[]) => around('OperationGroup', inputs[0]!).weak('Operation', 'a1b2c3d4-0000-0000-0000-000000000000').vector('InputSegments', inputs);
+const [PICTURE, SOUND] = [['0+50 x2', '50+30'], ['10+40', '50+30']];
+
+test('an effect around a whole track leaves its clips', () => {
+  const { tracks, skipped } = foreign(({ sound }) => void sound.strong('Segment', effect(segmentIn(sound))));
+  expect([tracks, skipped]).toEqual([[PICTURE, SOUND], ['Effect a1b2c3d4-0000-0000-0000-000000000000 was left out']]);
+});
+
+test('pictures in one scope come in on a track each, also what an effect lays over those below', () => {
+  const { tracks } = foreign(({ picture }) => {
+    const below = segmentIn(picture);
+    const inset = effect(around('ScopeReference', below).set('RelativeScope', 0).set('RelativeSlot', 1), below.objs('Components')[1]!);
+    picture.strong('Segment', around('NestedScope', below).vector('Slots', [below, around('Sequence', below).vector('Components', [inset])]));
+  });
+  expect(tracks).toEqual([PICTURE, ['0+80'], SOUND]);
+});
+
+test('a clip that is one of several to choose from comes in as it is chosen, and off where nothing is', () => {
+  const { tracks } = foreign(({ picture }) => {
+    const [first, second] = segmentIn(picture).objs('Components') as [AafObject, AafObject];
+    const off = around('Selector', second).strong('Selected', around('Filler', second)).vector('Alternates', [second]);
+    segmentIn(picture).vector('Components', [around('Selector', first).strong('Selected', first).vector('Alternates', [second]), off]);
+  });
+  expect(tracks).toEqual([['0+50 x2', '50+30 off'], SOUND]);
+});
+
+test('speeds go by the map of frames, since others round the ratio', () => {
+  const [auid, rationalType] = ['8d56827d-847e-11d5-935a-50f857c10000', '03010100-0000-0000-060e-2b3401040101'];
+  const { tracks, skipped } = foreign(({ picture, dictionary }) => {
+    dictionary.addTo('ParameterDefinitions', new AafObject('ParameterDefinition').set('Identification', auid).set('Name', 'PARAM_SPEED_OFFSET_MAP_U').weak('Type', rationalType));
+    const points = [[0, 0], [50, 120]].map(([frame, sourceFrame]) => new AafObject('ControlPoint')
+      .set('Time', { Numerator: frame!, Denominator: 1 }).set('Value', { type: rationalType, value: { Numerator: sourceFrame!, Denominator: 1 } }));
+    const map = new AafObject('VaryingValue').set('Definition', auid).weak('Interpolation', '5b6c85a4-0ede-11d3-80a9-006008143e6f').vector('PointList', points);
+    segmentIn(picture).objs('Components')[0]!.addTo('Parameters', map);
+  });
+  expect([tracks, skipped]).toEqual([[['0+50 x2.4', '50+30'], SOUND], []]);
+});
+
+test('clips whose file is named nowhere wait for it offline', () => {
+  const { tracks, missing } = foreign(({ mobs }) => {
+    for (const mob of mobs) if (isA(mob, 'SourceMob')) (mob.get('EssenceDescription') as AafObject).props.delete('Locator');
+  });
+  expect([tracks, missing]).toEqual([[PICTURE, SOUND], ['/cut/take']]);
 });
 
 test('an edit brings in a sequence, with items only for files that the project lacks', () => {

@@ -21,15 +21,16 @@ function decoded(bytes: Uint8Array): DecodedAafFile {
 }
 
 /**
- * Brings a file's sequence into the project, with an item for each file that the project doesn't know. `absent`: files that this
- * computer doesn't have where the sequence names them.
+ * Brings a file's sequence into the project, with an item for each file that the project doesn't know. `folder`: where it lies, with its
+ * last slash; media of which it tells only the name is looked for there. `absent`: files that this computer doesn't have where the
+ * sequence names them.
  */
-export function readAaf(project: Project, bytes: Uint8Array, absent?: ReadonlySet<string>): TimelineImport {
+export function readAaf(project: Project, bytes: Uint8Array, folder = '', absent?: ReadonlySet<string>): TimelineImport {
   const file = decoded(bytes);
   const content = new AafContent(file);
   const composition = content.topComposition(file.header);
   if (!composition) throw new AafImportError(t('The AAF file holds no sequence.'));
-  const reader = new SequenceReader(project, content, composition, absent);
+  const reader = new SequenceReader(project, content, composition, folder, absent);
   const sequence = reader.read();
   return addTimeline(project, sequence, reader.files, reader.skipped);
 }

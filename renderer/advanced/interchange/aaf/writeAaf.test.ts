@@ -127,8 +127,8 @@ test('what AAF can’t carry is told, and marked in the file', () => {
   expect(asMarkers).toEqual([
     'Dissolve at 500 left as a cut (no media beyond the clips)',
     'Dissolve at 400 shortened to 7 frames (not enough media beyond the clips)',
-    'Overlapping clip: Late', 'Generated clip: title', 'Frame hold: camera 1.mov', 'Transition: wipe', 'Effects on camera 1.mov: Gaussian Blur',
-    'Nested sequence: camera 1.mov', 'Multi-camera clip: Cameras', 'Speed ramp: camera 1.mov', 'Fade: cross-dissolve',
+    'Transition: wipe', 'Fade: cross-dissolve', 'Overlapping clip: Late', 'Generated clip: title', 'Frame hold: camera 1.mov',
+    'Effects on camera 1.mov: Gaussian Blur', 'Nested sequence: camera 1.mov', 'Multi-camera clip: Cameras', 'Speed ramp: camera 1.mov',
   ]);
   const { sequence: back } = readAaf(project, bytes);
   expect(back.markers.map(({ name, comment }) => [name, comment].filter(Boolean).join(': ')).toSorted()).toEqual(asMarkers.toSorted());
@@ -160,13 +160,6 @@ test('a speed ramp goes out at one speed, over all that it plays', () => {
   expect(back.videoTracks[0]!.clips).toMatchObject([{ start: 0, duration: 100, inPoint: 30, speed: { rate: 2.5 } }]);
 });
 
-test('disabled clips go out as all others: whoever works on there may want them', () => {
-  const off = { enabled: false };
-  const { project, sequence } = film({ V1: [[0, 50], [50, 100, off], [100, 150]], A1: [[0, 50, off], [50, 100, { itemId: 'camera 1.mov' }]] });
-  const { bytes } = writeAaf(project, sequence, IDENTIFICATION);
-  expect(allTracks(readAaf(project, bytes).sequence).map(({ clips }) => clips.map(({ start }) => start))).toEqual([[0, 50, 100], [0, 50]]);
-});
-
 /** The mobs of a written sequence by name. */
 function mobsOf({ project, sequence }: ReturnType<typeof film>): Map<string, AafObject> {
   const { mobs } = decodeAafFile(writeAaf(project, sequence, IDENTIFICATION).bytes);
@@ -183,10 +176,46 @@ test('an item has one master mob, with a slot for its picture and for each chann
   ]);
   const descriptor = mobs.get('SourceMob song.wav (channel 2)')!.get('EssenceDescription') as AafObject;
   expect([descriptor.get('SampleRate'), descriptor.get('Length')]).toEqual([{ Numerator: 44_100, Denominator: 1 }, 40 * 44_100]);
-  const [first, , gained] = segmentOf(mobs.get('CompositionMob Film')!, 2).objs('Components');
-  expect([first!.get('SourceMobSlotID'), gained!.objs('InputSegments')[0]!.get('SourceMobSlotID')]).toEqual([1, 2]);
+  const tracks = [2, 3].map((slot) => segmentOf(mobs.get('CompositionMob Film')!, slot).objs('Components'));
+  expect(tracks.map(([first, , clip]) => [first!.get('SourceMobSlotID'), clip!.objs('InputSegments')[0]!.get('SourceMobSlotID')])).toEqual([[1, 2], [2, 2]]);
+  const gained = tracks[0]![2];
   expect(gained!.objs('Parameters')[0]!.get('Value')).toMatchObject({ value: { Numerator: 1_995_262, Denominator: 1_000_000 } });
   expect(gained!.get('Operation')).toEqual(auidToBytes(aafDefinitions.MonoAudioGain.auid));
+});
+
+test('disabled clips, and all of hidden and muted tracks, are there to be switched on', () => {
+  const timeline = film({ V1: [[0, 50], [50, 100, { enabled: false }]], V2: [[0, 50]], A1: [[0, 50]] });
+  const { project, sequence } = timeline;
+  sequence.videoTracks[1]!.hidden = true;
+  sequence.audioTracks[0]!.muted = true;
+  const composition = mobsOf(timeline).get('CompositionMob Film')!;
+  const kinds = [1, 2, 3].map((slot) => segmentOf(composition, slot).objs('Components').map((component) => (component.get('Selected') as AafObject | undefined ?? component).cls.name));
+  expect(kinds).toEqual([['SourceClip', 'Filler'], ['Filler'], ['Filler']]);
+  const { sequence: back } = readAaf(project, writeAaf(project, sequence, IDENTIFICATION).bytes);
+  expect(allTracks(back).map(({ clips }) => clips.map(({ start, enabled }) => [start, enabled]))).toEqual([[[0, true], [50, false]], [[0, false]], [[0, false]]]);
+});
+
+test('each track has its markers in a slot that tells its number, and those of the film go by its timecode', () => {
+  const timeline = film({ V1: [[0, 50]], V2: [[10, 50, { markers: [createMarker({ name: 'Look', start: 5, color: '#00ff80' })] }]], A1: [] });
+  timeline.sequence.markers = [createMarker({ name: 'Chapter', start: 30 })];
+  const slots = mobsOf(timeline).get('CompositionMob Film')!.objs('Slots').filter(({ cls }) => cls.name === 'EventMobSlot');
+  expect(slots.map((slot) => [slot.get('SlotID'), slot.get('PhysicalTrackNumber'), ...(slot.get('Segment') as AafObject).objs('Components')
+    .map((marker) => [marker.get('Position'), marker.get('Comment'), marker.get('DescribedSlots')])])).toEqual([[5, 1, [30, 'Chapter', [1]]], [6, 2, [15, 'Look', [3]]]]);
+  expect((slots[1]!.get('Segment') as AafObject).objs('Components')[0]!.get('CommentMarkerColor')).toEqual({ red: 0, green: 65_535, blue: 32_896 });
+});
+
+test('a speed is written as how much longer the clip is than its media', () => {
+  const { project, sequence } = film({ V1: [[0, 50, { rate: 2 }], [50, 100, { rate: 0.5, reverse: true }]] });
+  const groups = segmentOf(mobsOf({ project, sequence }).get('CompositionMob Film')!, 1).objs('Components');
+  const ratios = groups.map((group) => (group.objs('Parameters')[0]!.get('Value') as unknown as { value: { Numerator: number; Denominator: number } }).value);
+  expect(ratios.map(({ Numerator, Denominator }) => Numerator / Denominator)).toEqual([0.5, -2]);
+  expect(groups.map((group) => [group.get('Length'), group.objs('InputSegments')[0]!.get('Length')])).toEqual([[50, 100], [50, 25]]);
+});
+
+test.each([[30_000, 1001, 'timecode-drop'], [30_000, 1001, 'timecode-nondrop'], [25, 1, 'timecode-nondrop']] as const)('timecode at %d/%d is counted as before: %s', (num, den, displayFormat) => {
+  const { project, sequence } = film({ V1: [[0, 50]] });
+  Object.assign(sequence.settings, { timebase: rational(num, den), displayFormat });
+  expect(readAaf(project, writeAaf(project, sequence, IDENTIFICATION).bytes).sequence.settings.displayFormat).toBe(displayFormat);
 });
 
 test('channels on tracks of their own come back so, and whole sound comes back whole', () => {

@@ -3,11 +3,12 @@ import type { Project } from '../../../../src/core/model/project';
 import type { Sequence } from '../../../../src/core/model/sequence';
 import { nominalFps } from '../../../../src/core/time/rational';
 import { sequenceDuration } from '../../../model/timeline/lookup';
+import { dropsFrames } from '../shared/dropFrame';
 import { stringType } from './objects/aafDefinitions';
 import type { AafIdentification } from './objects/aafFile';
 import { encodeAafFile } from './objects/aafFile';
 import { AafObject } from './objects/aafObject';
-import { AafExport, aafRational, FRAME_RATE_COMMENT } from './writing/aafExport';
+import { AafExport, FRAME_RATE_COMMENT, TIMECODE_SLOT } from './writing/aafExport';
 import { markerText, TrackWriter } from './writing/trackWriter';
 
 /** Who writes the files. The company's name is a setting of the program. */
@@ -30,25 +31,18 @@ export function writeAaf(project: Project, sequence: Sequence, identification: A
   const file = new AafExport(timebase);
   const tracks = new TrackWriter(file, project, sequence);
   const composition = file.mob('CompositionMob', sequence.name);
+  const nextSlot = () => composition.objs('Slots').length + 1;
   const timecode = file.component('Timecode', 'Timecode', Math.max(1, sequenceDuration(sequence)))
-    .set('Start', 0).set('FPS', nominalFps(timebase)).set('Drop', false);
-  file.addSlot(composition, 1, 'TC1', timecode, 1);
-  let slotId = 2;
+    .set('Start', 0).set('FPS', nominalFps(timebase)).set('Drop', dropsFrames(sequence.settings));
+  file.addSlot(composition, TIMECODE_SLOT, 'TC1', timecode, 1);
   for (const list of [sequence.videoTracks, sequence.audioTracks]) {
-    for (const [i, track] of list.entries()) {
-      file.addSlot(composition, slotId, track.name, tracks.write(track, slotId), i + 1);
-      slotId += 1;
+    let trackNumber = 1;
+    for (const track of list) {
+      for (const { name, segment } of tracks.write(track, nextSlot())) file.addSlot(composition, nextSlot(), name, segment, trackNumber++);
     }
   }
   for (const marker of sequence.markers) file.mark(marker, markerText(marker) || t('Marker'));
-  const markers = file.markerSequence();
-  if (markers) {
-    composition.addTo('Slots', new AafObject('EventMobSlot')
-      .set('SlotID', slotId)
-      .set('SlotName', t('Markers'))
-      .set('EditRate', aafRational(timebase))
-      .strong('Segment', markers));
-  }
+  file.addMarkers(composition);
   composition.set('UsageCode', 'Usage_TopLevel');
   if (file.editRate !== timebase) {
     file.builder.use('MovriFrameRate');

@@ -7,11 +7,12 @@ import { host } from '../../core/host/hostAdapter';
 import type { DialogViews } from '../../core/registry/dialogs';
 import { activeSequence } from '../../core/store/edits';
 import { toast } from '../../core/store/notices';
+import { canDropFrames, dropsFrames } from '../shared/dropFrame';
 import { askForExport } from '../shared/files';
 import { fitTransitions } from '../shared/fitTransitions';
 import { leftBehind } from '../shared/leftBehind';
 import type { EdlOptions } from '../timelines/writeEdl';
-import { canDropFrames, writeEdl } from '../timelines/writeEdl';
+import { writeEdl } from '../timelines/writeEdl';
 import { hasFile } from '../timelines/writeFcpxml';
 
 type EdlChoices = Required<Pick<EdlOptions, 'videoTrackIndex' | 'audioTracks' | 'dropFrame' | 'reelNameFrom'>>;
@@ -37,8 +38,7 @@ export default {
     values() {
       const settings = activeSequence()?.settings;
       if (!settings) return t('Open a sequence to export.');
-      const dropFrame = settings.displayFormat === 'timecode-drop' && canDropFrames(settings.timebase);
-      return { videoTrackIndex: 0, audioTracks: [0], dropFrame, reelNameFrom: 'tape-name' };
+      return { videoTrackIndex: 0, audioTracks: [0], dropFrame: dropsFrames(settings), reelNameFrom: 'tape-name' };
     },
     rows() {
       const { videoTracks, audioTracks, settings: { timebase } } = activeSequence()!;

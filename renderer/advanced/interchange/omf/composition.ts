@@ -7,11 +7,12 @@ import { dbToGain } from '../../../audio/kernels/levels';
 import { sampleAt } from '../../../audio/mix/frameSamples';
 import { sourcePath } from '../../../audio/mix/sourcePath';
 import { clipEnd } from '../../../model/timeline/lookup';
+import { channelName, channelOn, soundItemOf, trackChannels } from '../shared/channels';
 import { effectsLeftBehind, steadyGainDb, trackEffectsLeftBehind, volumeFades } from '../shared/clipLevel';
 import type { Segment } from '../shared/fitTransitions';
 import { fitTransitions, segmentsOf } from '../shared/fitTransitions';
 import type { OmfFade, OmfFile, OmfMobId } from './omfFile';
-import { channelsOf, isAltered, soundItemOf, sourceKey } from './soundSources';
+import { isAltered, sourceKey } from './soundSources';
 import { nestedSequenceOf } from '../../../model/time/shownClip';
 
 /** Sound that is in the file. */
@@ -20,12 +21,6 @@ export interface EmbeddedSound {
   mobs: OmfMobId[];
   /** Samples of the media file before the first. */
   skipped: number;
-}
-
-/** The name of one of several channels. */
-export function channelName(name: string, channel: number, count: number): string {
-  if (count === 1) return name;
-  return `${name} ${count === 2 ? ['L', 'R'][channel] : channel + 1}`;
 }
 
 /** Puts the sound tracks of a sequence into a file, one for each channel. */
@@ -44,10 +39,7 @@ export class OmfComposition {
 
   addTrack(track: Track): void {
     const clips = track.clips.filter(({ enabled }) => enabled);
-    const channels = Math.max(1, ...clips.map((clip) => {
-      const item = soundItemOf(this.project, clip);
-      return item ? clip.channelMap?.length || channelsOf(item) : 1;
-    }));
+    const channels = trackChannels(this.project, clips);
     if (clips.some((clip) => this.isAltered(clip))) this.notes.add(t('Clips at another speed went in as they sound.'));
     const { segments, fades } = this.segmentsOf(track, clips);
     this.noteClips(track, clips, segments);
@@ -124,8 +116,7 @@ export class OmfComposition {
     const sourceStart = Math.round(sourcePath([clip], item, timebase, audioSampleRate).sourceStartSeconds * audioSampleRate);
     const early = this.at(clip.start) - this.at(clip.start - before);
     const start = this.isAltered(clip) ? 0 : Math.max(0, sourceStart - early - sound.skipped);
-    const wanted = clip.channelMap?.length ? clip.channelMap[Math.min(channel, clip.channelMap.length - 1)]! : channel;
-    const mob = sound.mobs[Math.min(wanted, sound.mobs.length - 1)]!;
+    const mob = sound.mobs[channelOn(channel, clip, sound.mobs.length)]!;
     const fadeIn = fades.find((fade) => fade.cutAt === clip.start && fade.start >= clip.start);
     const fadeOut = fades.find((fade) => fade.cutAt === clipEnd(clip) && fade.start < clipEnd(clip));
     const volume = volumeFades(clip);

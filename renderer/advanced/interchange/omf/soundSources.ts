@@ -1,6 +1,5 @@
 import type { Clip } from '../../../../src/core/model/clip';
 import { createClip } from '../../../../src/core/model/clip';
-import type { MediaInfo } from '../../../../src/core/model/media';
 import type { Project, ProjectItem } from '../../../../src/core/model/project';
 import type { Sequence } from '../../../../src/core/model/sequence';
 import { createSequence } from '../../../../src/core/model/sequence';
@@ -9,12 +8,11 @@ import { sampleAt, samplesPerFrame } from '../../../audio/mix/frameSamples';
 import { fileSpeed } from '../../../model/time/itemTime';
 import type { SoundMixer } from '../../../audio/soundMixer';
 import { sourceStart } from '../../../model/time/clipSpeed';
-import { nestedSequenceOf } from '../../../model/time/shownClip';
 import { hasSpeedRamp, TIME_REMAPPING } from '../../../model/time/speedRamp';
 import { clipEnd } from '../../../model/timeline/lookup';
+import type { SoundItem } from '../shared/channels';
+import { channelsOf, soundItemOf } from '../shared/channels';
 
-/** Most channels of a file that travel. */
-const MOST_CHANNELS = 8;
 const SAME_SPEED = 1e-6;
 /** Seconds of sound that are written at once: about 1 MB a channel. */
 const PIECE_SECONDS = 10;
@@ -31,20 +29,9 @@ export interface SoundSource {
   clip: Clip;
 }
 
-export type SoundItem = ProjectItem & { media: MediaInfo };
-
-/** The item whose sound a clip plays; nothing for generated clips and other sequences. */
-export function soundItemOf(project: Project, clip: Clip): SoundItem | undefined {
-  const item = project.items[clip.itemId ?? ''];
-  return item?.media?.audio.length && nestedSequenceOf(project, clip) === undefined ? item as SoundItem : undefined;
-}
-
 /** Whether a clip runs at another speed than its file, or backwards. Where the file is read at another rate, one that makes up for it counts too. */
 export const isAltered = (clip: Clip, item: ProjectItem): boolean =>
   clip.speed.reverse || hasSpeedRamp(clip) || [clip.speed.rate, fileSpeed(item)].some((speed) => Math.abs(speed - 1) > SAME_SPEED);
-
-export const channelsOf = ({ media }: SoundItem): number =>
-  Math.min(MOST_CHANNELS, media.audio.reduce((sum, { channels }) => sum + Math.max(1, channels), 0));
 
 /** Clips that play a file as it is share its sound, also those of its subclips and single channels. */
 export const sourceKey = (clip: Clip, item: SoundItem): string => (isAltered(clip, item) ? clip.id : item.media.path);

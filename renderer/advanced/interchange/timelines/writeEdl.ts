@@ -1,9 +1,8 @@
 import type { Clip } from '../../../../src/core/model/clip';
 import type { Project, ProjectItem } from '../../../../src/core/model/project';
 import type { Sequence, Track } from '../../../../src/core/model/sequence';
-import { exactRate, FRAME_RATE_PRESETS } from '../../../../src/core/time/presets';
 import type { Rational } from '../../../../src/core/time/rational';
-import { convertFrames, isSameRatio, nominalFps, timecodePace } from '../../../../src/core/time/rational';
+import { convertFrames, nominalFps, timecodePace } from '../../../../src/core/time/rational';
 import { framesToTimecode, padDigits, parseTimecode, timecodeOfDay } from '../../../../src/core/time/timecode';
 import { sourceSpeed } from '../../../audio/mix/sourcePath';
 import { pieceStart } from '../../../model/time/clipSpeed';
@@ -12,6 +11,7 @@ import { atEvenSpeed } from '../../../model/time/speedRamp';
 import { clipEnd } from '../../../model/timeline/lookup';
 import { startText, startTimecode } from '../../../model/timeline/multicamSequence';
 import { clipsInARow } from '../shared/clipsInARow';
+import { canDropFrames, dropsFrames } from '../shared/dropFrame';
 import type { Segment } from '../shared/fitTransitions';
 import { fitTransitions, segmentsOf } from '../shared/fitTransitions';
 import { asRecorded } from '../shared/recorded';
@@ -33,10 +33,6 @@ export interface EdlOptions {
   includeTransitions?: boolean;
   includeAudioEvents?: boolean;
 }
-
-/** Whether a rate has drop-frame timecode. */
-export const canDropFrames = (timebase: Rational): boolean =>
-  FRAME_RATE_PRESETS.some(({ rate, dropFrameCapable }) => dropFrameCapable && isSameRatio(rate, exactRate(timebase)));
 
 export const edlTimecode = (frames: number, timebase: Rational, dropFrame = false): string =>
   timecodeOfDay(Math.max(0, Math.round(frames)), timebase, dropFrame);
@@ -171,11 +167,11 @@ class EventList {
 
 /** An edit decision list: the cuts of one video track and of some audio tracks, as text. */
 export function writeEdl(project: Project, sequence: Sequence, options: EdlOptions = {}): string {
-  const { timebase, displayFormat } = sequence.settings;
+  const { settings } = sequence;
   const {
     title = sequence.name, videoTrackIndex = 0, audioTracks = [0], reelNameFrom = 'tape-name', includeTransitions = true, includeAudioEvents = true,
   } = options;
-  const dropFrame = (options.dropFrame ?? displayFormat === 'timecode-drop') && canDropFrames(timebase);
+  const dropFrame = options.dropFrame === undefined ? dropsFrames(settings) : options.dropFrame && canDropFrames(settings.timebase);
   const events = new EventList(project, sequence, dropFrame, reelNameFrom);
   const rowOf = (track: Track) => ({ ...track, clips: clipsInARow(track.clips).map(atEvenSpeed) });
   const picture = sequence.videoTracks[videoTrackIndex];

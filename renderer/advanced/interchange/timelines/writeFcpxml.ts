@@ -2,7 +2,7 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Clip, Marker } from '../../../../src/core/model/clip';
 import { countUpTo } from '../../../../src/core/model/bisect';
 import type { Project, ProjectItem } from '../../../../src/core/model/project';
-import type { Sequence, Track } from '../../../../src/core/model/sequence';
+import type { Sequence } from '../../../../src/core/model/sequence';
 import { xmlAttributes } from '../../../../src/core/text/xml';
 import { exactRate } from '../../../../src/core/time/presets';
 import type { Rational } from '../../../../src/core/time/rational';
@@ -12,10 +12,11 @@ import { sourceStart } from '../../../model/time/clipSpeed';
 import { allTracks, clipEnd, sequenceDuration } from '../../../model/timeline/lookup';
 import { startTimecode } from '../../../model/timeline/multicamSequence';
 import { clipsInARow } from '../shared/clipsInARow';
+import { dropsFrames } from '../shared/dropFrame';
 import { toldFrames } from '../shared/fileLength';
 import { pathToFileUrl } from '../shared/fileUrl';
 import { asRecorded, pictureAt, pictureRate } from '../shared/recorded';
-import { canDropFrames } from './writeEdl';
+import { switchedClips } from '../shared/switchedClips';
 
 /** Frames in seconds, as a fraction that tells their rate: it isn't reduced. */
 const secondsOf = (frames: number, { num, den }: Rational): Rational => ({ num: frames * den, den: num });
@@ -53,9 +54,6 @@ interface SpineItem {
 /** Whether a clip plays a file: the format has no others. */
 export const hasFile = ({ items }: Project, { itemId }: Clip): boolean => Boolean(items[itemId ?? '']?.media?.path);
 
-/** The clips of a track. The format has no switch for all of them: those of a hidden or muted track are off one by one. */
-const clipsOf = ({ clips, hidden, muted }: Track): readonly Clip[] => (hidden || muted ? clips.map((clip) => ({ ...clip, enabled: false })) : clips);
-
 class FcpxmlWriter {
   private readonly timebase: Rational;
   private readonly format: { tcFormat: 'DF' | 'NDF' };
@@ -65,7 +63,7 @@ class FcpxmlWriter {
   constructor(private readonly project: Project, private readonly sequence: Sequence) {
     // Other programs know the usual rates alone.
     this.timebase = exactRate(sequence.settings.timebase);
-    this.format = { tcFormat: sequence.settings.displayFormat === 'timecode-drop' && canDropFrames(this.timebase) ? 'DF' : 'NDF' };
+    this.format = { tcFormat: dropsFrames(sequence.settings) ? 'DF' : 'NDF' };
     for (const clip of allTracks(sequence).flatMap(({ clips }) => clips)) {
       if (hasFile(project, clip) && !this.assets.has(clip.itemId!)) this.assets.set(clip.itemId!, `r${this.assets.size + 2}`);
     }
@@ -110,7 +108,7 @@ class FcpxmlWriter {
 
   private spine(): string[] {
     const [main, ...above] = this.sequence.videoTracks;
-    const items = this.spineItems(main ? clipsOf(main) : []);
+    const items = this.spineItems(main ? switchedClips(main) : []);
     const ends = items.map(({ end }) => end);
     const under = (frame: number) => items[countUpTo(ends, frame, (end) => end)]!;
     const ownTime = ({ ownStart, start }: SpineItem, frame: number) => written(sum(ownStart, secondsOf(frame - start, this.timebase)));
@@ -121,8 +119,8 @@ class FcpxmlWriter {
         parent.clips.push(...element('asset-clip', { lane, ...attributes, ...lane < 0 && { audioRole: 'dialogue' } }));
       }
     };
-    for (const [i, track] of above.entries()) hang(clipsOf(track), i + 1);
-    for (const [i, track] of this.sequence.audioTracks.entries()) hang(clipsOf(track), -i - 1);
+    for (const [i, track] of above.entries()) hang(switchedClips(track), i + 1);
+    for (const [i, track] of this.sequence.audioTracks.entries()) hang(switchedClips(track), -i - 1);
     for (const marker of this.sequence.markers) {
       const parent = under(marker.start);
       parent.markers.push(...this.marker(marker, ownTime(parent, marker.start)));

@@ -16,10 +16,11 @@ const typeOf = (name: string) => aafModel.typeByName(name).auid;
 const hex = (bytes: Uint8Array) => Buffer.from(bytes).toString('hex');
 
 test('properties without a number of their own get the highest ones, in the order of the table', () => {
-  const numbered = aafModel.classes.flatMap(({ props }) => props).filter(({ pid }) => pid >= 0x8000);
+  // The color of markers was added to the published model, below them.
+  const numbered = aafModel.classes.flatMap(({ props }) => props).filter(({ pid, name }) => pid >= 0x8000 && name !== 'CommentMarkerColor');
   expect(numbered.map(({ pid }) => pid)).toEqual(Array.from({ length: 68 }, (_, i) => 0xffff - i));
   expect([numbered[0]!.name, numbered.at(-1)!.name]).toEqual(['SubDescriptors', 'CharacterSize']);
-  expect([aafModel.classes.length, aafModel.classes.flatMap(({ props }) => props).length, aafModel.types.size]).toEqual([116, 382, 164]);
+  expect([aafModel.classes.length, aafModel.classes.flatMap(({ props }) => props).length, aafModel.types.size]).toEqual([116, 383, 165]);
 });
 
 test('the model knows how properties are stored and what they refer to', () => {
@@ -101,7 +102,7 @@ test('a file gives back its mobs, what they refer to and who wrote it', () => {
 test('a file describes every class and type but its root', () => {
   const dictionary = buildMetaDictionary();
   const classes = dictionary.objs('ClassDefinitions');
-  expect([classes.length, dictionary.objs('TypeDefinitions').length]).toEqual([115, 164]);
+  expect([classes.length, dictionary.objs('TypeDefinitions').length]).toEqual([115, 165]);
   expect(classes[0]!.get('ParentClass')).toEqual(classes[0]!.key());
 });
 

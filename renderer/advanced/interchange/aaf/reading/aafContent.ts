@@ -38,7 +38,8 @@ export function componentsOf(slot: AafObject): readonly AafObject[] {
 
 /** The file that a clip plays, and how far into it the clip begins. */
 export interface SourceFile {
-  path: string;
+  /** Absent where nothing tells: the media may be inside the file, or on a tape. */
+  path?: string;
   name: string;
   /** The file's channel of sound, from 1, where its mob counts them. */
   channel?: number;
@@ -77,20 +78,28 @@ export class AafContent {
     return id && this.mobs.get(mobKey(id));
   }
 
-  /** The sequence that the file is about: the one it names, else the first that no other plays. */
+  /** The sequence that the file is about: the one it names, else the first that is marked so, else the first that no other plays. */
   topComposition(header: AafObject): AafObject | undefined {
     const primary = this.mobOf(bytesOf(header, 'PrimaryMob'));
     if (isA(primary, 'CompositionMob')) return primary;
+    // Besides, a file may have subclips that nothing plays.
+    const marked = this.compositions.find((composition) => textOf(composition, 'UsageCode') === 'Usage_TopLevel');
+    if (marked) return marked;
     const played = new Set(this.compositions.flatMap((composition) =>
       [...objectsIn(composition)].filter((object) => isA(object, 'SourceClip')).map((clip) => this.mobOf(bytesOf(clip, 'SourceID')))));
     return this.compositions.find((composition) => !played.has(composition)) ?? this.compositions[0];
+  }
+
+  /** The name of a definition, by its AUID. */
+  nameOf(auid: string): string {
+    return textOf(this.definitions.get(auid), 'Name');
   }
 
   /** The name and the AUID of the definition that an object refers to. */
   definitionOf(object: AafObject | undefined, property: string): { name: string; auid: string } {
     const key = object && bytesOf(object, property);
     const auid = key ? auidToText(key) : '';
-    return { name: textOf(this.definitions.get(auid), 'Name'), auid };
+    return { name: this.nameOf(auid), auid };
   }
 
   /** Whether a slot holds pictures or sound; nothing for timecode and the like. */
@@ -132,11 +141,12 @@ export class AafContent {
     const slots = mob.objs('Slots');
     const slotId = numberOf(clip, 'SourceMobSlotID');
     const slot = slots.find((other) => numberOf(other, 'SlotID') === slotId) ?? slots[0];
-    if (url) return { path: fileUrlToPath(url), name, starts, recording: this.recordingOf(mob, slot) };
-    const inner = slot && this.firstClipOf(slot);
-    const file = inner && this.fileOf(inner, rateOf(slot), depth + 1);
-    if (!file) return undefined;
-    return { ...file, name: name || file.name, channel: file.channel ?? numberOf(slot, 'PhysicalTrackNumber'), starts: [...starts, ...file.starts] };
+    const inner = url || !slot ? undefined : this.firstClipOf(slot);
+    const file = inner && this.fileOf(inner, rateOf(slot!), depth + 1);
+    // Without an address the first mob of a file stands for it. Behind it may be a tape, on which it begins hours later.
+    if (url || (isA(mob, 'SourceMob') && !file?.path)) return { path: url && fileUrlToPath(url), name, starts, recording: this.recordingOf(mob, slot) };
+    if (!file) return name ? { name, starts } : undefined;
+    return { ...file, name: name || file.name, channel: file.channel ?? numberOf(slot!, 'PhysicalTrackNumber'), starts: [...starts, ...file.starts] };
   }
 }
 

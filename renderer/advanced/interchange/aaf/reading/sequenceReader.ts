@@ -9,8 +9,10 @@ import type { Rational } from '../../../../../src/core/time/rational';
 import { isSameRatio, rational, secondsToFrames } from '../../../../../src/core/time/rational';
 import { fileSpeed } from '../../../../model/time/itemTime';
 import { AUDIBLE_DB } from '../../shared/clipLevel';
+import { canDropFrames } from '../../shared/dropFrame';
 import { FileItems } from '../../shared/fileItems';
 import { sourceFrames } from '../../shared/fileLength';
+import { pathBeside } from '../../shared/fileUrl';
 import { jointOf } from '../../shared/joint';
 import { FASTEST, LONGEST_SECONDS } from '../../shared/limits';
 import type { AafObject } from '../objects/aafObject';
@@ -18,8 +20,8 @@ import { aafEditRate, FRAME_RATE_COMMENT } from '../writing/aafExport';
 import type { AafContent } from './aafContent';
 import { componentsOf, isA } from './aafContent';
 import type { SlotClip, SlotTransition } from './slotReader';
-import { readSlot } from './slotReader';
-import { indirectOf, numberOf, rateOf, textOf } from './values';
+import { readTrack } from './slotReader';
+import { flagOf, indirectOf, numberOf, objectOf, rateOf, textOf } from './values';
 
 /** To the nearest, halves downwards: undoes the rounding of a source that was begun early for a transition. */
 const rounded = (frame: number): number => Math.ceil(frame - 0.5 - 1e-6) + 0;
@@ -42,34 +44,48 @@ function exactRate(composition: AafObject, rate: Rational): Rational {
   return isSameRatio(aafEditRate(exact), rate) ? exact : rate;
 }
 
+interface SlotTrack {
+  name?: string;
+  rate?: Rational;
+  segment: AafObject;
+}
+
+/** The tracks of a slot. Some programs put all pictures into one slot, whose scope has a segment for each track. */
+function slotTracks(slot: AafObject): SlotTrack[] {
+  const [segment, rate] = [objectOf(slot, 'Segment')!, rateOf(slot)];
+  if (isA(segment, 'NestedScope')) return segment.objs('Slots').map((part) => ({ rate, segment: part }));
+  return [{ name: textOf(slot, 'SlotName'), rate, segment }];
+}
+
 /** Makes a sequence of a composition, and items for the files that the project doesn't know. Changes nothing in the project. */
 export class SequenceReader {
   readonly files: FileItems;
   readonly skipped = new Set<string>();
   private readonly slots: readonly AafObject[];
   private readonly timebase: Rational;
-  /** Of sound, as its file counts them. */
-  private readonly channels = new Map<Clip, number | undefined>();
+  /** Of sound, as its file counts them from 1. */
+  private readonly channels = new Map<Clip, number[]>();
   private readonly note = (text: string): void => void this.skipped.add(text);
 
-  constructor(project: Project, private readonly content: AafContent, private readonly composition: AafObject, absent?: ReadonlySet<string>) {
+  constructor(project: Project, private readonly content: AafContent, private readonly composition: AafObject, private readonly folder: string, absent?: ReadonlySet<string>) {
     this.slots = composition.objs('Slots');
     this.timebase = exactRate(composition, timebaseOf(content, this.slots));
     this.files = new FileItems(project, this.timebase, absent);
   }
 
   read(): Sequence {
-    const slotsOf = (kind: Track['kind']) =>
-      this.slots.filter((slot) => isA(slot, 'TimelineMobSlot') && this.content.trackKindOf(slot) === kind);
-    const [video, audio] = [slotsOf('video'), slotsOf('audio')];
+    const tracksOf = (kind: Track['kind']) =>
+      this.slots.filter((slot) => isA(slot, 'TimelineMobSlot') && this.content.trackKindOf(slot) === kind).flatMap(slotTracks);
+    const [video, audio] = [tracksOf('video'), tracksOf('audio')];
     const sequence = createSequence(
       textOf(this.composition, 'Name') || t('Imported AAF'),
-      defaultSequenceSettings({ timebase: this.timebase }),
+      defaultSequenceSettings({ timebase: this.timebase, ...this.dropsFrames() && { displayFormat: 'timecode-drop' } }),
       Math.max(1, video.length),
       Math.max(1, audio.length),
     );
-    for (const [i, slot] of video.entries()) this.fill(sequence.videoTracks[i]!, slot);
-    for (const [i, slot] of audio.entries()) this.fill(sequence.audioTracks[i]!, slot);
+    for (const [i, track] of video.entries()) this.fill(sequence.videoTracks[i]!, track);
+    for (const [i, track] of audio.entries()) this.fill(sequence.audioTracks[i]!, track);
+    sequence.audioTracks = this.paired(sequence.audioTracks);
     this.separateChannels();
     sequence.markers = this.slots.flatMap((slot) => this.markersOf(slot)).sort((a, b) => a.start - b.start);
     return sequence;
@@ -81,10 +97,15 @@ export class SequenceReader {
     return isSameRatio(aafEditRate(this.timebase), rate) ? count : count * rate.den * num / (rate.num * den);
   }
 
-  private fill(track: Track, slot: AafObject): void {
-    track.name = textOf(slot, 'SlotName') || track.name;
-    const rate = rateOf(slot) ?? this.timebase;
-    const { clips, transitions } = readSlot(this.content, slot, rate, this.note);
+  /** Whether the composition's timecode leaves out numbers. */
+  private dropsFrames(): boolean {
+    const timecode = this.slots.flatMap(componentsOf).find((component) => isA(component, 'Timecode'));
+    return timecode !== undefined && flagOf(timecode, 'Drop') && canDropFrames(this.timebase);
+  }
+
+  private fill(track: Track, { name, rate = this.timebase, segment }: SlotTrack): void {
+    track.name = name || track.name;
+    const { clips, transitions } = readTrack(this.content, segment, rate, this.note);
     track.clips = this.inARow(clips.map((clip) => this.clipOf(clip, rate, track.kind)));
     track.transitions = transitions.flatMap((transition) => this.transitionOf(transition, rate, track) ?? []);
   }
@@ -99,8 +120,8 @@ export class SequenceReader {
     });
   }
 
-  private clipOf({ file, from, to, start, end, speed, gainDb }: SlotClip, rate: Rational, kind: Track['kind']): Clip {
-    const { path, name, recording } = file;
+  private clipOf({ file, from, to, start, end, speed, gainDb, enabled }: SlotClip, rate: Rational, kind: Track['kind']): Clip {
+    const { name, path = pathBeside(this.folder, name), recording } = file;
     const item = this.files.itemOf({
       path, name, ...recording && { startSeconds: recording.start, durationFrames: secondsToFrames(recording.length, this.timebase) },
     });
@@ -116,24 +137,44 @@ export class SequenceReader {
       duration: Math.max(1, Math.round(this.frames(end, rate)) - first),
       inPoint: Math.max(0, rounded(source)),
       name: name || item.name,
+      enabled,
       speed: { ...defaultClipSpeed(), rate: Math.abs(speed) / pace, reverse: speed < 0 },
     });
     if (item.media?.durationSeconds) clip.sourceDuration = sourceFrames(item, this.timebase);
-    if (kind === 'audio') this.channels.set(clip, file.channel);
+    if (kind === 'audio') this.channels.set(clip, [file.channel || 1]);
     if (kind === 'audio' && Math.abs(gainDb) > AUDIBLE_DB) clip.gainDb = Math.round(gainDb * 100) / 100;
     return clip;
   }
 
-  /** Each track holds one channel. Only where another is heard beside it does a clip not stand for all of its file's sound. */
+  /** Where two tracks are called the left and the right of one and have the same clips, they are that one. */
+  private paired(tracks: readonly Track[]): Track[] {
+    const clipsOf = ({ clips }: Track) => clips.map(({ itemId, start, duration, inPoint, gainDb }) => [itemId, start, duration, inPoint, gainDb].join()).join(' ');
+    const isRight = tracks.map((track, i) => {
+      const left = tracks[i - 1];
+      return left !== undefined && /.L$/.test(left.name) && track.name === `${left.name.slice(0, -1)}R` && clipsOf(track) === clipsOf(left);
+    });
+    for (const [i, { name, clips }] of tracks.entries()) {
+      if (!isRight[i]) continue;
+      const left = tracks[i - 1]!;
+      left.name = name.slice(0, -1).trim();
+      for (const [n, clip] of clips.entries()) {
+        this.channels.get(left.clips[n]!)!.push(...this.channels.get(clip)!);
+        this.channels.delete(clip);
+      }
+    }
+    return tracks.filter((_, i) => !isRight[i]);
+  }
+
+  /** Only where others are heard beside them does a clip not stand for all of its file's channels. */
   private separateChannels(): void {
-    const atPlaces = new Map<string, Clip[]>();
-    for (const clip of this.channels.keys()) {
+    const atPlaces = new Map<string, [clip: Clip, channels: number[]][]>();
+    for (const [clip, channels] of this.channels) {
       const place = [clip.itemId, clip.start, clip.inPoint].join();
-      atPlaces.set(place, [...atPlaces.get(place) ?? [], clip]);
+      atPlaces.set(place, [...atPlaces.get(place) ?? [], [clip, [...new Set(channels)]]]);
     }
     for (const clips of atPlaces.values()) {
-      if (new Set(clips.map((clip) => this.channels.get(clip))).size < 2) continue;
-      for (const clip of clips) clip.channelMap = [Math.max(1, this.channels.get(clip) ?? 1) - 1];
+      if (new Set(clips.map(([, channels]) => channels.join())).size < 2) continue;
+      for (const [clip, channels] of clips) clip.channelMap = channels.map((channel) => channel - 1);
     }
   }
 

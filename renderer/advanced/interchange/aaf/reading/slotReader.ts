@@ -3,9 +3,9 @@ import type { Rational } from '../../../../../src/core/time/rational';
 import { LONGEST_SECONDS } from '../../shared/limits';
 import type { AafObject } from '../objects/aafObject';
 import type { AafContent, SourceFile } from './aafContent';
-import { componentsOf, isA } from './aafContent';
-import { foreignTransition, unwrapped } from './operations';
-import { bytesOf, numberOf } from './values';
+import { isA } from './aafContent';
+import { foreignTransition, isGap, partsOf } from './operations';
+import { numberOf } from './values';
 
 /** A clip in a slot, in frames of the slot. */
 export interface SlotClip {
@@ -19,6 +19,7 @@ export interface SlotClip {
   /** Negative backwards. */
   speed: number;
   gainDb: number;
+  enabled: boolean;
 }
 
 export interface SlotTransition {
@@ -32,40 +33,34 @@ export interface SlotContent {
   transitions: SlotTransition[];
 }
 
-/** Whether a component only takes time, or shows what lies below. */
-const isGap = (component: AafObject): boolean => ['Filler', 'ScopeReference'].some((cls) => isA(component, cls))
-  || (isA(component, 'SourceClip') && !bytesOf(component, 'SourceID')?.some(Boolean));
-
-/** Reads what lies in a picture or sound slot. A transition lies over the clips around it, which meet at its cut. */
-export function readSlot(content: AafContent, slot: AafObject, rate: Rational, note: (text: string) => void): SlotContent {
+/** Reads what lies in a track of a picture or sound slot. A transition lies over the clips around it, which meet at its cut. */
+export function readTrack(content: AafContent, segment: AafObject, rate: Rational, note: (text: string) => void): SlotContent {
   const result: SlotContent = { clips: [], transitions: [] };
   const longest = LONGEST_SECONDS * rate.num / rate.den;
   let position = 0;
   /** Frames by which the next clip begins after its media. */
   let underTransition = 0;
   let last: SlotClip | undefined;
-  for (const component of componentsOf(slot)) {
-    const length = numberOf(component, 'Length') ?? 0;
+  for (const { inner, length, speed, gainDb, enabled } of partsOf(content, segment, note)) {
     if (length < 0 || position + length > longest) {
       note(t('A damaged part of the timeline was left out'));
       break;
     }
-    if (isA(component, 'Transition')) {
-      underTransition = Math.min(length, Math.max(0, numberOf(component, 'CutPoint') ?? Math.floor(length / 2)));
+    if (isA(inner, 'Transition')) {
+      underTransition = Math.min(length, Math.max(0, numberOf(inner, 'CutPoint') ?? Math.floor(length / 2)));
       position -= length;
       const cut = position + underTransition;
       if (last) last.end = cut;
       result.transitions.push({ start: position, end: position + length, cut });
-      const name = foreignTransition(content, component);
+      const name = foreignTransition(content, inner);
       if (name !== undefined) note(t('Transition {name} came in as a dissolve', { name }));
       continue;
     }
-    const { inner, speed, gainDb } = unwrapped(content, component, note);
     last = undefined;
-    if (inner && !isGap(inner)) {
+    if (!isGap(inner)) {
       const file = isA(inner, 'SourceClip') ? content.fileOf(inner, rate) : undefined;
       const end = position + length;
-      if (file) last = { file, from: position, to: end, start: position + underTransition, end, speed, gainDb };
+      if (file) last = { file, from: position, to: end, start: position + underTransition, end, speed, gainDb, enabled };
       else note(t('A clip whose media could not be found was left out'));
     }
     if (last) result.clips.push(last);

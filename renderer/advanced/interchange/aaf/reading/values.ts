@@ -13,10 +13,17 @@ function valueOf(object: AafObject, name: string): AafContent | undefined {
   }
 }
 
+const isFraction = (value: unknown): value is { Numerator: number; Denominator: number } =>
+  typeof value === 'object' && value !== null && 'Numerator' in value && 'Denominator' in value;
+
+/** Fractions as numbers. */
 export function numberOf(object: AafObject, name: string): number | undefined {
   const value = valueOf(object, name);
+  if (isFraction(value)) return value.Numerator / value.Denominator;
   return typeof value === 'number' ? value : undefined;
 }
+
+export const flagOf = (object: AafObject, name: string): boolean => valueOf(object, name) === true;
 
 export function textOf(object: AafObject | undefined, name: string): string {
   const value = object && valueOf(object, name);
@@ -33,9 +40,6 @@ export function objectOf(object: AafObject | undefined, name: string): AafObject
   const value = object && valueOf(object, name);
   return value instanceof AafObject ? value : undefined;
 }
-
-const isFraction = (value: unknown): value is { Numerator: number; Denominator: number } =>
-  typeof value === 'object' && value !== null && 'Numerator' in value && 'Denominator' in value;
 
 /** A rate above 0. */
 export function rateOf(object: AafObject): Rational | undefined {

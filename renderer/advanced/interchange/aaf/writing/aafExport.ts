@@ -1,3 +1,4 @@
+import { t } from '../../../../../packages/app-core/i18n/translator';
 import type { Rational } from '../../../../../src/core/time/rational';
 import type { AafDefinitionKey } from '../objects/aafDefinitions';
 import { aafDefinitions, AafDictionaryBuilder, rationalType } from '../objects/aafDefinitions';
@@ -18,20 +19,27 @@ export interface SlotReference {
 export interface MarkedSpan {
   start: number;
   duration: number;
+  /** "#rrggbb" */
+  color?: string;
 }
 
-interface Marker extends MarkedSpan {
+interface Marker extends Required<MarkedSpan> {
   comment: string;
-  /** The slot that it speaks of; absent: the whole sequence. */
-  slotId?: number;
+  /** The slot that it speaks of. */
+  slotId: number;
 }
 
 /** Under this name a file keeps the exact frame rate where its edit rate is another. */
 export const FRAME_RATE_COMMENT = 'Movri frame rate';
 
 const NO_MOB = new Uint8Array(32);
-const DENOMINATOR = 1_000_000;
+/** Of fractions: a millionth. */
+const PRECISION = 1_000_000;
 const LARGEST = 2 ** 31 - 1;
+/** Of the sequence's timecode. Markers of it are those of the whole sequence. */
+export const TIMECODE_SLOT = 1;
+/** Of markers that tell what is missing. */
+const NOTE_COLOR = '#ff0000';
 /** Letters that fit into a property. */
 const LONGEST_COMMENT = 32_000;
 
@@ -91,16 +99,16 @@ export class AafExport {
     return this.component('OperationGroup', data, length).weak('Operation', this.builder.use(operation));
   }
 
-  /** A speed or a gain as a fraction. */
-  parameter(key: 'SpeedRatio' | 'Amplitude', value: number): AafObject {
-    const numerator = Math.min(LARGEST, Math.round(value * DENOMINATOR));
+  /** A speed or a gain: a fraction of two numbers that needn't be whole. */
+  parameter(key: 'SpeedRatio' | 'Amplitude', numerator: number, denominator = 1): AafObject {
+    const [Numerator, Denominator] = [numerator, denominator].map((value) => Math.min(LARGEST, Math.round(value * PRECISION))) as [number, number];
     return new AafObject('ConstantValue')
       .set('Definition', aafDefinitions[key].auid)
-      .set('Value', { type: rationalType, value: { Numerator: numerator, Denominator: DENOMINATOR } });
+      .set('Value', { type: rationalType, value: { Numerator, Denominator: Math.max(1, Denominator) } });
   }
 
-  mark({ start, duration }: MarkedSpan, comment: string, slotId?: number): void {
-    this.markers.push({ start, duration, comment, slotId });
+  mark({ start, duration, color = NOTE_COLOR }: MarkedSpan, comment: string, slotId = TIMECODE_SLOT): void {
+    this.markers.push({ start: Math.max(0, Math.round(start)), duration: Math.max(0, Math.round(duration)), color, comment, slotId });
   }
 
   /** Tells the person, and whoever opens the file, what is missing there. */
@@ -109,16 +117,29 @@ export class AafExport {
     this.mark(span, text, slotId);
   }
 
-  /** All markers as a segment; nothing when there are none. */
-  markerSequence(): AafObject | undefined {
-    if (this.markers.length === 0) return undefined;
-    const sequence = new AafObject('Sequence').weak('DataDefinition', this.builder.use('DescriptiveMetadata'));
-    const placed = this.markers.map((marker) => ({ ...marker, start: Math.max(0, Math.round(marker.start)) }));
-    return sequence.vector('Components', placed.sort((a, b) => a.start - b.start).map(({ start, duration, comment, slotId }) => {
-      const object = this.component('DescriptiveMarker', 'DescriptiveMetadata', Math.max(0, Math.round(duration)))
-        .set('Position', start)
-        .set('Comment', comment.slice(0, LONGEST_COMMENT));
-      return slotId === undefined ? object : object.set('DescribedSlots', [slotId]);
-    }));
+  /** Adds the markers to a composition. Others look for those of each track in a slot of their own, which has the track's number. */
+  addMarkers(composition: AafObject): void {
+    for (const described of composition.objs('Slots').slice()) {
+      const slotId = described.get('SlotID') as number;
+      const markers = this.markers.filter((marker) => marker.slotId === slotId).sort((a, b) => a.start - b.start);
+      if (markers.length === 0) continue;
+      const sequence = new AafObject('Sequence').weak('DataDefinition', this.builder.use('DescriptiveMetadata'))
+        .vector('Components', markers.map((marker) => this.marker(marker)));
+      composition.addTo('Slots', new AafObject('EventMobSlot')
+        .set('SlotID', composition.objs('Slots').length + 1)
+        .set('SlotName', t('Markers'))
+        .set('PhysicalTrackNumber', described.get('PhysicalTrackNumber') as number)
+        .set('EditRate', aafRational(this.timebase))
+        .strong('Segment', sequence));
+    }
+  }
+
+  private marker({ start, duration, comment, color, slotId }: Marker): AafObject {
+    const [red, green, blue] = [1, 3, 5].map((at) => Number.parseInt(color.slice(at, at + 2), 16) * 0x101) as [number, number, number];
+    return this.component('DescriptiveMarker', 'DescriptiveMetadata', duration)
+      .set('Position', start)
+      .set('Comment', comment.slice(0, LONGEST_COMMENT))
+      .set('CommentMarkerColor', { red, green, blue })
+      .set('DescribedSlots', [slotId]);
   }
 }
