@@ -1,4 +1,5 @@
 import { t } from '../../../packages/app-core/i18n/translator';
+import { captionImportExtensions } from '../../../src/core/export/mediaExtensions';
 import type { Project, ProjectItem } from '../../../src/core/model/project';
 import { framesToSeconds } from '../../../src/core/time/rational';
 import { baseName } from '../../bridge/files';
@@ -23,7 +24,7 @@ export const builtInNames = new Map<string, string>();
 /** How files come in all the same: what logos come as from who drew them, and what somebody else wrote down for the film. */
 const OTHER_WAYS: readonly (readonly [files: RegExp, hint: string])[] = [
   [/\.(svg|ai|eps|pdf)$/i, t('Save drawings as PNG first.')],
-  [/\.(srt|vtt|scc|mcc|stl|ttml|dfxp)$/i, t('Captions can be imported in the advanced editor.')],
+  [new RegExp(`\\.(${captionImportExtensions.join('|')})$`, 'i'), t('Captions can be imported in the advanced editor.')],
 ];
 
 function tellUnreadable(paths: readonly string[]): void {

@@ -1,4 +1,5 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
+import { CAPTION_ENDINGS } from '../../../../src/core/export/mediaExtensions';
 import { workOn } from '../../core/commands/laterWork';
 import { requireSequence } from '../../core/commands/subjects';
 import { host } from '../../core/host/hostAdapter';
@@ -16,7 +17,7 @@ export const importCaptionFile = (): Promise<void> => workOn('import-captions', 
   const film = activeSequence()!;
   const shownId = shownCaptionTrack(getState())?.id;
   const [path] = await host.dialog.open({
-    title: t('Import Captions'), filters: [{ name: t('Caption files'), extensions: ['srt', 'vtt', 'scc', 'mcc', 'stl', 'xml', 'ttml'] }],
+    title: t('Import Captions'), filters: [{ name: t('Caption files'), extensions: CAPTION_ENDINGS }],
   });
   if (path === undefined) return;
   const { name, cues, format } = await openCaptionFile(path, film);

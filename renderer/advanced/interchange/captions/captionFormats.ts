@@ -1,5 +1,6 @@
 import { lazyTable } from '../../../../packages/app-core/i18n/lazyTable';
 import { t } from '../../../../packages/app-core/i18n/translator';
+import { CAPTION_ENDINGS } from '../../../../src/core/export/mediaExtensions';
 import type { CaptionCue, CaptionStyle } from '../../../../src/core/model/captions';
 import type { Rational } from '../../../../src/core/time/rational';
 import { shownText, spokenText } from '../../../model/captions/spokenText';
@@ -39,9 +40,6 @@ export function captionFormatNote(id: string | undefined, cues: readonly Caption
   return undefined;
 }
 
-/** Endings of files that are imported as captions, not as media. */
-export const captionImportExtensions: readonly string[] = ['srt', 'vtt', 'scc', 'mcc', 'stl', 'ttml', 'dfxp'];
-
 const readers = new Map([
   ['srt', readSrt], ['vtt', readVtt], ['scc', readScc], ['mcc', readMcc], ['stl', readStl], ['smpte-tt', readTtml],
 ]);
@@ -56,7 +54,7 @@ const writers = new Map<string, Writer>([
 export function detectCaptionFormat(path: string, text: string): string {
   const ending = path.toLowerCase().split('.').at(-1)!;
   if (readers.has(ending)) return ending;
-  if (['xml', 'ttml', 'dfxp'].includes(ending)) return 'smpte-tt';
+  if (CAPTION_ENDINGS.includes(ending)) return 'smpte-tt';
   if (text.startsWith('WEBVTT')) return 'vtt';
   if (text.includes('Scenarist_SCC')) return 'scc';
   if (text.includes('MacCaption_MCC')) return 'mcc';

@@ -1,6 +1,6 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { ProjectItem } from '../../../../src/core/model/project';
-import { FILM_ENDINGS, PHOTO_ENDINGS, SOUND_ENDINGS } from '../../../../src/core/export/mediaExtensions';
+import { CAPTION_ENDINGS, captionImportExtensions, FILM_ENDINGS, PHOTO_ENDINGS, SOUND_ENDINGS } from '../../../../src/core/export/mediaExtensions';
 import { hostErrorMessage } from '../../../bridge/host';
 import { invokeMain } from '../../../bridge/invoke';
 import { host } from '../../core/host/hostAdapter';
@@ -11,17 +11,16 @@ import { getState } from '../../core/store/store';
 import { importMedia } from './importMedia';
 
 const IMAGES = [...PHOTO_ENDINGS, 'dpx', 'exr'];
-const CAPTIONS = ['srt', 'vtt', 'scc', 'mcc', 'stl'];
 
 /** Endings of files that can be brought in, in lower case and without their points. */
-export const importableExtensions: ReadonlySet<string> = new Set([...FILM_ENDINGS, ...SOUND_ENDINGS, ...IMAGES, ...CAPTIONS]);
+export const importableExtensions: ReadonlySet<string> = new Set([...FILM_ENDINGS, ...SOUND_ENDINGS, ...IMAGES, ...captionImportExtensions]);
 
 const filters = () => [
   { name: t('All Supported Media'), extensions: [...importableExtensions] },
   { name: t('Video'), extensions: FILM_ENDINGS },
   { name: t('Audio'), extensions: SOUND_ENDINGS },
   { name: t('Images'), extensions: IMAGES },
-  { name: t('Captions'), extensions: [...CAPTIONS, 'xml'] },
+  { name: t('Captions'), extensions: CAPTION_ENDINGS },
   { name: t('All Files'), extensions: ['*'] },
 ];
 

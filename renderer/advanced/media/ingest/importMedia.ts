@@ -1,4 +1,5 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
+import { CAPTION_ENDINGS } from '../../../../src/core/export/mediaExtensions';
 import { newId } from '../../../../src/core/model/ids';
 import type { Project, ProjectItem } from '../../../../src/core/model/project';
 import { isProjectFile } from '../../../../src/core/project/endings';
@@ -13,7 +14,6 @@ import type { ProjectEdit } from '../../core/store/edits';
 import { activeSequence, mutate } from '../../core/store/edits';
 import { setStatus, toast } from '../../core/store/notices';
 import { getState, set } from '../../core/store/store';
-import { captionImportExtensions } from '../../interchange/captions/captionFormats';
 import { addCaptionTrack } from '../../interchange/captions/captionTrack';
 import { openCaptionFile } from '../../interchange/captions/openCaptionFile';
 import { binForFolders, foldersOf } from './folderBins';
@@ -21,9 +21,7 @@ import { ingest, MOST_NAMED } from './ingest';
 import { createPreferredItem } from './preferredItem';
 import { FILES_AT_ONCE, readMediaFile } from '../../../media/reading/readMediaFile';
 
-/** Timed Text also ends in .xml, which no medium does. */
-const CAPTION_FILES = [...captionImportExtensions, 'xml'];
-const holdsCaptions = (path: string): boolean => CAPTION_FILES.some((ending) => path.toLowerCase().endsWith(`.${ending}`));
+const holdsCaptions = (path: string): boolean => CAPTION_ENDINGS.some((ending) => path.toLowerCase().endsWith(`.${ending}`));
 
 /** Answers the bin for an item; where there is none yet, the project gets it. */
 type Filing = (project: Project) => string;

@@ -144,7 +144,16 @@ test('a folder that is brought in again brings what is new in it, and a file tha
   expect(names().slice(4)).toEqual(['c.mp4']);
 });
 
-test('timed text comes in as captions under each of its endings', async () => {
+test('timed text can be chosen, and comes in as captions, under each of its endings', async () => {
+  const offered: Record<string, readonly string[]> = {};
+  openForTest(getState().project, {
+    ...answers, 'sx:dialog.open': ([{ filters }]: [{ filters: { name: string; extensions: string[] }[] }]) => {
+      for (const { name, extensions } of filters) offered[name] = extensions;
+      return [];
+    },
+  });
+  await importFiles();
+  expect(offered.Captions).toEqual(expect.arrayContaining(['srt', 'ttml', 'dfxp', 'xml']));
   await importMedia(['/a/deutsch.ttml', '/a/Deutsch.XML']);
   const { project, captionTrackId } = getState();
   const { captionTracks } = project.sequences[project.activeSequenceId!]!;
