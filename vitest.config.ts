@@ -4,6 +4,9 @@ import type { Plugin } from 'vite';
 import { defineConfig } from 'vitest/config';
 
 const ignored = ['**/node_modules/**', 'dist/**'];
+const notInNode = ['**/*.browser.test.*', '**/*.program.test.*', ...ignored];
+/** Pure functions. Their test files needn't be kept apart, and load what they share once. */
+const RULES = ['src/core/**/*.test.ts', 'renderer/model/**/*.test.ts'];
 /** For tests that wait for a window. One unsteady test must not cost a day's work; `scripts/unsteady.mjs` names it. */
 const RETRIES = process.env.CI ? 1 : 0;
 
@@ -43,7 +46,18 @@ export default defineConfig({
         test: {
           name: 'node',
           include: ['**/*.test.ts'],
-          exclude: ['**/*.browser.test.*', '**/*.program.test.*', ...ignored],
+          exclude: [...notInNode, ...RULES],
+          testTimeout: PATIENCE,
+          hookTimeout: PATIENCE,
+        },
+      },
+      {
+        extends: true,
+        test: {
+          name: 'node-rules',
+          include: RULES,
+          exclude: notInNode,
+          isolate: false,
           testTimeout: PATIENCE,
           hookTimeout: PATIENCE,
         },

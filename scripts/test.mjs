@@ -33,11 +33,12 @@ function testAll(...projects) {
   }
 }
 
-const chosen = process.argv.slice(2);
+// "node" also means "node-rules".
+const chosen = process.argv.slice(2).map((argument, i, all) => (all[i - 1] === '--project' || argument.startsWith('--project=') ? `${argument}*` : argument));
 if (chosen.length > 0) orEnd(vitest(chosen));
 else {
   orEnd(start(process.execPath, [path.join(ROOT, 'scripts/check.mjs')]));
   // The whole program wants the machine to itself: its tests follow the others.
-  orEnd(testAll('node', 'page'));
+  orEnd(testAll('node*', 'page'));
   orEnd(testAll('program'));
 }

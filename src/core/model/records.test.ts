@@ -37,13 +37,14 @@ test.each<[string, () => object]>([
 });
 
 test('ids count up and never meet one that the open project holds', () => {
-  const counterOf = (id: string) => Number.parseInt(id.slice('clip_'.length, 'clip_'.length + 2), 36);
-  for (let i = 0; i < 40; i++) newId();
-  expect(counterOf(newId('clip')) + 1).toBe(counterOf(newId('clip')));
-
+  // The last digit.
   const random = Math.random;
   Math.random = () => 0;
   try {
+    const counterOf = (id: string) => Number.parseInt(id.slice('clip_'.length, -1), 36);
+    for (let i = 0; i < 40; i++) newId();
+    expect(counterOf(newId('clip')) + 1).toBe(counterOf(newId('clip')));
+
     const next = () => newId('link');
     const taken = next().replace(/_(.*)0$/, (_, count: string) => `_${(Number.parseInt(count, 36) + 1).toString(36)}0`);
     reserveIds({ sequences: { a: { clips: [{ id: 'clip_1', linkId: taken }] } } });
