@@ -3,8 +3,6 @@ import type { Project } from '../../../src/core/model/project';
 import { clipById, linked, trackOf } from '../../model/simple/clips';
 import { mainTrack, seqOf } from '../../model/simple/lanes';
 import { underMasks } from '../../model/simple/masks';
-import { underPan } from '../../model/simple/pan';
-import { underTurn } from '../../model/simple/quarterTurn';
 import type { Edit } from '../../model/store/edit';
 import { openClips } from '../../model/timeline/lookup';
 import { commitOnLanes } from './addToTimeline';
@@ -12,16 +10,12 @@ import { commitOnLanes } from './addToTimeline';
 /** Changes a clip, or the project around it, in place. False when it did nothing. */
 export type ClipChange = (clip: Clip, project: Project) => unknown;
 
-/** Runs a change of a clip that may lie in the frame in another way after it: what its masks, a pan or a quarter turn do for its picture, they still do. */
-const reframed = (project: Project, clip: Clip, change: () => unknown): unknown =>
-  underMasks(project, [clip], () => underPan(project, clip, () => underTurn(seqOf(project), [clip], change)));
-
 /** The clip as it is by then; without it, and on a locked lane, there is no step. */
 export const onClip = (id: string, change: ClipChange): Edit<Project> => (project) => {
   const [present] = openClips(seqOf(project), [id]);
   if (!present) return false;
   const { clip } = present;
-  return reframed(project, clip, () => change(clip, project)) !== false;
+  return underMasks(project, [clip], () => change(clip, project)) !== false;
 };
 
 /** One step that changes a clip. When it does nothing since its lane or that of its sound is locked, a notice tells. */
@@ -36,6 +30,6 @@ export const commitOnOthers = (id: string, action: string, change: (other: Clip,
   const example = clipById(sequence, id);
   if (!example || mainTrack(sequence).locked) return false;
   const others = mainTrack(sequence).clips.filter((clip) => clip.id !== id);
-  for (const other of others) reframed(project, other, () => change(other, example, project));
+  for (const other of others) underMasks(project, [other], () => change(other, example, project));
   return others.length > 0;
 }, (sequence) => [mainTrack(sequence)]);

@@ -5,7 +5,6 @@ import { FX, setFx } from '../../model/simple/fx';
 import { seqOf } from '../../model/simple/lanes';
 import { getLook, setLook } from '../../model/simple/look';
 import { LOOKS } from '../../model/simple/looks';
-import { underZoom } from '../../model/simple/zoom';
 import { Button, isFirstPress, PanelHeader, SegmentedControl, Tile } from '../../ui';
 import { commitOnClip, commitOnOthers } from '../editing/clipSteps';
 import { setDragData } from '../editing/dragData';
@@ -47,12 +46,12 @@ function withChosen(act: (clipId: string) => void): void {
 const applyLook = (id: string) => withChosen((clipId) => commitOnClip(clipId, t('Apply look'), (clip) => setLook(clip, id)));
 
 const toggleEffect = ({ id, on }: (typeof FX)[number]) =>
-  withChosen((clipId) => commitOnClip(clipId, t('Apply effect'), (clip, film) => underZoom(film, [clip], () => setFx(clip, id, !on(clip)))));
+  withChosen((clipId) => commitOnClip(clipId, t('Apply effect'), (clip) => setFx(clip, id, !on(clip))));
 
-const applyToAll = (shown: Shown) => withChosen((clipId) => commitOnOthers(clipId, t('Apply to all clips'), (clip, chosen, film) => {
+const applyToAll = (shown: Shown) => withChosen((clipId) => commitOnOthers(clipId, t('Apply to all clips'), (clip, chosen) => {
   const look = getLook(chosen);
   if (shown === 'looks') setLook(clip, look.id, look.strength);
-  else underZoom(film, [clip], () => { for (const { id, on } of FX) setFx(clip, id, on(chosen)); });
+  else for (const { id, on } of FX) setFx(clip, id, on(chosen));
 }));
 
 /** Looks and effects, shown on the chosen clip or on the film. */

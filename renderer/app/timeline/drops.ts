@@ -8,7 +8,6 @@ import { endOnVideo } from '../../model/simple/length';
 import { setLook } from '../../model/simple/look';
 import { addTitle } from '../../model/simple/titles/simpleText';
 import { nearestCut, setTransition } from '../../model/simple/transitions';
-import { underZoom } from '../../model/simple/zoom';
 import { clipAt, clipEnd } from '../../model/timeline/lookup';
 import { putDownLate, tellLocked } from '../editing/addToTimeline';
 import { onClip } from '../editing/clipSteps';
@@ -71,9 +70,9 @@ function planLook(reference: string, clipId: string): Plan {
     label: isLook ? t('Apply look') : t('Apply effect'),
     key: clipId,
     takesClip: clipId,
-    edit: onClip(clipId, (clip, film) => {
+    edit: onClip(clipId, (clip) => {
       if (isLook) setLook(clip, id);
-      else underZoom(film, [clip], () => setFx(clip, id, true));
+      else setFx(clip, id, true);
     }),
     after: () => showClip(clipId),
   };
