@@ -7,7 +7,7 @@ import { showDialog } from '../../showDialog';
 
 afterEach(clearPage);
 
-test('a list tells of clips that run backwards, which it plays forwards, and of scenes, of which no tape exists', async () => {
+test('a list tells of disabled clips, which it leaves out, and of scenes, of which no tape exists', async () => {
   const proposals: string[] = [];
   await showDialog('file.export.edl', (film) => {
     const sequence = activeOf(film)!;
@@ -18,13 +18,13 @@ test('a list tells of clips that run backwards, which it plays forwards, and of 
       Object.assign(track, { clips: track.clips.slice(0, 2), transitions: [] });
       for (const clip of track.clips.slice(1)) clip.itemId = 'scene';
     }
-    Object.assign(videoTracks[0]!.clips[0]!, { speed: { ...videoTracks[0]!.clips[0]!.speed, rate: 1, reverse: true } });
+    videoTracks[0]!.clips[0]!.enabled = false;
   }, {
     'sx:dialog.save': ([{ defaultPath }]: [{ defaultPath: string }]) => { proposals.push(defaultPath); return '/out/Film.edl'; },
     'sx:media.writeFile': () => null,
   });
   await userEvent.click(page.getByRole('button', { name: /^(OK|Export)/ }));
-  await expect.poll(() => getState().toasts.map(({ text, detail }) => [text, detail])).toEqual([['EDL exported.', 'Left out: 1 changed speed, 1 clip without a file']]);
+  await expect.poll(() => getState().toasts.map(({ text, detail }) => [text, detail])).toEqual([['EDL exported.', 'Left out: 1 clip without a file, 1 disabled clip']]);
   // A sequence is often called like the shot that it was made from.
   expect(proposals).toEqual(['Interview.edl']);
 });

@@ -1,5 +1,5 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
-import type { Clip } from '../../../../src/core/model/clip';
+import type { Track } from '../../../../src/core/model/sequence';
 import { Button } from '../../../ui';
 import { formDialog } from '../../controls';
 import { workOn } from '../../core/commands/laterWork';
@@ -11,6 +11,7 @@ import { canDropFrames, dropsFrames } from '../shared/dropFrame';
 import { askForExport } from '../shared/files';
 import { fitTransitions } from '../shared/fitTransitions';
 import { leftBehind } from '../shared/leftBehind';
+import { switchedClips, withoutDisabled } from '../shared/switchedClips';
 import type { EdlOptions } from '../timelines/writeEdl';
 import { writeEdl } from '../timelines/writeEdl';
 import { hasFile } from '../timelines/writeFcpxml';
@@ -24,12 +25,10 @@ async function exportEdl(options: EdlChoices): Promise<void> {
   await host.media.writeFile(path, writeEdl(project, sequence, options));
   const [videoTracks, audioTracks] = [
     sequence.videoTracks.slice(options.videoTrackIndex, options.videoTrackIndex + 1), options.audioTracks.flatMap((index) => sequence.audioTracks[index] ?? []),
-  ];
-  const unlisted = videoTracks.map((track) => fitTransitions(project, sequence, track)).flatMap(({ fades, dropped }) => [...fades, ...dropped]);
+  ].map((tracks) => tracks.map((track) => ({ ...track, clips: [...switchedClips(track)] }))) as [Track[], Track[]];
+  const unlisted = videoTracks.map((track) => fitTransitions(project, sequence, withoutDisabled(track))).flatMap(({ fades, dropped }) => [...fades, ...dropped]);
   const transitions = unlisted.length + audioTracks.reduce((sum, track) => sum + track.transitions.length, 0);
-  // A list has speeds, but no way back.
-  const isRetimed = ({ speed }: Clip) => speed.reverse;
-  toast('success', t('EDL exported.'), leftBehind({ ...sequence, videoTracks, audioTracks }, { transitions, isRetimed, isLost: (clip) => !hasFile(project, clip) }));
+  toast('success', t('EDL exported.'), leftBehind({ ...sequence, videoTracks, audioTracks }, { transitions, losesDisabled: true, isLost: (clip) => !hasFile(project, clip) }));
 }
 
 export default {

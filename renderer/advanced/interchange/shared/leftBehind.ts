@@ -12,14 +12,17 @@ interface FurtherLosses {
   isRetimed?(clip: Clip): boolean;
   /** Whether a clip is left out altogether. */
   isLost?(clip: Clip): boolean;
+  /** Whether disabled clips are. */
+  losesDisabled?: boolean;
 }
 
 /** What a timeline file can't carry of a sequence, for the person; nothing when all of it travels. */
-export function leftBehind(sequence: Sequence, { transitions = 0, isRetimed = () => false, isLost = () => false }: FurtherLosses): string | undefined {
+export function leftBehind(sequence: Sequence, { transitions = 0, isRetimed = () => false, isLost = () => false, losesDisabled = false }: FurtherLosses): string | undefined {
   const clips = allTracks(sequence).flatMap((track) => track.clips);
   const bondOf = bondsIn(allTracks(sequence));
   // A picture and its sound count as one.
-  const count = (has: (clip: Clip) => unknown) => new Set(clips.filter(has).map((clip) => bondOf(clip) ?? clip.id)).size;
+  const isOff = ({ enabled }: Clip) => losesDisabled && !enabled;
+  const count = (has: (clip: Clip) => unknown, off = false) => new Set(clips.filter((clip) => isOff(clip) === off && has(clip)).map((clip) => bondOf(clip) ?? clip.id)).size;
   const losses: [n: number, text: (n: number) => string][] = [
     [count(({ frameHold, kind }) => frameHold && kind !== 'audio'), (n) => t('{n, plural, one {# frame hold} other {# frame holds}}', { n })],
     [count(hasSpeedRamp), (n) => t('{n, plural, one {# speed ramp} other {# speed ramps}}', { n })],
@@ -27,6 +30,7 @@ export function leftBehind(sequence: Sequence, { transitions = 0, isRetimed = ()
     [count((clip) => !hasSpeedRamp(clip) && isRetimed(clip)), (n) => t('{n, plural, one {# changed speed} other {# changed speeds}}', { n })],
     [transitions, (n) => t('{n, plural, one {# transition} other {# transitions}}', { n })],
     [count(isLost), (n) => t('{n, plural, one {# clip without a file} other {# clips without a file}}', { n })],
+    [count(isOff, true), (n) => t('{n, plural, one {# disabled clip} other {# disabled clips}}', { n })],
   ];
   const list = losses.filter(([n]) => n > 0).map(([n, text]) => text(n)).join(', ');
   return list ? t('Left out: {list}', { list }) : undefined;

@@ -50,6 +50,15 @@ test('a dissolve cuts the outgoing clip where it begins, and says how long it ta
   ]);
 });
 
+test('what is off is not in the list, nor a dissolve into it', () => {
+  const context = film();
+  const [video, audio] = [context.sequence.videoTracks[0]!, context.sequence.audioTracks[0]!];
+  applyTransition(context.sequence, { effectId: 'cross-dissolve', trackId: video.id, cutAt: 100, durationFrames: 25 });
+  video.clips[1]!.enabled = false;
+  audio.muted = true;
+  expect(linesOf(context, { audioTracks: [0] }).filter((line) => /^\d/.test(line))).toEqual(['001  A001     V     C        01:00:00:00 01:00:04:00 00:00:00:00 00:00:04:00']);
+});
+
 test('audio tracks are listed in the order in which they were chosen', () => {
   expect(linesOf(film(), { videoTrackIndex: 7, audioTracks: [2, 9, 0] }).filter((line) => /^\d/.test(line))).toEqual([
     '001  B001     A1    C        02:00:01:00 02:00:03:00 00:00:02:00 00:00:04:00',
@@ -86,9 +95,11 @@ test('notes tell of speeds and effects, and sources run by the clocks of their t
   Object.assign(context.project.items.B001!, { interpret: { startTimecode: '10:00:00:40' }, media: { ...context.project.items.B001!.media!, video } });
   expect(linesOf(context).slice(2)).toEqual([
     '001  A001     V     C        01:00:00:00 01:00:02:00 00:00:00:00 00:00:04:00',
-    '* FROM CLIP NAME: A001.mov', '* MOTION EFFECT: SPEED 50.0%', '* EFFECTS: Gaussian Blur',
+    'M2   A001           012.5                01:00:00:00',
+    '* FROM CLIP NAME: A001.mov', '* EFFECTS: Gaussian Blur',
     '002  B001     V     C        10:00:10:20 10:00:18:20 00:00:04:00 00:00:08:00',
-    '* FROM CLIP NAME: B001.mov', '* MOTION EFFECT: SPEED 200.0%', '',
+    'M2   B001          -050.0                10:00:10:20',
+    '* FROM CLIP NAME: B001.mov', '',
   ]);
 });
 
@@ -101,7 +112,7 @@ test.each([[false, '00:00:00:00 00:00:05:15'], [true, '00:00:04:10 00:00:10:00']
   // 80 frames at its own speed, then 20 at three times that.
   setSpeedKeyframe(clip, 80, 300);
   expect(writeEdl(project, sequence).split('\n').slice(2)).toEqual([
-    `001  AX       V     C        ${source} 00:00:00:00 00:00:04:00`, '* MOTION EFFECT: SPEED 140.0%', '',
+    `001  AX       V     C        ${source} 00:00:00:00 00:00:04:00`, `M2   AX            ${reverse ? '-' : ' '}035.0                ${source.slice(0, 11)}`, '',
   ]);
 });
 

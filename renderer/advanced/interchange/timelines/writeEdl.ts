@@ -15,6 +15,7 @@ import { canDropFrames, dropsFrames } from '../shared/dropFrame';
 import type { Segment } from '../shared/fitTransitions';
 import { fitTransitions, segmentsOf } from '../shared/fitTransitions';
 import { asRecorded } from '../shared/recorded';
+import { withoutDisabled } from '../shared/switchedClips';
 
 export type ReelSource = 'tape-name' | 'file-name' | 'source-name';
 
@@ -128,15 +129,15 @@ class EventList {
         this.write({ ...event, item: this.itemOf(outgoing), source: this.source(outgoing, [cut, cut]), record: [cut, cut] });
         const length = Math.min(joint.fit.length, record[1] - cut);
         this.write({ ...event, edit: `${(effectId === 'cross-dissolve' ? 'D' : 'W001').padEnd(4)} ${padDigits(length, 3)}` });
+        this.writeSpeed(clip, event);
         this.note('FROM CLIP NAME', this.itemOf(outgoing)?.name);
         this.note('TO CLIP NAME', event.item?.name);
         this.note('EFFECT NAME', effectId.replaceAll('-', ' ').toUpperCase());
       } else {
         this.write(event);
+        this.writeSpeed(clip, event);
         this.note('FROM CLIP NAME', event.item?.name);
       }
-      const speed = sourceSpeed(clip, event.item);
-      this.note('MOTION EFFECT', speed === 1 ? undefined : `SPEED ${(speed * 100).toFixed(1)}%`);
       this.note('EFFECTS', clip.effects.filter(({ fixed }) => !fixed).map(({ name, effectId }) => name || effectId).join(', '));
     }
   }
@@ -160,6 +161,14 @@ class EventList {
     this.lines.push(`${padDigits(this.count, 3)}  ${[reel.padEnd(8), track.padEnd(5), edit.padEnd(8), ...times].join(' ')}`);
   }
 
+  /** A clip at another speed says how many frames of its tape pass in a second, less than none backwards. Without that, lists are refused. */
+  private writeSpeed(clip: Clip, { item, source }: EdlEvent): void {
+    const speed = sourceSpeed(clip, item);
+    if (speed === 1 && !clip.speed.reverse) return;
+    const pace = `${clip.speed.reverse ? '-' : ''}${(speed * nominalFps(this.timebase)).toFixed(1).padStart(5, '0')}`;
+    this.lines.push(`M2   ${this.reels.of(item).padEnd(14)}${pace.padStart(6)}${' '.repeat(16)}${source[0]!.replace(';', ':')}`);
+  }
+
   private note(name: string, text: string | undefined): void {
     if (text) this.lines.push(`* ${name}: ${oneLine(text)}`);
   }
@@ -173,7 +182,7 @@ export function writeEdl(project: Project, sequence: Sequence, options: EdlOptio
   } = options;
   const dropFrame = options.dropFrame === undefined ? dropsFrames(settings) : options.dropFrame && canDropFrames(settings.timebase);
   const events = new EventList(project, sequence, dropFrame, reelNameFrom);
-  const rowOf = (track: Track) => ({ ...track, clips: clipsInARow(track.clips).map(atEvenSpeed) });
+  const rowOf = (track: Track) => ({ ...track, clips: clipsInARow(withoutDisabled(track).clips).map(atEvenSpeed) });
   const picture = sequence.videoTracks[videoTrackIndex];
   if (picture) {
     const row = rowOf(picture);
