@@ -310,9 +310,11 @@ describe('a cross-fade', () => {
     expect(difference(await heard(meeting(hissing, goesOn, fields)), await heard(meeting(hissing, goesOn, null)))).toBeLessThan(5e-4);
   });
 
-  test('of the simple editor lets nothing be heard of a word that was made silent within a shot', async () => {
-    const silent = { ...hissing, inPoint: 140, effects: [effect('volume', { level: -96 })] };
-    expect(peakOf(await heard(meeting(hissing, silent, { movriOut: 'shot' }), 101, 200))).toBeLessThan(1e-4);
+  test.each<[string, Partial<Clip>]>([
+    ['another sound', { itemId: 'click' }], ['the same one, made silent', { ...hissing, inPoint: 140, effects: [effect('volume', { level: -96 })] }],
+  ])('into %s is the same in both editors', async (_, incoming) => {
+    const [simple, advanced] = await Promise.all([{ movriOut: 'shot' }, {}].map((fields) => heard(meeting(hissing, incoming, fields), 85, 115)));
+    expect(simple).toEqual(advanced);
   });
 
   test('leaves all in its place that lies behind it', async () => {
@@ -327,11 +329,9 @@ describe('a cross-fade', () => {
     expect(peakOf(await heard(film, 85, 115))).toBeLessThan(0.3 * 2 * dbToGain(-18));
   });
 
-  test('brings back nothing that the simple editor cut away, nor what no file holds', async () => {
-    const silence = { itemId: 'click' };
-    const after = async (fields: Partial<Transition>, outgoing: Partial<Clip> = {}) =>
-      peakOf(await heard(meeting({ ...hissing, ...outgoing }, silence, fields), 101, 110));
-    expect([await after({}) > 0.1, await after({ movriOut: 'shot' }), await after({}, { sourceDuration: 140 })]).toEqual([true, 0, 0]);
+  test('lets a sound go on behind the cut as far as its file does', async () => {
+    const after = async (outgoing: Partial<Clip>) => peakOf(await heard(meeting({ ...hissing, ...outgoing }, { itemId: 'click' }), 101, 110));
+    expect([await after({}) > 0.1, await after({ sourceDuration: 150 }) > 0.1, await after({ sourceDuration: 140 })]).toEqual([true, true, 0]);
   });
 });
 

@@ -29,15 +29,10 @@ interface CrossFade {
 /** A frame hold stops the picture only, and no sound has anything before its file begins. */
 const asSound = (clip: Clip): Clip => ({ ...clip, frameHold: undefined, sourceDuration: clip.sourceDuration ?? Number.MAX_SAFE_INTEGER });
 
-/**
- * One clip sounds on while the next one comes in, as far as its media goes. Dissolves of the simple editor bring back nothing of
- * what was cut away or made silent, neither seen nor heard, and leave a sound alone that simply goes on.
- */
+/** One clip sounds on while the next one comes in, as far as its media goes. */
 export function crossFade(transition: Transition | undefined, outgoing: Clip | undefined, incoming: Clip | undefined): CrossFade {
   const meet = outgoing && incoming && clipEnd(outgoing) === incoming.start;
   if (!transition || !meet) return { before: 0, after: 0, transition };
-  const isOneSound = goesOn(outgoing, incoming);
-  if (transition.movriOut) return { before: 0, after: 0, transition: isOneSound ? undefined : transition };
   const { start, duration, cutAt } = transition;
   const before = Math.max(0, Math.min(cutAt - start, headHandle(asSound(incoming)), outgoing.duration));
   const after = Math.max(0, Math.min(start + duration - cutAt, tailHandle(asSound(outgoing)), incoming.duration));
@@ -49,7 +44,7 @@ export function crossFade(transition: Transition | undefined, outgoing: Clip | u
       // A song that ends earlier has faded by then: it would break off in the middle.
       ...before + after > 0 && { duration: cutAt + after - start },
       // Two equal sounds add up to more than two strangers do.
-      ...isOneSound && { effectId: 'constant-gain' },
+      ...goesOn(outgoing, incoming) && { effectId: 'constant-gain' },
     },
   };
 }

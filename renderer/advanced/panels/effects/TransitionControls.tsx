@@ -71,7 +71,7 @@ function ownRows({ id, params }: Transition, definition: TransitionDef | undefin
 /** Whether two sounds can't overlap at all, as whole songs in a row: nothing is left of them beyond the cut. */
 function areUsedUp(transition: Transition, sequence: Sequence | null): boolean {
   const track = sequence && trackById(sequence, transition.trackId);
-  if (!track || transition.kind !== 'audio' || transition.movriOut) return false;
+  if (!track || transition.kind !== 'audio') return false;
   const { outgoing, incoming } = clipsAtCut(track, transition.cutAt);
   const { before, after } = crossFade(transition, outgoing, incoming);
   return !!outgoing && !!incoming && before + after === 0;
