@@ -177,12 +177,15 @@ export interface Part {
   height: number;
 }
 
-/** The number that each frame of a film shows. `part`: where a numbered picture stands in the film's. */
+/** The number that each frame of a film shows, also a faint one. `part`: where a numbered picture stands in the film's. */
 export async function numbersOn(film: string, { left, top, width, height }: Part = { left: 0, top: 0, width: 1, height: 1 }): Promise<number[]> {
   const strip = `crop=iw*${width}:ih*${height * STRIP}:iw*${left}:ih*${top},scale=${BITS}:1:flags=area,format=gray`;
   const pixels = await ffmpeg('-i', film, '-vf', strip, '-fps_mode', 'passthrough', '-f', 'rawvideo', '-');
-  return Array.from({ length: pixels.length / BITS }, (_, frame) =>
-    Array.from({ length: BITS }, (_bit, bit) => (pixels[frame * BITS + bit]! > 125 ? 2 ** bit : 0)).reduce((sum, value) => sum + value));
+  return Array.from({ length: pixels.length / BITS }, (_, frame) => {
+    const bits = [...pixels.subarray(frame * BITS, (frame + 1) * BITS)];
+    const middle = Math.max(40, (16 + Math.max(...bits)) / 2);
+    return bits.reduce((sum, brightness, bit) => sum + (brightness > middle ? 2 ** bit : 0), 0);
+  });
 }
 
 /** Seconds at which beeps begin, to a thousandth. */

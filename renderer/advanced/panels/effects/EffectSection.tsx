@@ -5,9 +5,10 @@ import type { EffectDef, EffectInstance } from '../../../../src/core/model/effec
 import { evalBoolParam, isAnimatedParam } from '../../../../src/core/model/keyframes';
 import type { ParamDef } from '../../../../src/core/model/params';
 import { definitionOf, effectName, resetEffect } from '../../../model/editing/clipEffects';
-import { hasSpeedRamp, remappedDuration, TIME_REMAPPING } from '../../../model/time/speedRamp';
-import { shownSpeed } from '../../../model/timeline/timeRemapping';
-import { IconButton, Section } from '../../../ui';
+import { hasSpeedRamp, standingFrames, TIME_REMAPPING } from '../../../model/time/speedRamp';
+import { applyTimeRemapDuration, shownSpeed } from '../../../model/timeline/timeRemapping';
+import { Button, IconButton, Section } from '../../../ui';
+import { editSequence } from '../../core/commands/editSequence';
 import { mutate } from '../../core/store/edits';
 import { selectClips } from '../../core/store/selection';
 import { getState } from '../../core/store/store';
@@ -54,8 +55,18 @@ function Parameters({ definition, place, clip, effect }: { definition: EffectDef
   ));
 }
 
-/** Whether a clip is longer than its speed ramp. Rounding alone may leave a frame. */
-const outlastsRamp = (clip: Clip): boolean => hasSpeedRamp(clip) && clip.duration - remappedDuration(clip) > 1;
+/** Tells that a quickened clip has come to the end of its file before its own. Rounding alone may leave a frame. */
+function RampNotice({ clip }: { clip: Clip }) {
+  if (!hasSpeedRamp(clip) || standingFrames(clip) <= 1) return null;
+  return (
+    <p className="fx-note is-warning">
+      {t('The clip stands still at its end: at this speed its file is over before.')}{' '}
+      <Button once size="sm" onClick={() => { editSequence(t('Apply Time Remapping'), (context) => applyTimeRemapDuration(context, clip.id)); }}>
+        {t('Apply Time Remapping')}
+      </Button>
+    </p>
+  );
+}
 
 /** What an added effect is called. Where several have one name, as those do that clean up a voice, each is called by its kind. */
 function titleOf(effect: EffectInstance, { effects }: Clip): string {
@@ -89,9 +100,7 @@ export function EffectSection({ clip, effectId, effect, isFixed = false }: Effec
         {effectId === 'track-matte-key' && <p className="fx-note">{t('The matte has to lie on a lower track than this clip.')}</p>}
         <Parameters definition={definition} place={place} clip={clip} effect={effect} />
         {/* Below the speed, which stays in its place while it is dragged. */}
-        {effectId === TIME_REMAPPING && outlastsRamp(clip) && (
-          <p className="fx-note is-warning">{t('The clip stands still at its end. “Apply Time Remapping” in the Clip menu (Video Options) shortens it.')}</p>
-        )}
+        {effectId === TIME_REMAPPING && <RampNotice clip={clip} />}
         {added && definition.kind === 'video' && effectId !== 'motion' && <MaskList clipId={clip.id} effect={added} />}
       </Section>
     </div>

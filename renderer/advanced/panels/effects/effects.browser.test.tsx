@@ -7,7 +7,7 @@ import { evalParam } from '../../../../src/core/model/keyframes';
 import { animated, newEffect } from '../../../model/effects/effects';
 import { testItem } from '../../../model/simple/testFilm';
 import { findClip } from '../../../model/timeline/lookup';
-import { applyTimeRemapDuration, setSpeedKeyframe } from '../../../model/timeline/timeRemapping';
+import { setSpeedKeyframe } from '../../../model/timeline/timeRemapping';
 import { applyTransition } from '../../../model/timeline/transitions';
 import { createMask } from '../../../render/masks/mask';
 import { layoutFaults } from '../../../ui/layoutFaults';
@@ -144,15 +144,19 @@ test('the first edit of what every clip has stores it, before what was added', a
   await expect.element(button('Animate Rotation')).toHaveAttribute('aria-pressed', 'false');
 });
 
-test('a clip that stands still after its faster speeds says so, until it has their length', async () => {
-  open();
+test('a quickened clip whose file is over before it says so, until it has the length of its speeds', async () => {
+  open((clip) => { clip.sourceDuration = 300; });
   const notes = () => document.querySelector('[data-effect="time-remapping"] .is-warning')?.textContent ?? '';
-  flushSync(() => mutate('Faster', (_, sequence) => setSpeedKeyframe(findClip(sequence!, 'a video')!, 0, 400)));
+  const speedUp = (percent: number) => flushSync(() => mutate('Faster', (_, sequence) => setSpeedKeyframe(findClip(sequence!, 'a video')!, 0, percent)));
+  speedUp(200);
+  expect(notes()).toBe('');
+  speedUp(400);
   expect(notes()).toContain('stands still');
   // The speed keeps its place under the hand.
   expect(document.querySelector('[data-effect="time-remapping"] .is-warning ~ :has(.fx-row), [data-effect="time-remapping"] .is-warning ~ .fx-row')).toBeNull();
-  flushSync(() => mutate('Shorten', (project, sequence) => { applyTimeRemapDuration({ project, sequence: sequence! }, 'a video'); }));
-  expect(notes()).toBe('');
+  await page.getByRole('button', { name: 'Apply Time Remapping' }).click();
+  await expect.poll(notes).toBe('');
+  expect(clip().duration).toBe(25);
 });
 
 test('an effect that the clip gets is in sight', async () => {

@@ -66,9 +66,9 @@ function transitionHash(transition: Transition): string {
 
 function trackTexts(project: Project, { id, hidden, solo, clips, transitions }: Track, from: number, to: number, around: readonly string[]): string[] {
   const shown = transitions.filter(({ start, duration }) => overlaps(start, start + duration, from, to));
+  const isJoined = (clip: Clip) => shown.some(({ cutAt }) => cutAt === clip.start || cutAt === clipEnd(clip));
   // A transition that reaches into the range shows a clip that lies beside it.
-  const cutsBeside = shown.map(({ cutAt }) => cutAt).filter((cutAt) => cutAt <= from || cutAt >= to);
-  const isSeen = (clip: Clip) => overlaps(clip.start, clipEnd(clip), from, to) || cutsBeside.some((cutAt) => cutAt === clip.start || cutAt === clipEnd(clip));
+  const isSeen = (clip: Clip) => overlaps(clip.start, clipEnd(clip), from, to) || isJoined(clip);
   return [
     ...hidden ? [`hidden:${id}`] : [], ...solo ? [`solo:${id}`] : [],
     ...clips.filter(isSeen).flatMap((clip) => {
@@ -77,6 +77,8 @@ function trackTexts(project: Project, { id, hidden, solo, clips, transitions }: 
       return [identityHash(project, clip), inner];
     }),
     ...shown.map(transitionHash),
+    // In a transition a clip goes on to where its file ends.
+    ...clips.filter(isJoined).map(({ sourceDuration }) => textOf(sourceDuration)),
   ];
 }
 
