@@ -47,14 +47,3 @@ export function run(name: string, args: readonly string[], input?: string): Prom
     child.on('error', reject).on('close', (code) => resolve({ code, output, errors }));
   });
 }
-
-/** Starts a program that goes on without us. Fails when it cannot start. */
-export function launch(name: string, args: readonly string[]): Promise<void> {
-  return new Promise((resolve, reject) => {
-    const child = spawn(name, args, { stdio: 'ignore', detached: true });
-    child.on('error', reject).on('spawn', () => {
-      child.unref();
-      resolve();
-    });
-  });
-}
