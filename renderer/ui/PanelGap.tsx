@@ -1,7 +1,7 @@
-import { useRef } from 'react';
+import { useLayoutEffect, useRef } from 'react';
 import type { KeyboardEvent, PointerEvent } from 'react';
-import { flushSync } from 'react-dom';
 import { runsLeftwards, sideStep } from './direction';
+import { useDrag } from './useDrag';
 
 export interface PanelGapProps {
   /** Name for screen readers, such as "Width of the library". */
@@ -27,31 +27,30 @@ const KEY_STEP = 16;
 
 /** The gap between two panels, which is also the grip that resizes them. */
 export function PanelGap({ label, direction, value, min, max, perPixel = 1, onResize, reset }: PanelGapProps) {
-  const drag = useRef<{ at: number; value: number } | null>(null);
+  const follow = useDrag();
+  const latest = useRef(value);
+  useLayoutEffect(() => { latest.current = value; });
   const resize = (size: number) => onResize(Math.min(max, Math.max(min, size)));
-  const within = ({ currentTarget, clientX, clientY }: PointerEvent) => {
-    const { left, top } = currentTarget.getBoundingClientRect();
-    return direction === 'row' ? (clientX - left) * forwards(currentTarget) : clientY - top;
-  };
-
-  const press = (event: PointerEvent<HTMLElement>) => {
-    if (event.button !== 0) return;
-    event.currentTarget.setPointerCapture(event.pointerId);
-    drag.current = { at: within(event), value };
+  const within = (gap: HTMLElement, x: number, y: number) => {
+    const { left, top } = gap.getBoundingClientRect();
+    return direction === 'row' ? (x - left) * forwards(gap) : y - top;
   };
   const scale = (gap: HTMLElement) => (typeof perPixel === 'function' ? perPixel(gap) : perPixel);
-  const move = (event: PointerEvent<HTMLElement>) => {
-    const from = drag.current;
-    // By how far the hand has left it: a panel may be drawn larger than `value`, as it has to hold its buttons. In this frame, as in useDrag.
-    if (from) flushSync(() => resize(value + (within(event) - from.at) * scale(event.currentTarget)));
+
+  const press = (event: PointerEvent<HTMLElement>) => {
+    // Else the page would drag what lies at this place once the gap has left it, such as a clip.
+    event.preventDefault();
+    const gap = event.currentTarget;
+    gap.focus({ preventScroll: true, focusVisible: false });
+    const at = within(gap, event.clientX, event.clientY);
+    follow(event, {
+      // By how far the hand has left it: a panel may be drawn larger than `value`, as it has to hold its buttons.
+      onMove: ({ x, y }) => resize(latest.current + (within(gap, x, y) - at) * scale(gap)),
+      onEnd: (movement) => { if (!movement) resize(value); },
+      isLook: true,
+    });
   };
   const key = (event: KeyboardEvent<HTMLElement>) => {
-    if (event.key === 'Escape' && drag.current) {
-      resize(drag.current.value);
-      drag.current = null;
-      event.preventDefault();
-      return;
-    }
     const step = direction === 'row'
       ? sideStep(event.key, event.currentTarget)
       : Number(event.key === 'ArrowDown') - Number(event.key === 'ArrowUp');
@@ -64,8 +63,7 @@ export function PanelGap({ label, direction, value, min, max, perPixel = 1, onRe
       className={`mv-gap mv-gap--${direction}`} tabIndex={0} role="separator" aria-label={label}
       aria-orientation={direction === 'row' ? 'vertical' : 'horizontal'}
       aria-valuenow={Math.round(share(value, min, max) * 100)} aria-valuemin={0} aria-valuemax={100}
-      onPointerDown={press} onPointerMove={move} onPointerUp={() => { drag.current = null; }}
-      onPointerCancel={() => { drag.current = null; }} onKeyDown={key}
+      onPointerDown={press} onKeyDown={key}
       onDoubleClick={() => { if (reset !== undefined) resize(reset); }}
     />
   );

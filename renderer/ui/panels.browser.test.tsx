@@ -3,7 +3,7 @@ import { flushSync } from 'react-dom';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { ChoiceGroup, ListBox, PanelGap, Tabs, Toolbar, useElementSize } from './index';
-import { clearPage, drag, pointOn, show } from './testing';
+import { clearPage, drag, mouse, pointOn, show } from './testing';
 
 beforeEach(() => page.viewport(1280, 720));
 afterEach(clearPage);
@@ -116,6 +116,26 @@ test.each([['ltr', 60], ['rtl', -60]])('the gap between panels resizes by mouse 
   await userEvent.dblClick(find('.mv-gap')!);
   document.documentElement.dir = '';
   expect(sizes.at(-1)).toBe(200);
+});
+
+test('a quick pull at the gap between panels drags nothing that it uncovers', async () => {
+  const dragged: string[] = [];
+  function Page() {
+    const [height, setHeight] = useState(200);
+    return (
+      <div style={{ display: 'flex', flexDirection: 'column', height: 400 }} onDragStart={() => dragged.push('row')}>
+        <div style={{ height }} />
+        <PanelGap label="Height" direction="column" value={height} min={50} max={300} onResize={setHeight} />
+        <div draggable style={{ flex: 1 }}>Gaussian Blur</div>
+      </div>
+    );
+  }
+  flushSync(() => show(<Page />));
+  const { x, y } = pointOn(find('.mv-gap'));
+  await mouse('mousePressed', { x, y });
+  for (const up of [60, 90, 120]) await mouse('mouseMoved', { x, y: y - up });
+  await mouse('mouseReleased', { x, y: y - 120 });
+  expect([dragged, find('.mv-gap')!.getAttribute('aria-valuenow'), find('.mv-gap')!.matches(':focus-visible')]).toEqual([[], '12', false]);
 });
 
 test('tiles are chosen by arrows in all directions; Enter and a double-click confirm', async () => {
