@@ -89,9 +89,6 @@ function closeGap(place: unknown): void {
   else toast('info', t('No more gaps in the sequence.'));
 }
 
-const zoom = (change: (scale: number) => number): CommandHandler =>
-  ({ run: () => set(({ timelineView }) => ({ timelineView: { ...timelineView, scale: change(timelineView.scale) } })), panel: 'timeline' });
-
 export default {
   'sequence.settings': opensSequenceDialog('sequence-settings'),
   'sequence.matchFrame': { run: (clicked) => matchFrame(false, clicked), panel: 'source-monitor' },
@@ -115,8 +112,6 @@ export default {
   },
   'sequence.lift': edits(t('Lift'), liftInOut),
   'sequence.extract': edits(t('Extract'), extractInOut),
-  'sequence.zoomIn': zoom((scale) => Math.min(scale, Math.max(0.02, scale / 1.5))),
-  'sequence.zoomOut': zoom((scale) => Math.max(scale, Math.min(400, scale * 1.5))),
   'sequence.goToGap.nextInSequence': { run: () => goToGap('next', 'sequence') },
   'sequence.goToGap.previousInSequence': { run: () => goToGap('previous', 'sequence') },
   'sequence.goToGap.nextInTrack': { run: () => goToGap('next', 'track') },

@@ -268,16 +268,19 @@ test('Delete after the menu of a transition means that, and no clip that was sel
 
 test('the wheel scrolls along the film or the tracks, and zooms with Ctrl', async () => {
   openTimeline(testCut(100), 200);
+  const clientX = lanes().left + 300;
   const turn = (deltaY: number, keys: WheelEventInit = {}) => flushSync(() => {
-    document.querySelector('.tracks-lanes')!.dispatchEvent(new WheelEvent('wheel', { deltaY, bubbles: true, cancelable: true, ...keys }));
+    document.querySelector('.tracks-lanes')!.dispatchEvent(new WheelEvent('wheel', { deltaY, clientX, bubbles: true, cancelable: true, ...keys }));
   });
   turn(120);
   turn(-50);
   expect(getState().timelineView.scroll).toBe(70);
+  // The frame under the pointer stays there.
   turn(1, { ctrlKey: true });
-  expect(getState().timelineView).toMatchObject({ scale: SCALE * 1.15, scroll: 70 });
+  expect(getState().timelineView).toMatchObject({ scale: SCALE * 1.15, scroll: expect.closeTo(370 / 1.15 - 300) });
   for (let i = 0; i < 80; i++) turn(-1, { ctrlKey: true });
-  expect(getState().timelineView.scale).toBe(0.02);
+  expect(getState().timelineView).toMatchObject({ scale: 0.02, scroll: expect.closeTo(370 * SCALE / 0.02 - 300) });
+  set(({ timelineView }) => ({ timelineView: { ...timelineView, scroll: 70 } }));
   const { prefs } = getState();
   set({ prefs: { ...prefs, general: { ...prefs.general, timelineMouseScrolling: 'vertical' } } });
   const rows = document.querySelector('.tracks-rows')!;

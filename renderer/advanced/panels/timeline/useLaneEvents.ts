@@ -77,7 +77,7 @@ export function useLaneEvents() {
     const { tool } = getState();
     // Tools for the view never touch the film, whatever lies under them.
     if (tool === 'hand') pan(event);
-    else if (tool === 'zoom') zoomBy(event.altKey ? ZOOM : 1 / ZOOM);
+    else if (tool === 'zoom') zoomBy(event.altKey ? ZOOM : 1 / ZOOM, new Lanes(event.currentTarget).place({ x: event.clientX, y: event.clientY }).x);
     else pressThing(event, thingUnder(event));
   };
 

@@ -2,6 +2,7 @@ import { useCallback } from 'react';
 import type { RefObject } from 'react';
 import { getState } from '../../core/store/store';
 import { restStrips } from './picture/stripSprites';
+import { Lanes } from './scene';
 import { scrollTo, zoomBy } from './view';
 
 const ZOOM = 1.15;
@@ -19,7 +20,7 @@ export function useWheel(rows: RefObject<HTMLElement | null>): (area: HTMLElemen
       const unit = deltaMode === WheelEvent.DOM_DELTA_PIXEL ? 1 : LINE;
       const [across, down] = [event.deltaX * unit, event.deltaY * unit];
       if (ctrlKey || metaKey) {
-        if (down) zoomBy(down > 0 ? ZOOM : 1 / ZOOM);
+        if (down) zoomBy(down > 0 ? ZOOM : 1 / ZOOM, Math.max(0, new Lanes(area).place({ x: event.clientX, y: event.clientY }).x));
         return;
       }
       const isOnHeader = target instanceof Element && target.closest('.tracks-headers') !== null;

@@ -4,12 +4,17 @@ import type { CommandHandler, Commands } from '../../core/registry/commands';
 import { activeSequence } from '../../core/store/edits';
 import { getState, set } from '../../core/store/store';
 import { stage } from './stage';
-import { scrollTo } from './view';
+import { placeLookedAt, scrollTo, zoomTo } from './view';
 
 const turnsPages = (pages: number): CommandHandler =>
   ({ panel: 'timeline', run: () => scrollTo(getState().timelineView.scroll + pages * stage.get().width) });
 
+const zooms = (change: (scale: number) => number): CommandHandler =>
+  ({ panel: 'timeline', run: () => zoomTo(change(getState().timelineView.scale), placeLookedAt()) });
+
 export default {
+  'sequence.zoomIn': zooms((scale) => Math.min(scale, Math.max(0.02, scale / 1.5))),
+  'sequence.zoomOut': zooms((scale) => Math.max(scale, Math.min(400, scale * 1.5))),
   'timeline.zoomToSequence': {
     panel: 'timeline',
     run() {

@@ -11,11 +11,21 @@ export function scrollTo(scroll: number): void {
   if (to !== getState().timelineView.scroll) change({ scroll: to });
 }
 
-/** Shows `factor` times as many frames on each pixel. The place in pixels stays. */
-export function zoomBy(factor: number): void {
-  const { scale } = getState().timelineView;
-  const next = withinScales(scale * factor);
-  if (next !== scale) change({ scale: next });
+/** Shows so many frames on each pixel, and holds what is seen at a place of the lanes, in pixels from their left edge. */
+export function zoomTo(scale: number, x: number): void {
+  const { scale: before, scroll } = getState().timelineView;
+  if (scale !== before) change({ scale, scroll: Math.max(0, (x + scroll) * before / scale - x) });
+}
+
+/** The same for `factor` times as many frames, as far as hands may zoom. */
+export const zoomBy = (factor: number, x: number): void => zoomTo(withinScales(getState().timelineView.scale * factor), x);
+
+/** Where keys and buttons zoom: at the playhead if it is in sight, else in the middle. */
+export function placeLookedAt(): number {
+  const { playhead, timelineView } = getState();
+  const { width } = stage.get();
+  const x = placeOf(timelineView, playhead);
+  return x >= 0 && x <= width ? x : width / 2;
 }
 
 /** Shows the film from a frame on. */
