@@ -388,6 +388,15 @@ test('a camera that is chosen at a cut stays until the next one; where it is on 
   expect(await press(50, 1)).toEqual([[0, 0]]);
 });
 
+test('Trim Edit at a change of the camera trims the two parts there, as two clips', async () => {
+  const switches = [[0, 0], [40, 1]].map(([time, angle]) => ({ time: time!, angle: angle! }));
+  open({ V1: [clip('a', 10, 110, { multicam: { angle: 0, angleCount: 2, switches } })] });
+  setPlayhead(55);
+  await dispatch('sequence.trimEdit');
+  const [left, right] = activeSequence()!.videoTracks[0]!.clips;
+  expect([track('V1'), getState().trimMode]).toMatchObject([['10-50@0', '50-110@40'], { cutAt: 50, outgoingId: left!.id, incomingId: right!.id, side: 'out' }]);
+});
+
 test('whoever switches to a camera that had stopped filming is told that the film is black there', async () => {
   const context = structuredClone(present());
   context.project.items.take!.media!.video = upright;

@@ -10,6 +10,8 @@ export interface SnapOptions {
   /** Clips whose edges don't attract: those being dragged. */
   ignoreClipIds?: Iterable<string>;
   includePlayhead?: boolean;
+  /** Leaves out frames, such as the one that an edge comes from: it could hardly leave that. */
+  attracts?: (frame: number) => boolean;
 }
 
 /** The edit points of all clips, but for those that are named. */
@@ -19,12 +21,13 @@ export function clipEdges(sequence: Sequence, except: Iterable<string> = []): nu
 }
 
 /** The nearest edge, marker or mark within the threshold, in frames. */
-export function snapPoint(sequence: Sequence, frame: number, threshold: number, { ignoreClipIds, includePlayhead = true }: SnapOptions = {}): number | undefined {
+export function snapPoint(sequence: Sequence, frame: number, threshold: number, { ignoreClipIds, includePlayhead = true, attracts = () => true }: SnapOptions = {}): number | undefined {
   if (!sequence.snap) return undefined;
   const plain = forReading(sequence);
   const marks = [plain.inPoint, plain.outPoint, includePlayhead ? plain.playhead : undefined].flatMap((mark) => mark ?? []);
-  const nearest = nearestTo(frame, [0, ...clipEdges(plain, ignoreClipIds), ...plain.markers.map(({ start }) => start), ...marks])!;
-  return Math.abs(nearest - frame) <= threshold ? nearest : undefined;
+  const points = [0, ...clipEdges(plain, ignoreClipIds), ...plain.markers.map(({ start }) => start), ...marks];
+  const nearest = nearestTo(frame, points.filter(attracts));
+  return nearest !== undefined && Math.abs(nearest - frame) <= threshold ? nearest : undefined;
 }
 
 /** The same, else the frame itself. */

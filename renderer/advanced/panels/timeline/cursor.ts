@@ -11,7 +11,7 @@ export function cursorFor(thing: Thing | undefined, tool: ToolId): string {
     case 'transition': return 'ew-resize';
     case 'keyframe': return 'grab';
     case 'key-lane': return 'crosshair';
-    case 'clip': return thing.near && tool !== 'razor' ? 'ew-resize' : '';
+    case 'clip': return (thing.near && tool !== 'razor') || (thing.change !== undefined && tool === 'rolling-edit') ? 'ew-resize' : '';
     default: return '';
   }
 }

@@ -1,3 +1,4 @@
+import { SNAP_PIXELS } from '../../../model/timeline/snap';
 import type { TimelineViewState } from '../../core/state/timeline';
 
 /** Pixels. */
@@ -19,6 +20,9 @@ export const TRANSITION_HEIGHT = 14;
 export const CLIP_GAP = 1;
 
 export type Zoomed = Pick<TimelineViewState, 'scale' | 'scroll'>;
+
+/** Frames within which an edge is drawn to another. */
+export const snapReach = ({ scale }: Pick<Zoomed, 'scale'>): number => Math.round(SNAP_PIXELS * scale);
 
 /** Frames from the film's beginning to a place of the lanes, in pixels from their left edge; negative before it. */
 export const framesTo = ({ scale, scroll }: Zoomed, x: number): number => Math.round((x + scroll) * scale);

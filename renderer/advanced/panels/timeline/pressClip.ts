@@ -1,25 +1,35 @@
 import type { PointerEvent } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
-import type { Clip } from '../../../../src/core/model/clip';
+import type { Sequence } from '../../../../src/core/model/sequence';
 import { addEditAt } from '../../../model/timeline/addEdit';
-import type { TrimSide } from '../../../model/timeline/edges';
-import { allTracks } from '../../../model/timeline/lookup';
+import { allTracks, clipEnd } from '../../../model/timeline/lookup';
+import { cameraChanges } from '../../../model/timeline/multicamAngles';
+import { snapPoint } from '../../../model/timeline/snap';
 import { keepingLeftHalf } from '../../core/commands/keepingLeftHalf';
 import type { ToolId } from '../../core/state/timeline';
 import { activeSequence, mutate } from '../../core/store/edits';
 import { setStatus } from '../../core/store/notices';
 import { selectClips, setSelection } from '../../core/store/selection';
 import { getState } from '../../core/store/store';
-import type { PlanOf } from './drags/clipPlans';
-import { planSlide, planSlip, planStretch, planTrim } from './drags/clipPlans';
+import type { Pull } from './drags/clipPlans';
+import { planCameras, planSlide, planSlip, planStretch, planTrim } from './drags/clipPlans';
 import type { ClipDrag } from './drags/useClipDrag';
 import { dragAlong, dragClips } from './drags/useClipDrag';
-import { Lanes } from './scene';
+import { snapReach } from './geometry';
+import { Lanes, presentScene } from './scene';
 import { gather, selectClip, withPartners } from './selecting';
 import type { ClipThing } from './things';
 
-function cut({ clip, track }: ClipThing, frame: number, everywhere: boolean): void {
-  const isCut = keepingLeftHalf(() => mutate(t('Razor'), (project, sequence) => sequence && addEditAt({ project, sequence }, frame, track.id, everywhere)));
+/** What the place of a razor snaps to, inside the clip. */
+export function razorSnap({ clip }: ClipThing, frame: number): number | undefined {
+  const scene = presentScene();
+  return scene && snapPoint(scene.sequence, frame, snapReach(scene.view), { attracts: (at) => at > clip.start && at < clipEnd(clip) });
+}
+
+function cut(thing: ClipThing, frame: number, everywhere: boolean): void {
+  const { clip, track } = thing;
+  const at = razorSnap(thing, frame) ?? frame;
+  const isCut = keepingLeftHalf(() => mutate(t('Razor'), (project, sequence) => sequence && addEditAt({ project, sequence }, at, track.id, everywhere)));
   if (isCut && !everywhere && withPartners(clip.id).length > 1) {
     setStatus(t('Only this track was cut, not the picture or sound linked to the clip. Hold Shift to cut all tracks.'));
   }
@@ -42,13 +52,19 @@ const AT_ONCE: Partial<Record<ToolId, (thing: ClipThing, frame: number, everywhe
   'track-select-backward': (thing, _, everywhere) => selectFrom(thing, false, everywhere),
 };
 
+/** A cut between two clips, or two cameras: the one that is near, else the next. */
+function planRoll(sequence: Sequence, { clip, near, change }: ClipThing, isAlone: boolean, frame: number): Pull {
+  const cameras = near ? undefined : change ?? cameraChanges(clip).find((at) => at > frame);
+  return cameras === undefined ? planTrim(sequence, clip, near ?? 'out', 'rolling', isAlone) : planCameras(sequence, clip, cameras);
+}
+
 /** Tools that do the same to a clip wherever it is pressed. Some pull the nearer end. */
-const PLANS: Partial<Record<ToolId, (clip: Clip, end: TrimSide, isAlone: boolean) => PlanOf>> = {
-  'ripple-edit': (clip, end, isAlone) => planTrim(clip, end, 'ripple', isAlone),
-  'rolling-edit': (clip, end, isAlone) => planTrim(clip, end, 'rolling', isAlone),
-  slip: planSlip,
-  slide: planSlide,
-  'rate-stretch': planStretch,
+const PULLS: Partial<Record<ToolId, (sequence: Sequence, thing: ClipThing, isAlone: boolean, frame: number) => Pull>> = {
+  'ripple-edit': (sequence, { clip, near = 'out' }, isAlone) => planTrim(sequence, clip, near, 'ripple', isAlone),
+  'rolling-edit': planRoll,
+  slip: (_, { clip }) => planSlip(clip),
+  slide: (sequence, { clip }) => planSlide(sequence, clip),
+  'rate-stretch': (sequence, { clip, near = 'out' }) => planStretch(sequence, clip, near),
 };
 
 /** Selects the clip that is pressed, and does what the tool in hand does at once. Answers what a drag will do. */
@@ -63,14 +79,15 @@ export function pressClip(event: PointerEvent<HTMLElement>, thing: ClipThing): C
     act(thing, frame, shiftKey);
     return undefined;
   }
-  const plan = PLANS[tool]?.(clip, near ?? 'out', altKey) ?? (near && planTrim(clip, near, 'normal', altKey));
+  const sequence = activeSequence()!;
+  const pull = PULLS[tool]?.(sequence, thing, altKey, frame) ?? (near && planTrim(sequence, clip, near, 'normal', altKey));
   // Of several that are selected, a drag takes all along. A click means this one.
   const onClick = () => {
     if (!shiftKey) selectClips(altKey ? [clip.id] : withPartners(clip.id));
     else if (selection.clipIds.includes(clip.id)) gather(clip.id, 'clip');
   };
-  if (!plan) return dragClips(thing, getState().selection.clipIds, altKey, frame, onClick);
+  if (!pull) return dragClips(thing, getState().selection.clipIds, altKey, frame, onClick);
   // It changes this one alone.
   if (!shiftKey) onClick();
-  return { ...dragAlong(plan, frame), onClick };
+  return { ...dragAlong(pull, frame), onClick };
 }

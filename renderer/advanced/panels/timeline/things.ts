@@ -5,9 +5,11 @@ import type { Clip } from '../../../../src/core/model/clip';
 import type { Track } from '../../../../src/core/model/sequence';
 import type { Transition } from '../../../../src/core/model/transitions';
 import type { TrimSide } from '../../../model/timeline/edges';
+import { nearestTo } from '../../../model/timeline/lookup';
+import { cameraChanges } from '../../../model/timeline/multicamAngles';
 import { getState } from '../../core/store/store';
 import type { Span, Zoomed } from './geometry';
-import { NARROWEST, spanOf, TRANSITION_HEIGHT } from './geometry';
+import { framesTo, NARROWEST, placeOf, spanOf, TRANSITION_HEIGHT } from './geometry';
 import type { KeyLane } from './keyframes/lanes';
 import { boxOfLane, heightOf, keyLanesOf, keyValue } from './keyframes/lanes';
 import type { Row, TrackRow } from './rows';
@@ -28,6 +30,8 @@ export interface ClipThing {
   track: Track;
   /** The end that the pointer is near. */
   near?: TrimSide;
+  /** The frame from which another camera is seen, if the pointer is near. */
+  change?: number;
 }
 
 /** What lies under the pointer. */
@@ -53,6 +57,12 @@ function endNear(view: Zoomed, clip: Clip, x: number, zone: number): TrimSide | 
   const [toIn, toOut] = [x - left, left + width - x];
   if (Math.min(toIn, toOut) >= zone) return undefined;
   return toOut < toIn ? 'out' : 'in';
+}
+
+/** The change to another camera that a place is near. */
+function changeNear(view: Zoomed, clip: Clip, x: number): number | undefined {
+  const nearest = nearestTo(framesTo(view, x), cameraChanges(clip));
+  return nearest !== undefined && Math.abs(placeOf(view, nearest) - x) < TRIM_ZONE ? nearest : undefined;
 }
 
 /** A keyframe lane that a place lies on, and the last keyframe of a row that is within reach of it. */
@@ -87,7 +97,7 @@ export function thingAt(scene: Scene, x: number, y: number, isKeying: boolean): 
   const clip = itemUnder(track.clips, view, x, NARROWEST.clip);
   // A clip's ends can be trimmed beside its keyframes.
   if (lane && !(clip && lane.clip && endNear(view, clip, x, FREE_ZONE))) return { kind: 'key-lane', lane, row };
-  return clip ? { kind: 'clip', clip, track, near: endNear(view, clip, x, TRIM_ZONE) } : { kind: 'lane', row };
+  return clip ? { kind: 'clip', clip, track, near: endNear(view, clip, x, TRIM_ZONE), change: changeNear(view, clip, x) } : { kind: 'lane', row };
 }
 
 const KEYING: ReadonlySet<string> = new Set(['selection', 'pen']);

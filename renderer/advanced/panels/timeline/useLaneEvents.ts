@@ -16,12 +16,12 @@ import { usePlayheadDrag } from './drags/usePlayheadDrag';
 import { useWorkArea } from './drags/useWorkArea';
 import { useKeyframes } from './keyframes/useKeyframes';
 import { markerOf, openMenu, openThing } from './opening';
-import { pressClip } from './pressClip';
+import { pressClip, razorSnap } from './pressClip';
 import { Lanes } from './scene';
 import { choose, gather } from './selecting';
 import type { Thing } from './things';
 import { thingUnder } from './things';
-import { zoomBy } from './view';
+import { showSnap, zoomBy } from './view';
 
 const ZOOM = 1.5;
 /** Pixels from a marker's middle to its edge. */
@@ -91,8 +91,17 @@ export function useLaneEvents() {
     },
 
     onPointerMove(event: PointerEvent<HTMLElement>) {
-      const lanes = event.buttons === 0 ? around(event, '.tracks-lanes') : null;
-      if (lanes) lanes.style.cursor = cursorFor(thingUnder(event), getState().tool);
+      if (event.buttons !== 0) return;
+      const { tool } = getState();
+      const lanes = around(event, '.tracks-lanes');
+      const thing = lanes ? thingUnder(event) : undefined;
+      if (lanes) lanes.style.cursor = cursorFor(thing, tool);
+      const isCutting = tool === 'razor' && thing?.kind === 'clip';
+      showSnap((isCutting ? razorSnap(thing, new Lanes(event.currentTarget).frame(event.clientX)) : undefined) ?? null);
+    },
+
+    onPointerLeave({ buttons }: PointerEvent<HTMLElement>) {
+      if (buttons === 0) showSnap(null);
     },
 
     onDoubleClick: openThing,

@@ -26,6 +26,8 @@ export interface Plan {
   puts?: 'over' | 'between';
   /** The frame to which an edge is drawn. */
   snapped?: number;
+  /** How many frames an edge has to go for that: less than that `seen` tells where it is held back. */
+  way?: number;
   /** Clips that are in the hand. */
   lifts?: ReadonlySet<string>;
   /** What is seen at the cut that it moves, in the sequence as it leaves it. */

@@ -7,7 +7,7 @@ import { copyTrack } from '../../../../model/timeline/plainTracks';
 
 // Field by field in words: by names in a list, thousands of clips take milliseconds.
 const isSameClip = (was: Clip, is: Clip): boolean => was.id === is.id && was.start === is.start && was.duration === is.duration
-  && was.inPoint === is.inPoint && was.inFraction === is.inFraction && was.speed === is.speed && was.effects === is.effects;
+  && was.inPoint === is.inPoint && was.inFraction === is.inFraction && was.speed === is.speed && was.effects === is.effects && was.multicam === is.multicam;
 const isSameTransition = (was: Transition, is: Transition): boolean => was.id === is.id && was.start === is.start && was.duration === is.duration;
 
 const areSame = <Item>(was: readonly Item[], is: readonly Item[], isSame: (was: Item, is: Item) => boolean): boolean =>

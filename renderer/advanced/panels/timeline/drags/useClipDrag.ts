@@ -2,19 +2,19 @@ import type { PointerEvent } from 'react';
 import type { Project } from '../../../../../src/core/model/project';
 import { expandSelection } from '../../../../model/timeline/links';
 import { asWholeStep } from '../../../../model/timeline/plainTracks';
-import { SNAP_PIXELS } from '../../../../model/timeline/snap';
+import { snapPoint } from '../../../../model/timeline/snap';
 import type { Movement } from '../../../../ui';
 import { EdgeScroll, useDrag } from '../../../../ui';
 import { editOrTell } from '../../../core/commands/editSequence';
 import { getState } from '../../../core/store/store';
-import { RULER_HEIGHT, TRACK_HEADER_WIDTH } from '../geometry';
+import { RULER_HEIGHT, snapReach, TRACK_HEADER_WIDTH } from '../geometry';
 import type { Scene } from '../scene';
 import { Lanes, presentScene } from '../scene';
 import type { Carried } from '../stage';
 import { stage } from '../stage';
 import type { ClipThing } from '../things';
 import { showSnap } from '../view';
-import type { PlanOf } from './clipPlans';
+import type { Pull } from './clipPlans';
 import { planMove, tracksTo } from './clipPlans';
 import type { Plan } from './plan';
 import { preview } from './plan';
@@ -41,7 +41,7 @@ export function useClipDrag() {
   return (event: PointerEvent<HTMLElement>, { read, carries, onClick }: ClipDrag) => {
     const lanes = new Lanes(event.currentTarget);
     let last: Movement | undefined;
-    let shown: { on: Project; key: string; placed: readonly string[] } | undefined;
+    let shown: { on: Project; key: string; placed: readonly string[]; moved?: number } | undefined;
     /** Clips land on tracks only; ends that are pulled go on beside them. */
     const isAway = (movement: Movement) => carries !== undefined && lanes.isOutside(movement);
 
@@ -57,11 +57,13 @@ export function useClipDrag() {
         showCut();
       } else if (shown?.key !== plan.key || shown.on !== project) {
         const { view, placed } = preview(scene, plan);
-        shown = { on: project, key: plan.key, placed };
+        const seen = plan.seen?.(view.sequence);
+        shown = { on: project, key: plan.key, placed, moved: seen?.moved };
         stage.set({ drag: view });
-        showCut(view.sequence, plan.seen?.(view.sequence));
+        showCut(view.sequence, seen);
       }
-      showSnap(plan?.snapped ?? null);
+      const isThere = plan?.way === undefined || plan.way === shown?.moved;
+      showSnap((isThere ? plan?.snapped : undefined) ?? null);
       if (carries) stage.set({ carried: { ...carries, x: last!.dx, y: last!.dy, isRefused: isRefused || shown?.placed.length === 0 } });
     };
 
@@ -91,12 +93,16 @@ export function useClipDrag() {
   };
 }
 
-/** Drags by which a clip's ends, its source or its speed follow the hand along the film. */
-export function dragAlong(plan: PlanOf, pressedAt: number): ClipDrag {
+/** Drags by which a clip's ends, its source or its speed follow the hand along the film. Edges snap as clips do that are moved. */
+export function dragAlong({ plan, edge }: Pull, pressedAt: number): ClipDrag {
   return {
-    read(_, lanes, { x }) {
+    read({ sequence, view }, lanes, { x }) {
       const frames = lanes.framesTo(x) - pressedAt;
-      return frames === 0 ? undefined : plan(frames);
+      if (frames === 0) return undefined;
+      const snapped = edge && snapPoint(sequence, edge.frame + frames, snapReach(view), { ignoreClipIds: edge.along, attracts: (frame) => frame !== edge.frame });
+      if (snapped === undefined) return plan(frames);
+      const way = snapped - edge!.frame;
+      return { ...plan(way), snapped, way };
     },
   };
 }
@@ -114,7 +120,7 @@ export function dragClips({ track }: ClipThing, clipIds: readonly string[], isAl
       const deltaTracks = tracksTo(rows, track, lanes.place({ x, y }).y);
       if (deltaFrames === 0 && deltaTracks === 0) return undefined;
       return planMove(sequence, {
-        clipIds, isAlone, lifts, deltaFrames, deltaTracks, isRearranging: ctrlKey, snapThreshold: Math.round(SNAP_PIXELS * view.scale),
+        clipIds, isAlone, lifts, deltaFrames, deltaTracks, isRearranging: ctrlKey, snapThreshold: snapReach(view),
       });
     },
   };
