@@ -1,4 +1,4 @@
-import { afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { afterEach, beforeAll, expect, test } from 'vitest';
 import { createMarker } from '../../src/core/model/clip';
 import type { Graphic } from '../../src/core/model/graphics';
 import { createProject } from '../../src/core/model/project';
@@ -91,7 +91,7 @@ async function problemsOf(run: () => unknown, isIdle = false): Promise<string[]>
   faults.length = asked.length = 0;
   const [film, before, { depth }] = [filmText(), seen(getState()), getState().history];
   await run();
-  await vi.waitFor(() => expect(getState().busy).toBe(false));
+  await expect.poll(() => getState().busy).toBe(false);
   await new Promise((drawn) => { requestAnimationFrame(drawn); });
   const told = getState().toasts.filter(({ kind, text }) => kind === 'error' || text.includes('not wired up')).map(({ text }) => text);
   // What asks first changes nothing yet.

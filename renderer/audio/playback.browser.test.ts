@@ -165,7 +165,7 @@ test('a film plays on while an edit takes long to mix', async () => {
   const peaks = Array.from({ length: Math.floor(sound.length / 480) }, (_, i) => peakOf(sound.subarray(i * 480, (i + 1) * 480)));
   expect(Math.min(...peaks)).toBeGreaterThan(0.04);
   expect(peaks.at(-1)).toBeCloseTo(0.05, 3);
-}, 60_000);
+});
 
 /** How often a tone rises through zero in a second. */
 const pitchOf = (sound: Float32Array): number => sound.filter((sample, i) => i > 0 && sound[i - 1]! < 0 && sample >= 0).length / sound.length * 48_000;
@@ -225,17 +225,17 @@ test('a film is heard again after the system’s sound server has started anew w
   let isLost = false;
   const main = pretendMain({ 'app:restartSound': () => { isLost = false; } });
   vi.spyOn(navigator.mediaDevices, 'enumerateDevices').mockImplementation(async () => (isLost ? [] : [{ kind: 'audiooutput' } as MediaDeviceInfo]));
+  // It looks for the device that is there now.
+  const found = vi.spyOn(AudioContext.prototype, 'setSinkId');
   const before = new Speakers();
   before.wake(48_000);
-  await vi.waitFor(() => expect(navigator.mediaDevices.enumerateDevices).toHaveBeenCalled());
+  await expect.poll(() => navigator.mediaDevices.enumerateDevices).toHaveBeenCalled();
   before.dispose();
   isLost = true;
   const speakers = new Speakers();
-  const { context } = speakers.wake(48_000);
-  await vi.waitFor(() => expect(main.payloads('app:restartSound')).toHaveLength(1));
-  // It looks for the device that is there now.
-  const found = vi.spyOn(context, 'setSinkId');
-  await vi.waitFor(() => expect(found).toHaveBeenCalledWith(''));
+  speakers.wake(48_000);
+  await expect.poll(() => main.payloads('app:restartSound')).toHaveLength(1);
+  await expect.poll(() => found.mock.calls).toContainEqual(['']);
   speakers.dispose();
   vi.restoreAllMocks();
 });

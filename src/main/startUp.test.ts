@@ -95,7 +95,7 @@ function question(idle: boolean[] = [true, true]) {
 test.each([[true, true], ['true', false], [1, false], [undefined, false]])('the answer %s makes an update safe: %s', async (safe, expected) => {
   const { safety, asked } = question();
   const result = safety.isSafe();
-  await vi.waitFor(() => expect(asked).toEqual([['update:safety', { id: 1 }]]));
+  await expect.poll(() => asked).toEqual([['update:safety', { id: 1 }]]);
   safety.answer({ id: 2, safe: true });
   safety.answer({ id: 1, safe });
   expect(await result).toBe(expected);

@@ -39,7 +39,7 @@ test('a window with nothing to lose closes for the update, once it is prepared',
   await window.close();
   expect(window.closed).toBe(false);
   open();
-  await vi.waitFor(() => expect(window.closed).toBe(true));
+  await expect.poll(() => window.closed).toBe(true);
   expect([installs(), reports]).toEqual([true, []]);
 });
 
@@ -52,7 +52,7 @@ test.each<[string, Parameters<typeof start>[0], string[]]>([
 ])('a window closes without an update when %s', async (_, options, expected) => {
   const { window, installs, reports } = start(options);
   await window.close();
-  await vi.waitFor(() => expect(window.closed).toBe(true));
+  await expect.poll(() => window.closed).toBe(true);
   expect([installs(), reports]).toEqual([false, expected]);
 });
 
@@ -65,7 +65,7 @@ test.each([[1, ACTIVE], [2, BEGUN]])('a helper call that begins with question %i
     },
   });
   await window.close();
-  await vi.waitFor(() => expect(window.closed).toBe(true));
+  await expect.poll(() => window.closed).toBe(true);
   expect([installs(), reports]).toEqual([false, [message]]);
 });
 
@@ -96,7 +96,7 @@ test('changes of the last moment are not lost: the person is asked, and nothing 
   // Once they are saved, closing begins anew.
   window.loses = false;
   await window.close();
-  await vi.waitFor(() => expect(window.closed).toBe(true));
+  await expect.poll(() => window.closed).toBe(true);
   expect(installs()).toBe(true);
 });
 
@@ -107,7 +107,7 @@ test.each<[string, (started: ReturnType<typeof start>) => void]>([
 ])('nothing is installed when %s while the update is prepared', async (_, happens) => {
   const started = start({ verify: async () => happens(started) });
   await started.window.close();
-  await vi.waitFor(() => expect(started.window.closed).toBe(true));
+  await expect.poll(() => started.window.closed).toBe(true);
   expect(started.installs()).toBe(false);
 });
 

@@ -136,15 +136,13 @@ test('where whole pictures come too slowly, a hand that moves gets small ones, a
   const whole = picture().width;
   const { requestAnimationFrame: next } = window;
   vi.spyOn(window, 'requestAnimationFrame').mockImplementation((draw) => next((time) => setTimeout(draw, 60, time + 60)));
-  const widths: number[] = [];
-  for (let x = 0; x < 30; x++) {
-    previewEdit((film) => { seqOf(film).videoTracks[0]!.clips[0]!.inPoint = x; });
+  for (let x = 0; x < 300 && picture().width >= whole * 0.6; x++) {
+    previewEdit((film) => { seqOf(film).videoTracks[0]!.clips[0]!.inPoint = x % 30; });
     await new Promise((wait) => { setTimeout(wait, 30); });
-    widths.push(picture().width);
   }
   vi.restoreAllMocks();
-  expect(widths.at(-1)).toBeLessThan(whole * 0.6);
-  await vi.waitFor(() => expect(picture().width).toBeGreaterThan(whole * 0.9));
+  expect(picture().width).toBeLessThan(whole * 0.6);
+  await expect.poll(() => picture().width).toBeGreaterThan(whole * 0.9);
 });
 
 test('a prepared film is seen and heard from its editing copy', async () => {

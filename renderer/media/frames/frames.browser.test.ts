@@ -13,7 +13,7 @@ import { addressOf, filmOf, numberOn, serveFile, testCache } from '../testing/fi
 import { CanvasScreen } from './canvasScreen';
 import { FrameFeed } from './frameFeed';
 import type { Screen } from './framePlayer';
-import { FramePlayer } from './framePlayer';
+import { FramePlayer, nextPaint } from './framePlayer';
 import { FrameRequestStream } from './frameRequestStream';
 import { PreviewEngine } from './previewEngine';
 import { SourceFrameCache } from './sourceFrameCache';
@@ -238,7 +238,7 @@ test('while a picture stands, the first one behind it that is not there yet is f
   addTestItem(film, { id: 'logo', media: { path: 'logo.png', still: true } as MediaInfo });
   for (const frame of [20, 21, 22]) cache.put('numbered.mp4', frame, videoFrame());
   await player.show(20);
-  await vi.waitFor(() => expect(cache.nearestTo(source('numbered.mp4', 23))).toMatchObject({ distance: 0 }));
+  await expect.poll(() => cache.nearestTo(source('numbered.mp4', 23))).toMatchObject({ distance: 0 });
 });
 
 test('once the cache was emptied, pictures are decoded anew', async () => {
@@ -252,15 +252,17 @@ test('once the cache was emptied, pictures are decoded anew', async () => {
   expect(numberOn(canvas)).toBe(45);
 });
 
-/** Lets every picture take that long. */
-async function slowDown(cache: SourceFrameCache, milliseconds: number): Promise<void> {
+const afterMilliseconds = (milliseconds: number) => () => new Promise((wait) => { setTimeout(wait, milliseconds); });
+
+/** Lets every picture wait before it is decoded. */
+async function slowDown(cache: SourceFrameCache, wait: () => Promise<unknown>): Promise<void> {
   const reader = await cache.reader('numbered.mp4');
   const forwardFrames = reader.forwardFrames.bind(reader);
   vi.spyOn(reader, 'forwardFrames').mockImplementation(() => {
     const frames = forwardFrames();
     const at = frames.at.bind(frames);
     return Object.assign(frames, { at: async (...asked: Parameters<typeof at>) => {
-      await new Promise((wait) => { setTimeout(wait, milliseconds); });
+      await wait();
       return at(...asked);
     } });
   });
@@ -268,7 +270,7 @@ async function slowDown(cache: SourceFrameCache, milliseconds: number): Promise<
 
 test('while a picture is on its way, another stands in, with what was measured on that', async () => {
   const { player, cache } = await openPlayer();
-  await slowDown(cache, 300);
+  await slowDown(cache, afterMilliseconds(300));
   const draws: [measured: number, shown: number][] = [];
   const render = player.screen.render.bind(player.screen);
   vi.spyOn(player.screen, 'render').mockImplementation((drawn, how) => {
@@ -277,7 +279,7 @@ test('while a picture is on its way, another stands in, with what was measured o
     return render(drawn, how);
   });
   await player.show(5);
-  await vi.waitFor(() => expect(cache.nearestTo({ itemId: '', path: 'numbered.mp4', sourceFrame: 6 })?.distance).toBe(0));
+  await expect.poll(() => cache.nearestTo({ itemId: '', path: 'numbered.mp4', sourceFrame: 6 })?.distance).toBe(0);
   await player.show(30);
   expect(draws.filter(([measured, shown]) => measured !== shown)).toEqual([]);
   expect([draws.some(([, shown]) => shown > 5 && shown < 30), draws.at(-1)]).toEqual([true, [30, 30]]);
@@ -285,7 +287,7 @@ test('while a picture is on its way, another stands in, with what was measured o
 
 test('edits that follow a hand are seen on the way, though decoders are slower than the hand', async () => {
   const { player, canvas, film: { project, sequence }, cache } = await openPlayer();
-  await slowDown(cache, 40);
+  await slowDown(cache, afterMilliseconds(40));
   const [lane, ...others] = sequence.videoTracks;
   const seen = new Set<number>();
   for (let inPoint = 0; inPoint < 40; inPoint++) {
@@ -296,11 +298,11 @@ test('edits that follow a hand are seen on the way, though decoders are slower t
     seen.add(numberOn(canvas));
   }
   expect(seen.size).toBeGreaterThan(3);
-  await vi.waitFor(() => expect(numberOn(canvas)).toBe(39));
+  await expect.poll(() => numberOn(canvas)).toBe(39);
 });
 
 test('a film plays by its clock and stops where it is told', async () => {
-  const { player, canvas } = await openPlayer();
+  const { player, canvas, cache } = await openPlayer();
   const frames: number[] = [];
   let passed = 0;
   const clock = () => passed;
@@ -308,6 +310,8 @@ test('a film plays by its clock and stops where it is told', async () => {
   await expect.poll(() => numberOn(canvas)).toBe(10);
   passed = 1.9;
   await expect.poll(() => numberOn(canvas)).toBe(11);
+  // A picture that a decoder is at when its time passes is shown late: here all are there before the film leaps on.
+  await expect.poll(() => cache.nearestTo(source('numbered.mp4', 17))?.distance).toBe(0);
   passed = 20;
   await expect.poll(() => numberOn(canvas)).toBe(30);
   passed = 30;
@@ -414,9 +418,10 @@ async function photoCache(): Promise<{ cache: SourceFrameCache; read: string[] }
 
 test('a film whose decoder is far too slow still moves', async () => {
   const { player, cache } = await openPlayer();
-  await slowDown(cache, 400);
-  const begun = performance.now();
-  const { shown } = await player.play({ start: 0, end: 50 }, { clock: () => (performance.now() - begun) / 40 });
+  // The film's frames and its decoder go by those of the display, which a busy computer delays as well.
+  await slowDown(cache, async () => { for (let painted = 0; painted < 20; painted++) await nextPaint(); });
+  let passed = 0;
+  const { shown } = await player.play({ start: 0, end: 50 }, { clock: () => passed += 0.5 });
   expect(shown).toBeGreaterThan(2);
 });
 

@@ -33,7 +33,7 @@ test('a disk that doesn\'t answer leaves threads for others, however often it is
   for (const n of [1, 2, 3, 4]) await addExport(context.folders, { path: `/silent/${n}.mp4` });
   const handlers = { ...mediaLookupServices(context), ...exportListServices(context) };
   const exported = handlers['exports:list']!(null);
-  await vi.waitFor(() => expect(stat).toHaveBeenCalledWith('/silent/4.mp4'));
+  await expect.poll(() => stat).toHaveBeenCalledWith('/silent/4.mp4');
   const looks = [1, 2, 3].map((n) => `/silent/${n}.mp4`).flatMap((film) => [
     handlers['media:missing']!([film]), handlers['media:changed']!([film]), handlers['media:replaced']!([[film, '1:ab']]),
   ]);

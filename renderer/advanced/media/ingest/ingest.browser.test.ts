@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import type { MediaInfo } from '../../../../src/core/model/media';
 import type { ProjectItem } from '../../../../src/core/model/project';
 import { createProject } from '../../../../src/core/model/project';
@@ -177,7 +177,7 @@ test('imports get proxies where the project wants them, each under a name of its
   mutate('Settings', ({ settings }) => { Object.assign(settings.ingest, { enabled: true, mode: 'proxy', proxyPreset: 'prores-proxy' }); });
   const [one, two] = await importMedia(['/a/C0001.mp4', '/b/C0001.mp4', '/a/photo.png']);
   const proxyOf = (item = one) => getState().project.items[item!.id]!.proxyPath;
-  await vi.waitFor(() => expect(proxyOf(two)).toBeTruthy());
+  await expect.poll(() => proxyOf(two)).toBeTruthy();
   expect([proxyOf(), proxyOf(two)].map((path) => /^\/scratch\/Proxies\/C0001_[0-9a-f]{8}_proxy\.mov$/.test(path!))).toEqual([true, true]);
   expect(proxyOf()).not.toBe(proxyOf(two));
   expect(main.payloads('sx:media.transcode')).toHaveLength(2);
@@ -206,7 +206,7 @@ test.each([['copy', '/own/film.mp4'], ['transcode', '/own/film.mov']] as const)(
   mutate('Settings', ({ settings }) => { Object.assign(settings.ingest, { enabled: true, mode, primaryDestination: '/own' }); });
   const [film, photo] = await importMedia(['/a/film.mp4', '/a/photo.png']);
   const pathOf = (item = film) => getState().project.items[item!.id]!.media!.path;
-  await vi.waitFor(() => expect(pathOf(photo)).toBe('/own/photo.png'));
+  await expect.poll(() => pathOf(photo)).toBe('/own/photo.png');
   expect([pathOf(), film!.media!.path]).toEqual([path, '/a/film.mp4']);
   // Nobody's step: the card may be empty by now.
   expect([undo(), pathOf()]).toEqual(['Import', path]);
@@ -218,11 +218,11 @@ test('whoever closes the project, or the window, while files are copied into its
   mutate('Settings', ({ settings }) => { Object.assign(settings.ingest, { enabled: true, mode: 'copy', primaryDestination: '/own' }); });
   await importMedia(['/a/one.mp4', '/a/two.mp4', '/a/three.mp4']);
   copied('/own/one.mp4');
-  await vi.waitFor(() => expect(main.payloads('sx:media.copyFile')).toHaveLength(2));
+  await expect.poll(() => main.payloads('sx:media.copyFile')).toHaveLength(2);
   expect(isUnderWay('copy')).toBe(true);
   replaceProject(createProject('Other'));
   copied('/own/two.mp4');
-  await vi.waitFor(() => expect(isUnderWay('copy')).toBe(false));
+  await expect.poll(() => isUnderWay('copy')).toBe(false);
   expect(told()).toContainEqual(expect.stringMatching(/^warning: 2 files stay where they are/));
 });
 
@@ -231,7 +231,7 @@ test('whoever comes back when files are copied into the project\'s folder learns
   main = openForTest(getState().project, { ...answers, 'sx:media.copyFile': copyFile });
   mutate('Settings', ({ settings }) => { Object.assign(settings.ingest, { enabled: true, mode: 'copy', primaryDestination: '/own' }); });
   await importMedia(['/a/one.mp4', '/a/two.mp4', '/a/three.mp4']);
-  await vi.waitFor(() => expect(isUnderWay('copy')).toBe(false));
+  await expect.poll(() => isUnderWay('copy')).toBe(false);
   // Errors wait for the person.
   expect(told().at(-1)).toBe('error: 2 files stay where they are: they could not be copied.: two.mp4: The disk is full.\nthree.mp4: The disk is full.');
 });
@@ -248,7 +248,7 @@ test('files come in as the preferences say', async () => {
     [50, 25, { startTimecode: '00:00:00:00', audioChannels: 'mono' }], [100, 50, { startTimecode: '00:00:00:00' }],
     [150, 50, { startTimecode: '00:00:00:00', audioChannels: 'mono' }],
   ]);
-  await vi.waitFor(() => expect(getState().project.items[film!.id]!.proxyPath).toMatch('/scratch/Proxies/film_'));
+  await expect.poll(() => getState().project.items[film!.id]!.proxyPath).toMatch('/scratch/Proxies/film_');
   set({ prefs: defaultPreferences() });
 });
 
