@@ -2,6 +2,8 @@ import react from '@vitejs/plugin-react';
 import { playwright } from '@vitest/browser-playwright';
 import type { Plugin } from 'vite';
 import { defineConfig } from 'vitest/config';
+import { BaseSequencer } from 'vitest/node';
+import type { TestSpecification } from 'vitest/node';
 
 const ignored = ['**/node_modules/**', 'dist/**'];
 const notInNode = ['**/*.browser.test.*', '**/*.program.test.*', ...ignored];
@@ -24,6 +26,14 @@ const workersAsImports: Plugin = {
   },
 };
 
+/** On a fresh machine vitest begins with the longest texts. The screens in every language are short ones, and take longest. */
+class LongestFirst extends BaseSequencer {
+  override async sort(files: TestSpecification[]): Promise<TestSpecification[]> {
+    const isLong = ({ moduleId }: TestSpecification) => Number(moduleId.includes('/screens.'));
+    return (await super.sort(files)).toSorted((a, b) => isLong(b) - isLong(a));
+  }
+}
+
 /**
  * Rules run in Node (`*.test.ts`), what needs a page in the system's Chromium (`*.browser.test.ts(x)`), and the whole
  * program from its own built files (`test/*.program.test.ts`).
@@ -39,7 +49,9 @@ export default defineConfig({
   test: {
     reporters: ['default', './scripts/unsteady.mjs'],
     // On a busy machine things come late. What never comes is found out all the same.
-    expect: { poll: { timeout: 15_000 } },
+    expect: { poll: { timeout: 30_000 } },
+    sequence: { sequencer: LongestFirst },
+    browser: { connectTimeout: PATIENCE },
     projects: [
       {
         extends: true,
@@ -68,13 +80,15 @@ export default defineConfig({
           name: 'page',
           include: ['**/*.browser.test.{ts,tsx}'],
           exclude: ignored,
-          testTimeout: 60_000,
+          testTimeout: PATIENCE,
           retry: RETRIES,
           browser: {
             enabled: true,
             headless: true,
             screenshotFailures: false,
             provider: playwright({
+              // A missing button is told of sooner than a test that takes its time.
+              actionTimeout: 60_000,
               launchOptions: {
                 executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium',
                 args: [
@@ -93,8 +107,8 @@ export default defineConfig({
           name: 'program',
           include: ['**/*.program.test.ts'],
           exclude: ignored,
-          testTimeout: 180_000,
-          hookTimeout: 60_000,
+          testTimeout: PATIENCE,
+          hookTimeout: PATIENCE,
           globalSetup: 'scripts/build.mjs',
           // Each has a display and a user-data folder of its own.
           maxWorkers: 4,

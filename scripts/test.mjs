@@ -1,33 +1,35 @@
 // `npm test`: the checks, then every test. Arguments go straight to vitest, so that nobody waits for a neighbour's
 // half-written file: `npm test -- --project node time`.
-import { spawnSync } from 'node:child_process';
+import { spawn, spawnSync } from 'node:child_process';
+import { once } from 'node:events';
 import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { availableParallelism, tmpdir } from 'node:os';
 import path from 'node:path';
 import { checkNode, installPackages, installPrograms, ROOT } from './setup.mjs';
 
 checkNode();
 installPackages();
 installPrograms({ test: true });
-const start = (command, args, env) => spawnSync(command, args, { cwd: ROOT, stdio: 'inherit', env: { ...process.env, ...env } }).status ?? 1;
-const orEnd = (status) => { if (status !== 0) process.exit(status); };
-const vitest = (args, env) => start(path.join(ROOT, 'node_modules/.bin/vitest'), ['run', ...args], env);
+const start = (command, args) => spawnSync(command, args, { cwd: ROOT, stdio: 'inherit' }).status ?? 1;
+const VITEST = path.join(ROOT, 'node_modules/.bin/vitest');
 
-/**
- * Runs the tests of some projects. Side by side they are quick, but a busy machine may be too slow for those that wait for
- * a window: files that fail so have the machine to themselves once, and fail for good only then.
- */
-function testAll(...projects) {
+/** For those that run behind others: so many pages, and as many tests in Node. */
+const FEW_WORKERS = { VITEST_MAX_WORKERS: String(Math.ceil(availableParallelism() * 0.6)) };
+
+/** Runs the tests of some projects beside others. Answers whether all passed, and the files that didn't. */
+async function testAll(projects, { isBehind = false } = {}) {
   const folder = mkdtempSync(path.join(tmpdir(), 'movri-tests-'));
   const list = path.join(folder, 'failed.json');
-  const chosen = projects.flatMap((project) => ['--project', project]);
+  const [command, ...args] = [...isBehind ? ['nice'] : [], VITEST, 'run', ...projects.flatMap((project) => ['--project', project])];
+  const colours = process.stdout.isTTY ? { FORCE_COLOR: '1' } : {};
   try {
-    const status = vitest(chosen, { FAILED_TESTS: list });
-    if (status === 0) return 0;
-    const failed = existsSync(list) ? JSON.parse(readFileSync(list, 'utf8')) : [];
-    if (failed.length === 0 || failed.length > 4) return status;
-    console.warn(`\nOnce more, with the machine to themselves:\n  ${failed.join('\n  ')}\n`);
-    return vitest([...chosen, '--no-file-parallelism', ...failed]);
+    // Two that each redraw the terminal's last lines would draw over each other; into a pipe they write line by line.
+    const env = { ...process.env, ...colours, ...isBehind && FEW_WORKERS, FAILED_TESTS: list };
+    const run = spawn(command, args, { cwd: ROOT, stdio: ['ignore', 'pipe', 'pipe'], env });
+    run.stdout.pipe(process.stdout, { end: false });
+    run.stderr.pipe(process.stderr, { end: false });
+    const [status] = await once(run, 'close');
+    return { passed: status === 0, failed: existsSync(list) ? JSON.parse(readFileSync(list, 'utf8')) : [] };
   } finally {
     rmSync(folder, { recursive: true, force: true });
   }
@@ -35,10 +37,15 @@ function testAll(...projects) {
 
 // "node" also means "node-rules".
 const chosen = process.argv.slice(2).map((argument, i, all) => (all[i - 1] === '--project' || argument.startsWith('--project=') ? `${argument}*` : argument));
-if (chosen.length > 0) orEnd(vitest(chosen));
-else {
-  orEnd(start(process.execPath, [path.join(ROOT, 'scripts/check.mjs')]));
-  // The whole program wants the machine to itself: its tests follow the others.
-  orEnd(testAll('node*', 'page'));
-  orEnd(testAll('program'));
-}
+if (chosen.length > 0) process.exit(start(VITEST, ['run', ...chosen]));
+if (start(process.execPath, [path.join(ROOT, 'scripts/check.mjs')]) !== 0) process.exit(1);
+
+// The whole program's tests take longest and wait for windows: the others leave them the processors that they want.
+const runs = await Promise.all([testAll(['program']), testAll(['node*', 'page'], { isBehind: true })]);
+if (runs.every(({ passed }) => passed)) process.exit(0);
+// One file that a busy machine was too slow for must not cost a day's work.
+const mayTryAgain = process.env.CI && runs.every(({ passed, failed }) => passed || (failed.length > 0 && failed.length <= 4));
+if (!mayTryAgain) process.exit(1);
+const failed = runs.flatMap((run) => run.failed);
+console.warn(`\nIn CI alone, these are tried once more, with the machine to themselves:\n  ${failed.join('\n  ')}\n`);
+process.exit(start(VITEST, ['run', '--no-file-parallelism', ...failed]));

@@ -77,7 +77,7 @@ test('a film leaves as it is cut, in every format', async () => {
       expect([id, await numbersOn(await exported(program, `${id}${extension}`))]).toEqual([id, from(10, 60)]);
     }
   }
-}, 300_000);
+});
 
 test('what was rendered is marked above the timeline, and its files can be deleted', async () => {
   const program = await open();
@@ -96,7 +96,7 @@ test('what was rendered is marked above the timeline, and its files can be delet
   await run(program, 'Sequence', 'Delete Render Files');
   await until(() => readdirSync(previews).length === 0, 'the files to go');
   await program.page.locator('.tracks-rendered').waitFor({ state: 'hidden' });
-}, 120_000);
+});
 
 test('what is edited while a film waits for its turn is no part of it', async () => {
   const program = await open();
@@ -120,7 +120,7 @@ test('what is edited while a film waits for its turn is no part of it', async ()
   await page.getByText('Exported second.mov').waitFor({ timeout: 60_000 });
   const second = at('Videos/second.mov');
   expect(await numbersOn(second)).toEqual(from(10, 60));
-}, 120_000);
+});
 
 test('short films in a row all end', async () => {
   const program = await open();
@@ -137,7 +137,7 @@ test('short films in a row all end', async () => {
     await page.getByRole('button', { name: 'Queue', exact: true }).click();
   }
   await until(() => made() === names.length, 'the last film', 60_000);
-}, 120_000);
+});
 
 test('a window that falls silent in the midst of a film holds up neither the next one nor the end of the program, which asks first', async () => {
   const program = await open('Endless');
@@ -184,4 +184,4 @@ test('a window that falls silent in the midst of a film holds up neither the nex
   let code: number | null = null;
   void program.ended().then((ended) => { code = ended; });
   await until(() => code === 0, 'the end', 20_000);
-}, 120_000);
+});

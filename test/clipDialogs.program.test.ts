@@ -190,10 +190,10 @@ test('every dialog opens by its menu and its key, is filled in by keyboard, and 
     if (step === undefined) continue;
     expect(await saved(program), step).not.toEqual(before);
     await keyboard.press('Control+z');
-    await page.getByRole('status').filter({ hasText: `Undo ${step}` }).waitFor({ timeout: 5000 });
+    await page.getByRole('status').filter({ hasText: `Undo ${step}` }).waitFor();
     expect(await saved(program), `undone: ${step}`).toEqual(before);
   }
-}, 240_000);
+});
 
 test('the sound of a J cut leads its picture by what was typed, and the exported film peaks at the level that was asked for', async () => {
   const pair = (kind: 'video' | 'audio') => [50, 60].map((inPoint, i) => (
@@ -229,4 +229,4 @@ test('the sound of a J cut leads its picture by what was typed, and the exported
   expect(beeps.map((seconds, i) => Math.abs(seconds - due[i]!) < 0.01)).toEqual(due.map(() => true));
   const { stderr } = spawnSync('ffmpeg', ['-i', at('Cut.mov'), '-af', 'volumedetect', '-vn', '-f', 'null', '-'], { encoding: 'utf8' });
   expect(Number(/max_volume: (\S+) dB/.exec(stderr)?.[1])).toBeCloseTo(-6, 0);
-}, 120_000);
+});

@@ -64,4 +64,4 @@ test('FFmpeg grades a film by an exported table as the monitor does', async () =
     return likeness(drawn, ',lut3d=grade.cube:interp=trilinear');
   }, { timeout: 15_000 }).toBeGreaterThan(35);
   expect(likeness(drawn, '')).toBeLessThan(25);
-}, 90_000);
+});

@@ -45,7 +45,7 @@ async function press(...keys: string[]): Promise<void> {
     // Numbers are used again once a window is gone.
     if (found === '') last = '';
     return found === last ? '' : found;
-  }, 'a dialog', 5000);
+  }, 'a dialog');
   xdotool('windowfocus', last);
   // The first key may reach a dialog before its list is filled.
   await new Promise((filled) => { setTimeout(filled, 300); });

@@ -113,4 +113,4 @@ test('a cut film gets titles, captions and a grade, travels by other programs’
   expect([0, 130, 170].map((frame) => Math.round(numbers[frame]!))).toEqual([525, 612, 1037]);
   expect(await numbersOn(copy)).toEqual(numbers);
   expect(likeness(master, copy)).toBeGreaterThan(35);
-}, 300_000);
+});

@@ -60,7 +60,7 @@ beforeAll(async () => {
   place(ids[2]!, { start: 7 * SCENE, inPoint: 10, duration: 30 });
   place(ids[2]!, { start: 7 * SCENE + 30, inPoint: 70, duration: 30 });
   applyTransition(sequence, { effectId: 'cross-dissolve', trackId: mainTrack(sequence).id, cutAt: 7 * SCENE + 30, durationFrames: 10 });
-}, 60_000);
+});
 
 const END = 8 * SCENE;
 const isMixed = (frame: number) => Math.abs(frame - (7 * SCENE + 30)) <= 6;

@@ -40,7 +40,7 @@ beforeAll(async () => {
   }
   // FFmpeg's WMA begins 2,048 samples late.
   for (const sound of SOUNDS) ffmpeg('-i', 'Camera.mp4', '-vn', '-ac', '2', ...sound.endsWith('wma') ? ['-af', 'atrim=start_sample=2048,asetpts=PTS-STARTPTS'] : [], sound);
-}, 120_000);
+});
 afterEach(closePrograms);
 afterAll(() => rmSync(home, { recursive: true, force: true }));
 
@@ -126,7 +126,7 @@ test('films and photos of every kind are prepared, played, worked on and exporte
   await page.getByRole('complementary', { name: 'Inspector' }).getByRole('radio', { name: 'Audio' }).click();
   await page.getByRole('button', { name: 'Remove silences', exact: true }).click();
   await page.getByText(/pauses? removed/).waitFor();
-}, 240_000);
+});
 
 test('sounds of every kind are heard in their place', async () => {
   const program = await startWith(SOUNDS);

@@ -86,4 +86,4 @@ test('a film is imported, cut, trimmed, titled, graded and exported without the 
   const numbers = await numbersOn(at('Walk, cut.mp4'));
   // The title lasts longer than the shot.
   expect([0, 24, 25, 64, 65].map((frame) => numbers[frame])).toEqual([0, 24, 50, 89, 0]);
-}, 180_000);
+});

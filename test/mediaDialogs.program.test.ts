@@ -139,7 +139,7 @@ test('clips show and sound the same after they were rendered and replaced, and a
   await choose(program, 'Edit', 'Select All');
   await choose(program, 'Clip', 'Audio Options', 'Restore Unrendered');
   expectSame(await factsOf(program, 'Restored.mp4'), before);
-}, 240_000);
+});
 
 /** A colour table that changes nothing. */
 const SAME_COLOURS = `LUT_3D_SIZE 2\n${[0, 1].flatMap((b) => [0, 1].flatMap((g) => [0, 1].map((r) => `${r} ${g} ${b}`))).join('\n')}\n`;
@@ -186,7 +186,7 @@ test('a project moves to another disk, as it is or with no more than it needs, a
     const [film] = Object.values((await savedFilm(program, ({ sequences }) => Object.values(sequences)[0]!.markers.length > 0, file)).sequences);
     expect(film!.renderedRanges.map((range) => path.dirname(range.file))).toEqual([path.join(target, 'Previews')]);
   }
-}, 240_000);
+});
 
 test.skipIf(process.getuid?.() !== 0)('where the disk fills up or a file is gone, that is said of each, the others go on, and nothing partial stays', async () => {
   const disk = at('Small disk');
@@ -220,4 +220,4 @@ test.skipIf(process.getuid?.() !== 0)('where the disk fills up or a file is gone
   } finally {
     execFileSync('umount', ['-l', disk]);
   }
-}, 120_000);
+});

@@ -59,4 +59,4 @@ test('the program monitor shows the very picture of a file, in every shape', asy
     };
     await expect.poll(likeness, { timeout: 15_000 }).toBeGreaterThan(0.98);
   }
-}, 120_000);
+});

@@ -19,8 +19,9 @@ import { openScreen } from './screen';
 
 const ROOT = path.resolve(import.meta.dirname, '..');
 const MAIN = path.join(ROOT, 'dist/main/main.js');
-const START_MS = 30_000;
-const QUIT_MS = 10_000;
+/** Milliseconds. On a busy machine things come late. */
+const START_MS = 60_000;
+const QUIT_MS = 30_000;
 const SCREEN_MARGIN = 8;
 
 export interface ProgramOptions {
@@ -121,6 +122,7 @@ export class Program {
         if (Date.now() > deadline) throw error;
       }
     }
+    this.page.setDefaultTimeout(START_MS);
     // Playwright would pretend that the desktop is light.
     await this.page.emulateMedia({ colorScheme: null });
     // Without a listener, Playwright would let a page go that objects to being closed.

@@ -42,4 +42,4 @@ test('rushes of many cameras are sorted, lined up, cut, trimmed and exported, wi
   const beeps = (await beepsIn(film)).map((seconds) => seconds * FPS);
   expect(beeps.length).toBe(due.length);
   expect(Math.max(...beeps.map((beep, i) => Math.abs(beep - due[i]!)))).toBeLessThan(0.6);
-}, 240_000);
+});

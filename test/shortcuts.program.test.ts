@@ -37,7 +37,7 @@ test.each(['us', 'de', 'fr', 'ru'])('on a keyboard "%s", every default chord rea
     const pressed = KEY_NUMBERS.get(codes.get(key) ?? '') ?? SYSTEM_NAMES[key] ?? key;
     await page.evaluate(() => document.querySelector<HTMLElement>('[aria-label^="Edit Nest"]')!.click());
     program.xdotool('key', [...modifiers.map((held) => held.toLowerCase()), pressed].join('+'));
-    const captured = await page.locator('li .mv-kbd').textContent({ timeout: 2000 }).catch(() => null);
+    const captured = await page.locator('li .mv-kbd').textContent({ timeout: 10_000 }).catch(() => null);
     // It is shown as it is printed on that keyboard.
     if (captured !== keys.slice(0, -key.length) + (printed.get(key) ?? key)) lost.push(`${keys}: ${captured}`);
   }

@@ -88,7 +88,7 @@ test('a quiet voice under loud music is brought to the level of broadcasts, once
   await match();
   const twice = loudness(await exported(program, 'twice.wav'));
   expect([before < -35, once, twice]).toEqual([true, expect.closeTo(-23, 0), expect.closeTo(-23, 0)]);
-}, 180_000);
+});
 
 test('the meters find a film as loud as FFmpeg does, and mark a peak that is too high', async () => {
   const program = await open();
@@ -103,7 +103,7 @@ test('the meters find a film as loud as FFmpeg does, and mark a peak that is too
   await most.fill('-12');
   await most.press('Enter');
   await peak.locator('svg').waitFor();
-}, 120_000);
+});
 
 test('music makes room for speech, and a crowd loses its width', async () => {
   const program = await open();
@@ -127,7 +127,7 @@ test('music makes room for speech, and a crowd loses its width', async () => {
     const now = difference(await exported(program, `width ${percent}.wav`));
     expect(now - wide).toEqual(change === -Infinity ? expect.toSatisfy((db: number) => !(db > -60)) : expect.closeTo(change, 1));
   }
-}, 240_000);
+});
 
 test('a fader that is moved while the film plays is in the film from then on', async () => {
   const program = await open();
@@ -156,4 +156,4 @@ test('a fader that is moved while the film plays is in the film from then on', a
   const own = level(song, 0, 1);
   expect([lowered > 1, raised - lowered > 2]).toEqual([true, true]);
   expect([level(song, lowered + 0.5, raised - 0.5) - own, level(song, 14, 16) - own]).toEqual([expect.closeTo(-30, 0), expect.closeTo(0, 0)]);
-}, 120_000);
+});

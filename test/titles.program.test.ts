@@ -38,7 +38,7 @@ test('the pictures of titles are in the film that the simple editor exports, wha
     return 'RGB'[[red, green, blue].indexOf(Math.max(red, green, blue))];
   };
   expect([0.25, 0.5, 0.75].map(strongestAt)).toEqual(['B', 'R', 'G']);
-}, 240_000);
+});
 
 test('somebody types on the picture, moves the title there, and sees what is selected', async () => {
   const { page } = await startProgram({ args: [redFilm('advanced')], settings: { onboardingDone: true } });
@@ -58,4 +58,4 @@ test('somebody types on the picture, moves the title there, and sees what is sel
   const positions = await Promise.all(['Position X', 'Position Y'].map((name) => page.getByRole('spinbutton', { name }).inputValue()));
   expect([text, ...positions.map((value) => Math.round(Number(value) * 10))]).toEqual(['Above the fjord', 4, 5]);
   await until(() => page.locator('.drawing-frame').isVisible(), 'the frame around it');
-}, 120_000);
+});

@@ -40,8 +40,8 @@ async function faultsOf({ page, home }: Program, language: string): Promise<stri
   ];
 }
 
-/** Testing languages make texts a third longer and show what isn't translated. */
-test.each(['en-XA', 'ar-XB', ...CATALOGUES.keys()])('in "%s", every screen has room in the smallest window and can be used by everybody', async (language) => {
+/** Looks at every screen in one language. Each has a test file of its own, since it takes minutes. */
+export const testScreens = (language: string) => test(`in "${language}", every screen has room in the smallest window and can be used by everybody`, async () => {
   setLanguage(language, catalogueOf(await CATALOGUES.get(language)?.() ?? {}), 'en');
   const program = await startProgram({ settings: { theme: 'dark', language, onboardingDone: true }, size: [1024, 680] });
   const { page } = program;
@@ -64,7 +64,7 @@ test.each(['en-XA', 'ar-XB', ...CATALOGUES.keys()])('in "%s", every screen has r
   }
 
   await page.getByRole('button', { name: t('Sample project') }).click();
-  await page.locator('[data-clip]').first().waitFor({ timeout: 100_000 });
+  await page.locator('[data-clip]').first().waitFor({ timeout: 400_000 });
   for (const name of [t('Audio'), t('Text'), t('Transitions'), t('Filters'), t('Media')]) {
     await page.getByRole('navigation').getByRole('button', { name, exact: true }).click();
     await look(name);

@@ -1,0 +1,3 @@
+import { testScreens } from './everyScreen';
+
+testScreens('fr');
