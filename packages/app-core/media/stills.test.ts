@@ -35,7 +35,7 @@ async function colorOf(file: string): Promise<number[]> {
   return [...stdout];
 }
 
-test.each(['png', 'jpg', 'tif', 'webp', 'dpx'])('the picture at a time is written as %s, in its colours', async (ending) => {
+test.concurrent.each(['png', 'jpg', 'tif', 'webp', 'dpx'])('the picture at a time is written as %s, in its colours', async (ending) => {
   const source = await knownMedia.picture(at('red.mov'));
   // No pattern for the names of many.
   const file = await exportStill(source, 0.2, at(`100%d.${ending}`), 320);
@@ -44,7 +44,7 @@ test.each(['png', 'jpg', 'tif', 'webp', 'dpx'])('the picture at a time is writte
   expect((await probeMedia(file)).video).toMatchObject({ width: 320, height: 180 });
 });
 
-test('stills show the frame that is on screen, and none after the end', async () => {
+test.concurrent('stills show the frame that is on screen, and none after the end', async () => {
   const source = await knownMedia.picture(at(shot.file));
   for (const frame of [0, 7, 8, 41]) {
     await generateThumbnail(source, (frame + 0.01) / RATE, at(`thumbnail ${frame}.jpg`));
@@ -58,7 +58,7 @@ test('stills show the frame that is on screen, and none after the end', async ()
 
 const PROXY = { format: 'h264', width: 960, height: 540, targetBitrateMbps: 4, profile: 'main' } as const;
 
-test('a copy for editing fits into its size, upright films too, and plays everywhere', async () => {
+test.concurrent('a copy for editing fits into its size, upright films too, and plays everywhere', async () => {
   const source = await knownMedia.picture(at(SHOTS.upright.file));
   await transcode(source.path, at('upright.mp4'), PROXY, { source, streams: (await probeMedia(source.path)).audio });
   expect(await probeMedia(at('upright.mp4'))).toMatchObject({ video: { codec: 'h264', width: 304, height: 540, bitDepth: 8 }, audio: [{ codec: 'aac' }] });
@@ -68,25 +68,26 @@ test('a copy for editing fits into its size, upright films too, and plays everyw
   expect(await numbersOn(at('master.mp4'))).toEqual(Array.from({ length: 90 }, (_, frame) => frame));
 });
 
-test.each([PROXY, { format: 'prores' }])("a copy of a phone's film shows each frame at its time, also where the phone left some out: %o", async (settings) => {
-  await makeShot(folder, { ...SHOTS.phone, size: [320, 180], seconds: 4, darkFrom: 2 });
-  const source = await knownMedia.picture(at(SHOTS.phone.file));
-  await transcode(source.path, at('phone.mov'), settings, { source });
-  const late = (await numbersOn(at('phone.mov'))).map((number, frame) => frame - number);
+test.concurrent.each([PROXY, { format: 'prores' }])("a copy of a phone's film shows each frame at its time, also where the phone left some out: %o", async (settings) => {
+  const copy = at(`${settings.format} of a phone.mov`);
+  const source = await knownMedia.picture(await makeShot(folder, { ...SHOTS.phone, file: `${settings.format}.mp4`, size: [320, 180], seconds: 4, darkFrom: 2 }));
+  await transcode(source.path, copy, settings, { source });
+  const late = (await numbersOn(copy)).map((number, frame) => frame - number);
   // Where frames are missing, the one before stands longer.
   expect([late.length > 115, Math.min(...late), Math.max(...late) < 4]).toEqual([true, 0, true]);
 });
 
-test.each([0.05, 0.09])('a copy of a film whose sound begins %s seconds earlier begins with the same frame', async (ahead) => {
+test.concurrent.each([0.05, 0.09])('a copy of a film whose sound begins %s seconds earlier begins with the same frame', async (ahead) => {
   const film = ['-i', at(shot.file)];
-  await make(...film, '-itsoffset', String(ahead), ...film, '-map', '1:v', '-map', '0:a', '-c', 'copy', at('early sound.mov'));
-  const source = await knownMedia.picture(at('early sound.mov'));
-  await transcode(source.path, at('early copy.mp4'), PROXY, { source, streams: (await probeMedia(source.path)).audio });
-  expect((await numbersOn(at('early copy.mp4'))).slice(0, 4)).toEqual([0, 1, 2, 3]);
-  expect((await knownMedia.picture(at('early copy.mp4'))).beginning).toBeCloseTo(source.beginning, 1);
+  const [early, copy] = [at(`${ahead} early.mov`), at(`${ahead} early.mp4`)];
+  await make(...film, '-itsoffset', String(ahead), ...film, '-map', '1:v', '-map', '0:a', '-c', 'copy', early);
+  const source = await knownMedia.picture(early);
+  await transcode(source.path, copy, PROXY, { source, streams: (await probeMedia(source.path)).audio });
+  expect((await numbersOn(copy)).slice(0, 4)).toEqual([0, 1, 2, 3]);
+  expect((await knownMedia.picture(copy)).beginning).toBeCloseTo(source.beginning, 1);
 });
 
-test.each([['prores', 'mov'], ['mxf-op1a', 'mxf'], ['avi', 'avi']])('a part becomes %s with its own frames, sound and timecode', async (format, ending) => {
+test.concurrent.each([['prores', 'mov'], ['mxf-op1a', 'mxf'], ['avi', 'avi']])('a part becomes %s with its own frames, sound and timecode', async (format, ending) => {
   const source = await knownMedia.picture(at(shot.file));
   const trim = { startSeconds: 31 / RATE, durationSeconds: 30 / RATE, startTimecode: '23:59:59:10' };
   const made = at(`part.${ending}`);
@@ -97,17 +98,17 @@ test.each([['prores', 'mov'], ['mxf-op1a', 'mxf'], ['avi', 'avi']])('a part beco
   expect(Math.abs(sound!.durationSeconds - 30 / RATE)).toBeLessThan(0.04);
 });
 
-test.each([['prores', 'mov'], ['h264', 'mp4']])('a sound that begins after its picture does so in a part as %s, too', async (format, ending) => {
+test.concurrent.each([['prores', 'mov'], ['h264', 'mp4']])('a sound that begins after its picture does so in a part as %s, too', async (format, ending) => {
   const tone = ['-itsoffset', '0.7', '-f', 'lavfi', '-i', 'sine=f=500:d=2'];
-  await make('-f', 'lavfi', '-i', 'testsrc=s=128x96:r=25:d=3', ...tone, '-c:v', 'mpeg4', '-c:a', 'pcm_s16le', at('late.mkv'));
-  const source = await knownMedia.picture(at('late.mkv'));
+  await make('-f', 'lavfi', '-i', 'testsrc=s=128x96:r=25:d=3', ...tone, '-c:v', 'mpeg4', '-c:a', 'pcm_s16le', at(`late ${ending}.mkv`));
+  const source = await knownMedia.picture(at(`late ${ending}.mkv`));
   const made = at(`late part.${ending}`);
   await transcode(source.path, made, { format }, { source, trim: { startSeconds: 0.2, durationSeconds: 2 }, streams: (await probeMedia(source.path)).audio });
   const [sound] = await decodeAudioRange(made, 0, 1, 48_000, 1);
   expect(sound!.findIndex((sample) => Math.abs(sample) > 0.02) / 48_000).toBeCloseTo(0.5, 1);
 });
 
-test('a part of a tape on MPEG-2 begins with its own frame and sound', async () => {
+test.concurrent('a part of a tape on MPEG-2 begins with its own frame and sound', async () => {
   await makeShot(folder, {
     file: 'Tape.mpg', size: [320, 180], seconds: 7, rate: '25', codec: ['-c:v', 'mpeg2video', '-b:v', '600k', '-g', '15', '-bf', '2', '-c:a', 'mp2', '-f', 'vob'],
   });
@@ -120,7 +121,7 @@ test('a part of a tape on MPEG-2 begins with its own frame and sound', async () 
   }
 });
 
-test('what is transparent in a WebM stays so in its copy, and in films of any depth', async () => {
+test.concurrent('what is transparent in a WebM stays so in its copy, and in films of any depth', async () => {
   const half = 'color=red:s=64x64:r=25:d=0.4,format=yuva420p,geq=lum=lum(X\\,Y):cb=cb(X\\,Y):cr=cr(X\\,Y):a=255*lt(X\\,32)';
   await make('-f', 'lavfi', '-i', half, '-c:v', 'libvpx-vp9', '-deadline', 'realtime', at('logo.webm'));
   const source = await knownMedia.picture(at('logo.webm'));
@@ -136,7 +137,7 @@ test('what is transparent in a WebM stays so in its copy, and in films of any de
   }
 });
 
-test('a file of sound has the channels of all streams, for as long as the longest', async () => {
+test.concurrent('a file of sound has the channels of all streams, for as long as the longest', async () => {
   const tones = [[300, 1], [600, 2]].flatMap(([hz, seconds]) => ['-f', 'lavfi', '-i', `sine=${hz}:d=${seconds}`]);
   await make(...tones, '-map', '0', '-map', '1', at('streams.mov'));
   await transcode(at('streams.mov'), at('streams.wav'), { format: 'wav' }, { streams: (await probeMedia(at('streams.mov'))).audio });
@@ -148,14 +149,15 @@ test('a file of sound has the channels of all streams, for as long as the longes
   expect([(await probeMedia(at('second.wav'))).audio[0]!.channels, stdout.some((byte) => byte !== 0)]).toEqual([1, true]);
 });
 
-test.each(FORMATS.filter(({ silence, file }) => silence || /webm|MTS/.test(file)))('the sound of $file alone begins with its picture', async (film) => {
+test.concurrent.each(FORMATS.filter(({ silence, file }) => silence || /webm|MTS/.test(file)))('the sound of $file alone begins with its picture', async (film) => {
   await makeShot(folder, film);
   const source = await knownMedia.picture(at(film.file));
-  await transcode(source.path, at('alone.wav'), { format: 'wav' }, { source, streams: (await knownMedia.sound(source.path)).audio });
-  expect((await beepsIn(at('alone.wav'))).map((time) => Math.round(time * 10))).toEqual(film.silence ? [15] : [5, 15]);
+  const sound = at(`${film.file} alone.wav`);
+  await transcode(source.path, sound, { format: 'wav' }, { source, streams: (await knownMedia.sound(source.path)).audio });
+  expect((await beepsIn(sound)).map((time) => Math.round(time * 10))).toEqual(film.silence ? [15] : [5, 15]);
 });
 
-test('sound alone, and what can\'t be made', async () => {
+test.concurrent('sound alone, and what can\'t be made', async () => {
   await transcode(at(shot.file), at('sound.wav'), { format: 'wav' }, { streams: (await probeMedia(at(shot.file))).audio });
   expect(await probeMedia(at('sound.wav'))).toMatchObject({ audio: [{ codec: 'pcm_s24le' }] });
   expect(buildTranscodeArgs('/a.mov', '/a.mp4', {}, undefined, await knownMedia.picture(at('red.mov')))).toContain('h264_mf');
@@ -185,12 +187,12 @@ test.skipIf(!programPath('heif-convert'))('a phone\'s photo that was cut out is 
   expect((await decodeStill(await knownMedia.picture(at('sticker.jpg')), 0, 64, 64))[3]).toBe(0);
 });
 
-test('a folder that is called like a photo fails as FFmpeg puts it', async () => {
+test.concurrent('a folder that is called like a photo fails as FFmpeg puts it', async () => {
   mkdirSync(at('album.jpg'));
   await expect(probeMedia(at('album.jpg'))).rejects.not.toThrow('EISDIR');
 });
 
-test('a scan whose strips are JPEGs is seen, upright as its tag says', async () => {
+test.concurrent('a scan whose strips are JPEGs is seen, upright as its tag says', async () => {
   const scan = await knownMedia.picture(path.join(import.meta.dirname, 'testing/scan.tif'));
   // Stored 48 × 32, the upper half blue and the lower one red.
   expect(scan.video).toMatchObject({ width: 32, height: 48 });
@@ -198,13 +200,13 @@ test('a scan whose strips are JPEGs is seen, upright as its tag says', async () 
   expect([pixels[0]! > 200, pixels.at(-2)! > 200]).toEqual([true, true]);
 });
 
-test('a scan for print whose strips are JPEGs has the colours of its inks', async () => {
+test.concurrent('a scan for print whose strips are JPEGs has the colours of its inks', async () => {
   const pixels = await decodeStill(await knownMedia.picture(path.join(import.meta.dirname, 'testing/printed.tif')), 0, 32, 24);
   const near = (...color: number[]) => color.map((value) => expect.closeTo(value, -1) as number);
   expect([[...pixels.subarray(0, 3)], [...pixels.subarray(-4, -1)]]).toEqual([near(0xe0, 0x80, 0x20), near(0x20, 0x40, 0xa0)]);
 });
 
-test('a damaged strip of a scan takes none of the others along', async () => {
+test.concurrent('a damaged strip of a scan takes none of the others along', async () => {
   const scan = readFileSync(path.join(import.meta.dirname, 'testing/scan.tif'));
   // The first strip's picture.
   writeFileSync(at('damaged.tif'), scan.fill(0x55, 43, 75));
@@ -212,7 +214,7 @@ test('a damaged strip of a scan takes none of the others along', async () => {
   expect([red! > 200, blue! < 50]).toEqual([true, true]);
 });
 
-test('the colours of a layered image go by its profile', async () => {
+test.concurrent('the colours of a layered image go by its profile', async () => {
   const words = (...numbers: number[]) => Buffer.from(Uint16Array.from(numbers).buffer).swap16();
   const profile = Buffer.concat([Buffer.from('8BIM'), words(1039, 0, 0, 12), Buffer.from('wide colours')]);
   const facts = Buffer.concat([Buffer.from('8BPS'), words(1, 0, 0, 0, 3, 0, 8, 0, 8, 8, 3, 0, 0, 0, profile.length), profile]);

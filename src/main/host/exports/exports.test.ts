@@ -171,11 +171,20 @@ async function probed(file: string) {
   return { ...found, video: stream('video'), audio: stream('audio'), subtitle: stream('subtitle') };
 }
 
-/** Red, green and blue of 16 × 12 areas of each picture, as people see them. */
-async function smallPictures(film: string): Promise<Buffer[]> {
-  const bytes = await ffmpeg('-i', film, '-vf', 'scale=16:12:flags=area', '-fps_mode', 'passthrough', '-f', 'rawvideo', '-pix_fmt', 'rgb24');
-  return from(0, bytes.length / 576).map((i) => bytes.subarray(i * 576, i * 576 + 576));
+/** What is in a film, which is read once for all of it: its length, and red, green and blue of 16 × 12 areas of each picture, as people see them. */
+async function watched(film: string) {
+  const { stdout, stderr } = await execute('ffmpeg', [
+    '-hide_banner', '-nostats', '-i', film, '-vf', 'scale=16:12:flags=area', '-fps_mode', 'passthrough', '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-',
+  ], { encoding: 'buffer' });
+  const [said = ''] = stderr.toString().split('Stream mapping:');
+  const [, hours, minutes, seconds] = /Duration: (\d+):(\d+):([\d.]+)/.exec(said)?.map(Number) ?? [];
+  return {
+    hasSound: / Audio: /.test(said), seconds: hours! * 3600 + minutes! * 60 + seconds!,
+    pictures: from(0, stdout.length / 576).map((i) => stdout.subarray(i * 576, i * 576 + 576)),
+  };
 }
+
+const smallPictures = async (film: string) => (await watched(film)).pictures;
 
 /** The number in the strip along its upper edge. */
 const numberOn = (picture: Buffer) => from(0, 16).reduce((sum, bit) => sum + (picture[bit * 3]! > 125 ? 2 ** bit : 0), 0);
@@ -200,12 +209,17 @@ test.concurrent.for(EXPORT_FORMATS.map(({ id }) => id))('%s: a film in its order
     expect(job.error, what).toBe(undefined);
     const isSequence = kind === 'image-sequence';
     const film = studio.at(isSequence ? `film_%05d${extension}` : `film${extension}`);
-    const { video, audio, format } = await probed(film);
-    expect([video !== undefined, audio !== undefined], what).toEqual([kind !== 'audio', supportsAudio]);
     // Transport streams begin with what their sound's encoder needs.
-    if (!isSequence) expect(Math.abs(Number(format.duration) - 0.4), what).toBeLessThan(0.08);
-    if (kind === 'audio') continue;
-    const pictures = await smallPictures(film);
+    const lasts = (seconds: number) => expect(Math.abs(seconds - 0.4), what).toBeLessThan(0.08);
+    if (kind === 'audio') {
+      const { video, audio, format } = await probed(film);
+      expect([video !== undefined, audio !== undefined], what).toEqual([false, supportsAudio]);
+      lasts(Number(format.duration));
+      continue;
+    }
+    const { pictures, hasSound, seconds } = await watched(film);
+    expect(hasSound, what).toBe(supportsAudio);
+    if (!isSequence) lasts(seconds);
     expect(pictures.map(numberOn), what).toEqual(from(3, 10));
     expect([...pictures[0]!.subarray(-3)], what).toEqual([expect.closeTo(255, -1.3), expect.closeTo(0, -1.3), expect.closeTo(0, -1.3)]);
   }
