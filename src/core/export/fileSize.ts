@@ -19,14 +19,15 @@ export function dnxBitrateMbps(settings: ExportSettings): number {
 }
 
 /** How much of the raw pixels is left where each picture is stored by itself. */
-const COMPRESSED: Readonly<Record<string, number>> = { 'jpeg-sequence': 0.12, 'png-sequence': 0.6, 'quicktime-animation': 0.4 };
-/** Red, green, blue and alpha. */
-const RAW_BITS = 32;
+const COMPRESSED: Readonly<Record<string, number>> = { 'jpeg-sequence': 0.12, 'png-sequence': 0.6 };
+/** Bits for each pixel of films that know no bitrate. Filmed scenes were measured: drawn ones take less. */
+const BITS_PER_PIXEL: Readonly<Record<string, number>> = { 'quicktime-animation': 12.8, gif: 5.6 };
 
 function videoBitsPerSecond(settings: ExportSettings): number {
   if (settings.format === 'prores') return proresBitrateMbps(settings) * 1e6;
   if (settings.format === 'dnxhr' || settings.format === 'mxf-op1a') return dnxBitrateMbps(settings) * 1e6;
-  if (settings.format === 'quicktime-animation') return pixelRateOf(settings) * RAW_BITS * COMPRESSED[settings.format]!;
+  const bitsPerPixel = BITS_PER_PIXEL[settings.format];
+  if (bitsPerPixel !== undefined) return pixelRateOf(settings) * bitsPerPixel;
   if (settings.bitrateMode === 'CQ') return pixelRateOf(settings) * 0.08 * (1 - settings.quality / 60);
   return settings.targetBitrateMbps * 1e6;
 }

@@ -1,3 +1,4 @@
+import { drawnSpace } from '../color/workingSpace';
 import { rational } from '../time/rational';
 import { formatById, pcmOf } from './exportFormats';
 import type { ExportSettings } from './exportSettings';
@@ -101,15 +102,9 @@ const canHaveFields = (settings: ExportSettings): boolean =>
 /** Frames a second of an animated GIF: players show pictures of less than 2/100 s for 10/100 s. */
 const FASTEST_GIF = rational(50);
 
-/**
- * The window draws all pictures in the colours of Rec. 709, whatever space a sequence works in: players would show others than the
- * monitors if a film said that they are wider, or linear.
- */
-const drawnSpace = ({ colorSpace }: ExportSettings) => (colorSpace === 'rec601' ? colorSpace : 'rec709');
-
 /** The settings as encoders take them: what they would refuse gives way to what is nearest to it. */
 export function workable(given: ExportSettings): ExportSettings {
-  const settings = withWorkableSound({ ...given, colorSpace: drawnSpace(given), ...encodable(given) });
+  const settings = withWorkableSound({ ...given, colorSpace: drawnSpace(given.colorSpace), ...encodable(given) });
   const { format, frameRate, quality, targetBitrateMbps, maximumBitrateMbps } = settings;
   return {
     ...settings, fieldOrder: canHaveFields(settings) ? settings.fieldOrder : 'progressive', level: levelOf(settings), maximumBitrateMbps: Math.max(maximumBitrateMbps, targetBitrateMbps),

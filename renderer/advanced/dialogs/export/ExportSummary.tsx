@@ -11,6 +11,7 @@ import { blackRanges } from '../../../model/frameGraph/blackRanges';
 import { numberText } from '../../../ui';
 import { getState } from '../../core/store/store';
 import { seenCaptions, showsNestedCaptions } from '../../media/export/captionFile';
+import { shakingClips } from '../../media/tracking/steadyClip';
 import { addedToPicture } from './addedToPicture';
 import { replacedChoices } from './replacedChoices';
 
@@ -64,6 +65,7 @@ export function ExportSummary({ settings, sequence, range: [start, end] }: Expor
   const isWithoutCaptions = hasPicture(settings) && settings.captions.mode === 'none'
     && (seenCaptions(sequence).length > 0 || showsNestedCaptions({ project, sequence, start, end }));
   const allBlack = useMemo(() => blackRanges(project, sequence, [start, end]), [project, sequence, start, end]);
+  const shaking = useMemo(() => shakingClips({ project, sequence }, start, end).map(({ name }) => name), [project, sequence, start, end]);
   const black = hasPicture(settings) ? allBlack : [];
   const timeText = (frame: number) => formatFramesAs(frame, timebase, displayFormat, audioSampleRate);
   const timeOf = (frame: number) => <time>{timeText(frame)}</time>;
@@ -87,6 +89,9 @@ export function ExportSummary({ settings, sequence, range: [start, end] }: Expor
       {replaced.map((given) => <p key={given}>{given}</p>)}
       {added.length > 0 && <h3>{t('Effects')}</h3>}
       {added.map((name) => <p key={name}>{name}</p>)}
+      {hasPicture(settings) && shaking.length > 0 && (
+        <p>{t('Without an analysis, Warp Stabilizer does nothing in {clips}.', { clips: [...new Set(shaking)].join(', ') })}</p>
+      )}
       {isWithoutCaptions && <p>{t('Without the captions that the monitor shows. “Captions” puts them in.')}</p>}
       <h3>{t('Range')}</h3>
       <p>{timeOf(start)} → {timeOf(end)}</p>
@@ -95,7 +100,7 @@ export function ExportSummary({ settings, sequence, range: [start, end] }: Expor
       {black.slice(0, MOST_TOLD).map(([from, to]) => <p key={from}>{timeOf(from)} → {timeOf(to)}</p>)}
       {untold.length > 0 && <p data-tip={untold.join(', ')}>…</p>}
       <h3>{t('Estimated file size')}</h3>
-      <p className="export-size">{sizeText(estimateFileSize(settings, seconds))}</p>
+      <p className="export-size">{sizeText(estimateFileSize(made, seconds))}</p>
       <p className="export-note">{t('The engine renders each frame and pipes it to ffmpeg; the queue shows live progress in the Progress panel.')}</p>
     </aside>
   );

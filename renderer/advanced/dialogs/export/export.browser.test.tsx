@@ -7,6 +7,7 @@ import { deepCopy } from '../../../../src/core/model/copy';
 import type { HostRequest } from '../../../../src/core/host/renderRequest';
 import type { Bridge } from '../../../bridge/bridge';
 import { setHost } from '../../../bridge/host';
+import { newEffect } from '../../../model/effects/effects';
 import { Questions } from '../../../ui';
 import { clearPage, show } from '../../../ui/testing';
 import { createHostAdapter } from '../../core/host/hostAdapter';
@@ -260,6 +261,22 @@ test('what a format can’t hold, or what doesn’t go together, is told with wh
     for (const [list, option] of choices) await choose(list, option);
     await expect.poll(told, { message: format }).toBe(expected);
   }
+});
+
+test('a film tells before it leaves what its sequence asks for in vain: wider colours, and a steady camera that nobody had analysed', async () => {
+  const summary = () => document.querySelector('.export-summary')!.textContent;
+  const found = [summary()];
+  await press('Cancel');
+  mutate('Test', (_, sequence) => {
+    sequence!.settings.workingColorSpace = 'rec2020';
+    const [track] = sequence!.videoTracks;
+    Object.assign(track!.clips[0]!, { name: 'Walk', effects: [newEffect('warp-stabilizer')] });
+  });
+  await dispatch('file.export.media');
+  await expect.poll(summary).toContain('Working colour space: Rec. 709');
+  found.push(summary());
+  const words = 'Without an analysis, Warp Stabilizer does nothing in Walk.';
+  expect(found.map((text) => [text.includes('Working colour space'), text.includes(words)])).toEqual([[false, false], [true, true]]);
 });
 
 test('uncompressed sound is shown with the depth that it gets', async () => {

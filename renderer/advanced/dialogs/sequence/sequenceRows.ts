@@ -1,4 +1,5 @@
 import { fixed, t, translateValue } from '../../../../packages/app-core/i18n/translator';
+import { drawnSpace } from '../../../../src/core/color/workingSpace';
 import type { SequenceSettings, SequenceVrSettings } from '../../../../src/core/model/sequence';
 import { FRAME_RATE_PRESETS } from '../../../../src/core/time/presets';
 import type { Rational } from '../../../../src/core/time/rational';
@@ -30,7 +31,7 @@ const pixelAspects = (stored: Rational) => pixelAspectOptions.map(({ label, rati
  * Everything about the shape and the rate of a sequence. The chosen preview format decides about codecs, so that the rows are
  * made for each record. `fixedTimebase`: why the rate can't be changed.
  */
-export function sequenceRows({ pixelAspect, previewFileFormat, vr }: SequenceSettings, fixedTimebase?: string): FormRows<SequenceSettings> {
+export function sequenceRows({ pixelAspect, previewFileFormat, vr, workingColorSpace }: SequenceSettings, fixedTimebase?: string): FormRows<SequenceSettings> {
   return [
     { control: 'choice', field: 'editingMode', label: t('Editing mode'), options: editingModes.map(({ id: value, label }) => ({ value, label })) },
     {
@@ -69,6 +70,7 @@ export function sequenceRows({ pixelAspect, previewFileFormat, vr }: SequenceSet
     null,
     {
       control: 'choice', field: 'workingColorSpace', label: t('Working colour space'),
+      idle: drawnSpace(workingColorSpace) === workingColorSpace ? undefined : t('Pictures are drawn and exported in the colours of Rec. 709.'),
       options: [
         { value: 'rec709', label: t('Rec. 709') }, { value: 'rec2020', label: t('Rec. 2020 (HDR)') }, { value: 'rec601', label: t('Rec. 601') },
         { value: 'linear', label: t('Linear') },

@@ -4,6 +4,7 @@ import type { Clip } from '../../../../src/core/model/clip';
 import type { EffectInstance } from '../../../../src/core/model/effects';
 import type { Sequence } from '../../../../src/core/model/sequence';
 import { evalParam, isAnimatedParam } from '../../../../src/core/model/keyframes';
+import type { Film } from '../../../audio/soundMixer';
 import { openMediaUrl } from '../../../bridge/files';
 import { measure } from '../../../media/analysis/measure';
 import { shownTimes, smallSize } from '../../../media/analysis/shownPictures';
@@ -13,7 +14,8 @@ import { steadyingParams } from '../../../media/analysis/steadyingParams';
 import { changeEffect } from '../../../model/editing/changeEffect';
 import { findEffect } from '../../../model/effects/effects';
 import { showsTheSame } from '../../../model/effects/measured';
-import { findClip } from '../../../model/timeline/lookup';
+import { withClipsBetween, withOnlyShown } from '../../../model/housekeeping/usedItems';
+import { findClip, shownTracks } from '../../../model/timeline/lookup';
 import { activeOf, currentProject } from '../../core/store/edits';
 import { toast } from '../../core/store/notices';
 import { analyse } from './analysis';
@@ -29,6 +31,13 @@ export function stabilizerState(clip: Clip): StabilizerState {
   const offset = effect?.params.offsetX;
   if (!effect) return 'none';
   return isAnimatedParam(offset) && (offset.keyframes?.length ?? 0) > 1 ? 'analysed' : 'needs-analysis';
+}
+
+/** Clips of a film whose camera goes on shaking, though they have a stabiliser: nobody has had them analysed. */
+export function shakingClips({ project, sequence }: Film, from: number, to: number): Clip[] {
+  const shown = withOnlyShown(project, withClipsBetween(project, sequence, from, to));
+  return Object.values(shown.sequences).flatMap(shownTracks).flatMap(({ clips }) => clips)
+    .filter((clip) => clip.enabled && findEffect(clip, STABILISER)?.enabled && stabilizerState(clip) === 'needs-analysis');
 }
 
 /** What a person chose; the usual where a parameter is missing or damaged. */

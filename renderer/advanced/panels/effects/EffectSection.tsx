@@ -27,6 +27,9 @@ export interface EffectSectionProps {
   isFixed?: boolean;
 }
 
+/** Added effects that do nothing before somebody has used what stands in them. */
+const OPEN = new Set(['ruzudod', 'warp-stabilizer']);
+
 /** Parameters under the headings that they share, in the order of their first ones. */
 function groupsOf(params: readonly ParamDef[]): [name: string, params: ParamDef[]][] {
   const names = new Set(params.map(({ group = '' }) => group));
@@ -90,7 +93,7 @@ export function EffectSection({ clip, effectId, effect, isFixed = false }: Effec
   return (
     <div data-effect={added?.id ?? effectId} onContextMenu={openMenu}>
       <Section
-        title={name} defaultOpen={isFixed || effectId === 'ruzudod'} enabled={effect?.enabled ?? true}
+        title={name} defaultOpen={isFixed || OPEN.has(effectId)} enabled={effect?.enabled ?? true}
         onEnable={(enabled) => mutate(enabled ? t('Enable {name}', { name }) : t('Disable {name}', { name }), effectEdit(place, (now) => { now.enabled = enabled; }))}
         onReset={() => mutate(t('Reset {name}', { name }), effectEdit(place, (now, owner) => resetEffect(owner, now), true))}
         actions={added && <IconButton icon="close" iconSize={12} size="sm" className="fx-delete" label={t('Delete {name}', { name })} tip={t('Delete effect')} onClick={() => removeEffect(clip.id, added)} />}

@@ -50,7 +50,9 @@ test.each(['dark', 'light'])('everyone can use it, in the %s theme', async (them
   const faults = async () => (await axe.run(WHOLE_PAGE)).violations.flatMap(({ id, nodes }) => nodes.map((node) => `${id}: ${node.html}`));
   expect([await faults(), layoutFaults()]).toEqual([[], []]);
   for (const name of ['Motion', 'Opacity', 'Time Remapping']) await page.getByRole('button', { name: `Collapse ${name}` }).click();
-  for (const name of ['Gaussian Blur', 'Warp Stabilizer']) await page.getByRole('button', { name: `Expand ${name}` }).click();
+  // What has to be analysed first stands open.
+  await expect.element(page.getByText('Analysis needed before this clip can be stabilised.')).toBeVisible();
+  await page.getByRole('button', { name: 'Expand Gaussian Blur' }).click();
   expect([await faults(), layoutFaults()]).toEqual([[], []]);
   flushSync(() => setSelection({ transitionIds: [activeSequence()!.videoTracks[0]!.transitions[0]!.id] }));
   expect([await faults(), layoutFaults()]).toEqual([[], []]);

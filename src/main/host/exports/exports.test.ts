@@ -343,6 +343,24 @@ test.for(['dnxhr_lb', 'dnxhr_sq', 'dnxhr_hq', 'dnxhr_hqx', 'dnxhr_444'])('a film
   expect(statSync(studio.at('film.mov')).size / estimateFileSize(defaultExportSettings(settings), 0.2)).toBeCloseTo(1, 1);
 });
 
+/** Coloured light that moves over a wall, with the grain of a camera. */
+function film(frame: number, [width, height]: readonly [number, number]): Uint8Array {
+  const wave = (at: number, x: number, y: number) => 127 + 90 * Math.sin((x * at + y * (4 - at) + frame * 5) / 90);
+  return Uint8Array.from({ length: width * height * 4 }, (_, at) => {
+    const [pixel, channel] = [at >> 2, at & 3];
+    return channel === 3 ? 255 : wave(channel + 1, pixel % width, Math.floor(pixel / width)) + Math.random() * 8;
+  });
+}
+
+test('a filmed scene makes an animated GIF about as large as the dialog says', async (running) => {
+  const studio = new Studio(running);
+  const size = [640, 360] as const;
+  const settings = { ...applyFormat(defaultExportSettings(), 'gif'), width: size[0], height: size[1] };
+  const { error } = await studio.exported(settings, { length: 5, size, answer: (request) => (request.kind === 'frame' ? film(request.frame, size) : undefined) });
+  const share = statSync(studio.at('film.gif')).size / estimateFileSize(settings, 0.2);
+  expect([error, share > 0.6, share < 1.6]).toEqual([undefined, true, true]);
+});
+
 test('a fast GIF plays as fast, and the best quality is a film too', async (running) => {
   const studio = new Studio(running);
   const { error } = await studio.exported({ ...applyFormat(defaultExportSettings(), 'gif'), width: 256, height: 144, frameRate: rational(60) }, { timebase: rational(60), length: 60 });
