@@ -261,18 +261,17 @@ function videoFrame(luma: number, blue: number, red: number, size = 16): VideoFr
   });
 }
 
-test('a video frame has the same colours by either road', async () => {
+test('a video frame that was made ready has the colours of its film', async () => {
   const images = [videoFrame(173, 42, 26), videoFrame(173, 42, 26)];
   const frame = graph(16, 16, [layer('a')]);
   const [direct, prepared] = images.map(
     (image) => options({ a: { data: new Uint8Array(0), image, width: 16, height: 16, at: 0 } }),
   );
   if (!direct || !prepared) throw new Error('no pictures');
-  const expected = drawn(compositor, frame, direct)(4, 4);
   // Rec.709 green, as well as the browser can: a wrong matrix is further off.
-  near(expected, [0, 255, 0, 255], 12);
+  near(drawn(compositor, frame, direct)(4, 4), [0, 255, 0, 255], 12);
   await compositor.prepare(frame, prepared);
-  near(drawn(compositor, frame, prepared)(4, 4), expected, 3);
+  near(drawn(compositor, frame, prepared)(4, 4), [0, 255, 0, 255], 2);
   for (const image of images) image.close();
   // What was uploaded outlives the frame it came from.
   expect(drawn(compositor, frame, prepared)(4, 4)[1]).toBe(255);

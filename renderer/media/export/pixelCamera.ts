@@ -1,4 +1,5 @@
 import type { FrameGraph } from '../../../src/core/model/frameGraph';
+import { readRgba } from '../../render/readRgba';
 import type { Drawer } from '../frames/canvasScreen';
 import type { Shot } from '../frames/shot';
 import { drawnAs } from '../frames/shot';
@@ -14,7 +15,7 @@ async function pixelsOf(frame: VideoFrame, { width, height }: FrameGraph): Promi
   // Its cache may let go of it meanwhile.
   const own = frame.clone();
   try {
-    await own.copyTo(picture.data, { format: 'RGBA' });
+    await readRgba(own, picture.data);
   } finally {
     own.close();
   }

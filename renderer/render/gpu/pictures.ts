@@ -1,6 +1,7 @@
 import type { DecodedFrame } from '../../../src/core/model/frameGraph';
 import type { Placement, Size } from '../../model/frameGraph/placement';
 import { stored } from '../../model/frameGraph/placement';
+import { readRgba } from '../readRgba';
 import type { DrawnPicture, Rows } from '../rows';
 import { joinedRows } from '../rows';
 import type { Surface } from './context';
@@ -145,7 +146,7 @@ export class PictureTextures {
       const bytes = this.scratch.length >= length ? this.scratch : new Uint8Array(length);
       // Lent out while the copy runs, so that several can run at once.
       this.scratch = new Uint8Array(0);
-      await image.copyTo(bytes, { format: 'RGBA' });
+      await readRgba(image, bytes);
       if (facts.premultiplied) multiplyByAlpha(new Uint32Array(bytes.buffer, 0, length / 4));
       if (hasRoom() && !this.find(record) && !this.gl.isContextLost()) this.addBytes(record, bytes.subarray(0, length), facts);
       this.scratch = bytes;

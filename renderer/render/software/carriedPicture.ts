@@ -1,5 +1,6 @@
 import type { DecodedFrame } from '../../../src/core/model/frameGraph';
 import { isVideoFrame, turnOf } from '../gpu/pictures';
+import { readRgba } from '../readRgba';
 import type { Pixels } from './laid';
 import { usedMemory } from './memory';
 
@@ -45,9 +46,12 @@ export async function readPixels({ frame, isMultiplied }: CarriedPicture): Promi
   const { width = 0, height = 0 } = frame.visibleRect ?? {};
   const data = new Uint8Array(usedMemory(width * height * 4));
   // What canvases hold is copied as it is: turned into RGBA by the browser, faint pixels would lose their colour.
-  const isBlueFirst = frame.format === 'BGRA' || frame.format === 'BGRX';
-  await frame.copyTo(data, isBlueFirst ? {} : { format: 'RGBA' });
-  if (isBlueFirst) swapRedAndBlue(data);
+  if (frame.format === 'BGRA' || frame.format === 'BGRX') {
+    await frame.copyTo(data);
+    swapRedAndBlue(data);
+  } else {
+    await readRgba(frame, data);
+  }
   if (isMultiplied) divideByAlpha(data);
   return { width, height, data, placement: turnOf(frame) };
 }

@@ -2,6 +2,7 @@ import type { MediaInfo } from '../../../../src/core/model/media';
 import type { FilmFrames } from '../../../media/reading/forwardFrames';
 import type { MediaReader } from '../../../media/reading/mediaReader';
 import { turnOf } from '../../../render/gpu/pictures';
+import { readRgba } from '../../../render/readRgba';
 import { projectFrames } from '../files';
 import { smallFilmAt } from './cameraCopies';
 
@@ -117,7 +118,7 @@ export class CameraScreen {
     }
     // Small pictures take a third of the time by way of their bytes.
     const image = new ImageData(width, height);
-    await frame.copyTo(image.data, { format: 'RGBA' });
+    await readRgba(frame, image.data);
     context?.putImageData(image, 0, 0);
   }
 }
