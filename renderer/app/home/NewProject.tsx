@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import { unsavedJournalKey } from '../../../src/core/project/journalKey';
 import type { Preferences } from '../../../src/core/project/preferences';
@@ -6,9 +6,10 @@ import { invokeMain } from '../../bridge/invoke';
 import { withOwnLabels } from '../../model/housekeeping/ownLabels';
 import { newProject } from '../../model/simple/project';
 import { Button, CardText, ChoiceGroup } from '../../ui';
-import type { ShapeChoice } from '../editing/shapes';
 import { SHAPE_CHOICES } from '../editing/shapes';
 import { useApp } from '../shell/appInfo';
+import { simpleStore } from '../store/simpleStore';
+import { useStore } from '../store/useStore';
 import { tryToOpen } from './openProject';
 
 const OPTIONS = SHAPE_CHOICES.map((shape) => ({ ...shape, value: shape.id }));
@@ -16,7 +17,8 @@ const OPTIONS = SHAPE_CHOICES.map((shape) => ({ ...shape, value: shape.id }));
 /** The card that starts an empty project in one of the four shapes. */
 export function NewProject() {
   const { settings: { mode } } = useApp();
-  const [shape, setShape] = useState<ShapeChoice['id']>('16:9');
+  const shape = useStore(({ startShape }) => startShape ?? '16:9');
+  useEffect(() => () => simpleStore.set({ startShape: null }), []);
   const create = () => void tryToOpen(async () => {
     const project = newProject(t('Untitled project'), shape);
     // Labels are the advanced editor's.
@@ -30,7 +32,7 @@ export function NewProject() {
         <p>{t('Pick the shape of the video. You can change it later.')}</p>
       </div>
       <Button variant="primary" size="lg" icon="plus" onClick={create}>{t('Create project')}</Button>
-      <ChoiceGroup label={t('Shape of the video')} className="mv-cards home-shapes" options={OPTIONS} value={shape} onChange={setShape} onConfirm={create}>
+      <ChoiceGroup label={t('Shape of the video')} className="mv-cards home-shapes" options={OPTIONS} value={shape} onChange={(startShape) => simpleStore.set({ startShape })} onConfirm={create}>
         {({ name, use, w, h }) => (
           <>
             <span className="home-shape"><i style={{ width: w, height: h }} /></span>

@@ -79,7 +79,7 @@ interface QuickStartDialogProps {
 
 /** Asks for the files and the manner of a quick start, and opens the film that it makes as unsaved work. */
 export function QuickStartDialog({ kind, onClose }: QuickStartDialogProps) {
-  const [shape, setShape] = useState<ShapeId>(kind === 'beat' ? '9:16' : '16:9');
+  const [shape, setShape] = useState<ShapeId>(simpleStore.get().startShape ?? (kind === 'beat' ? '9:16' : '16:9'));
   const [clips, setClips] = useState<readonly string[]>([]);
   const [song, setSong] = useState<string>();
   const [templateId, setTemplateId] = useState<string>();

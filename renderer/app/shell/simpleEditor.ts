@@ -45,7 +45,8 @@ export const simpleEditor: Editor = {
     if (hasUnkeptVoice()) void keepVoice().then(simpleStore.journalNow);
   },
   takeMedia: async (paths, step) => {
-    if (!simpleStore.get().project) simpleStore.open(newProject(t('Untitled project'), '16:9'), null);
+    const { project, startShape } = simpleStore.get();
+    if (!project) simpleStore.open(newProject(t('Untitled project'), startShape ?? '16:9'), null);
     const { opening } = simpleStore;
     const items = await itemsForFilm(paths);
     if (simpleStore.opening === opening) putDownLate(() => addToTimeline(items, step));

@@ -1,4 +1,4 @@
-import type { Project } from '../../../src/core/model/project';
+import type { Project, ShapeId } from '../../../src/core/model/project';
 
 export interface SimpleExportJob {
   id: string;
@@ -40,6 +40,8 @@ export interface Notice {
 export interface SimpleState {
   screen: 'home' | 'editor';
   page: 'projects' | 'exports' | 'backups' | 'settings' | 'about';
+  /** The shape that the person has chosen on the start page, for whatever begins a film there. */
+  startShape: ShapeId | null;
   project: Project | null;
   path: string | null;
   /** Of the project's entry in the recovery journal. */
