@@ -188,5 +188,5 @@ export default {
   'clip.createMulticamSource': opensDialog('multicam-source'),
   'clip.multiCamera.enable': opensDialog('multicam-enable'),
   'clip.multiCamera.flatten': opensDialog('multicam-flatten'),
-  'clip.label': opensClipDialog('label', { target: 'clip' }),
+  'clip.label': opensItemOrClipDialog('label'),
 } satisfies Commands;

@@ -20,7 +20,7 @@ import { placeTitle } from '../../model/titles/placeTitle';
 import { createMask } from '../../render/masks/mask';
 import { addGraphicsTemplate } from '../core/commands/addTitle';
 import { COMMANDS } from '../core/commands/catalogue/catalogue';
-import { editedTitle, editedTitleClip, focusedClip } from '../core/commands/subjects';
+import { editedTitle, editedTitleClip, focusedClip, meantItems } from '../core/commands/subjects';
 import { rebindCommand, unbindCommand } from '../core/keys/keyboardLayout';
 import { performContextAction } from '../core/menus/contextActions';
 import { contextMenuItems } from '../core/menus/menuItems';
@@ -36,6 +36,7 @@ import { getState, set } from '../core/store/store';
 import { openDialog } from '../core/store/windows';
 import { openForTest } from '../core/testing';
 import { allFrames } from '../core/workspace/layout';
+import type { PanelId } from '../core/workspace/panels';
 
 commandRegistry.add(import.meta.glob<Commands>(['./*.commands.ts', '../panels/timeline/*.commands.ts'], { eager: true, import: 'default' }));
 actionRegistry.add(import.meta.glob<ContextActions>('./actions/*.actions.ts', { eager: true, import: 'default' }));
@@ -658,6 +659,38 @@ test('a clip that is graded stays in the panels after undo, though nothing is se
     await dispatch(command);
     expect([focusedClip()?.id, getState().selection.clipIds]).toEqual(['b', []]);
   }
+});
+
+test('footage is meant as it was pressed last, in the film, the Project panel or the Source Monitor', () => {
+  const context = structuredClone(present());
+  for (const id of ['walk', 'talk']) addTestItem(context, { id });
+  context.sequence.videoTracks[0]!.clips[1]!.itemId = 'walk';
+  openForTest(context.project);
+  const meant = (focusedPanel: PanelId, clicked?: string) => {
+    set({ focusedPanel });
+    return meantItems({ itemId: clicked }).map(({ id }) => id).join(' ');
+  };
+  setSelection({ itemIds: ['talk', 'walk'] });
+  expect([meant('timeline'), meant('project', 'walk')]).toEqual(['talk walk', 'walk talk']);
+  selectClips(['a', 'b', 'c']);
+  set(({ source }) => ({ source: { ...source, itemId: 'talk' } }));
+  expect([meant('timeline'), meant('effect-controls', 'walk'), meant('project'), meant('source-monitor'), meant('timeline', 'talk')])
+    .toEqual(['take walk', 'walk take', 'talk walk', 'talk', 'talk']);
+  setSelection({ itemIds: [] });
+  expect(meant('project')).toBe('take walk');
+});
+
+test('after an undo, X marks the clip at the playhead, not one that panels still show', async () => {
+  selectClips(['c']);
+  mutate('Rename', (_, sequence) => { sequence!.videoTracks[0]!.clips[2]!.name = 'Pier'; });
+  setPlayhead(120);
+  const marked = async () => {
+    await dispatch('markers.markClip');
+    return [activeSequence()!.inPoint, activeSequence()!.outPoint];
+  };
+  expect(await marked()).toEqual([200, 300]);
+  await dispatch('edit.undo');
+  expect([focusedClip()?.id, await marked()]).toEqual(['c', [100, 150]]);
 });
 
 const upright = {

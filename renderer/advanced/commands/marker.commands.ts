@@ -4,7 +4,7 @@ import { createMarker } from '../../../src/core/model/clip';
 import { sortByStart } from '../../model/timeline/cutting';
 import { clipAt, clipEnd } from '../../model/timeline/lookup';
 import { editSequence } from '../core/commands/editSequence';
-import { focusedClip, requireSequence, selectedClips } from '../core/commands/subjects';
+import { pressedClip, requireSequence, selectedClips } from '../core/commands/subjects';
 import type { CommandHandler, Commands } from '../core/registry/commands';
 import { opensDialog } from '../core/registry/commands';
 import { activeSequence, setPlayhead, touchProject } from '../core/store/edits';
@@ -61,7 +61,7 @@ const clears = (...points: (keyof Marks)[]): CommandHandler =>
 function markClip(): void {
   const sequence = activeSequence();
   const track = sequence?.videoTracks.find(({ targeted }) => targeted) ?? sequence?.videoTracks[0];
-  const clip = focusedClip() ?? (track && clipAt(track, getState().playhead));
+  const clip = pressedClip() ?? (track && clipAt(track, getState().playhead));
   if (clip) markSequence({ inPoint: clip.start, outPoint: clipEnd(clip) });
 }
 

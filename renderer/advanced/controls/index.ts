@@ -4,7 +4,7 @@ export { CurveEditor } from './CurveEditor';
 export type { CurveEditorProps } from './CurveEditor';
 export { EditorDialog } from './dialogs/EditorDialog';
 export type { EditorDialogProps } from './dialogs/EditorDialog';
-export { formDialog } from './dialogs/formDialog';
+export { formDialog, titleFor } from './dialogs/formDialog';
 export type { FormDialog } from './dialogs/formDialog';
 export { SettingsDialog } from './dialogs/SettingsDialog';
 export type { SettingsDialogProps } from './dialogs/SettingsDialog';

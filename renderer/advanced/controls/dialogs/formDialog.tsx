@@ -18,8 +18,8 @@ type Of<Values, Result> = Result | ((values: Values) => Result);
 
 interface FormDialogBase<Values> extends Pick<EditorDialogProps, 'confirmLabel' | 'width'> {
   title: Of<Values, string>;
-  /** Where the title names what is edited: the one for when there is nothing. */
-  emptyTitle?: string;
+  /** What is edited: it stands behind the title. */
+  subject?(values: Values): string;
   /** The first values, from the state and from what the opener gave; or the sentence that says why there is nothing to edit. */
   values(props: Props): Values | string;
   /** Rows that depend on what the dialog was opened with are made by a function, once. */
@@ -47,6 +47,9 @@ export type FormDialog<Values> = Editing<Values> | Confirming<Values>;
 
 const resolve = <Values, Result extends string>(of: Of<Values, Result>, values: Values) => (typeof of === 'function' ? of(values) : of);
 
+/** "Timecode — Talk.mp4" */
+export const titleFor = (title: string, subject?: string): string => (subject ? t('{title} — {subject}', { title, subject }) : title);
+
 /** A dialog made of rows over a record. */
 export function formDialog<Values extends object>(dialog: FormDialog<Values>): DialogView {
   function Filled({ first, props, onClose }: { first: Values; props: Props; onClose: () => void }) {
@@ -70,7 +73,7 @@ export function formDialog<Values extends object>(dialog: FormDialog<Values>): D
     };
     return (
       <EditorDialog
-        title={resolve(dialog.title, values)} onClose={onClose} onConfirm={confirm} confirmDisabled={dialog.confirmDisabled?.(values)}
+        title={titleFor(resolve(dialog.title, values), dialog.subject?.(values))} onClose={onClose} onConfirm={confirm} confirmDisabled={dialog.confirmDisabled?.(values)}
         confirmLabel={dialog.confirmLabel} width={dialog.width}
       >
         <Form rows={rows} {...form} />
@@ -81,7 +84,6 @@ export function formDialog<Values extends object>(dialog: FormDialog<Values>): D
   return function FormDialogView({ props, onClose }) {
     const [first] = useState(() => dialog.values(props));
     if (typeof first !== 'string') return <Filled first={first} props={props} onClose={onClose} />;
-    const title = typeof dialog.title === 'string' ? dialog.title : dialog.emptyTitle ?? '';
-    return <EditorDialog title={title} cancelLabel={t('Close')} onClose={onClose}>{first}</EditorDialog>;
+    return <EditorDialog title={typeof dialog.title === 'string' ? dialog.title : ''} cancelLabel={t('Close')} onClose={onClose}>{first}</EditorDialog>;
   };
 }

@@ -6,12 +6,13 @@ import type { AppState } from '../store/appState';
 import { activeOf } from '../store/edits';
 import { findFrame, withoutPanel } from '../workspace/layout';
 import type { PanelId } from '../workspace/panels';
-import { editedTitle, focusedClip, selectedClips, selectedLayers } from './subjects';
+import { editedTitle, focusedClip, meantItems, selectedClips, selectedLayers } from './subjects';
 
 type Rule = (state: AppState) => boolean;
 
 const hasClips: Rule = ({ selection }) => selection.clipIds.length > 0;
 const hasItems: Rule = ({ selection }) => selection.itemIds.length > 0;
+const hasFootage: Rule = () => meantItems().length > 0;
 const hasLayers: Rule = (state) => selectedLayers(state).length > 0;
 const hasSequence: Rule = ({ project }) => activeOf(project) !== null;
 const hasFilm: Rule = ({ project }) => {
@@ -47,9 +48,9 @@ const NEEDS: readonly [ids: string, rule: Rule][] = [
   ['clip.insert clip.overwrite', (state) => hasSource(state) && hasSequence(state)],
   // The menu of an item makes one of that, also while the source monitor is empty.
   ['clip.makeSubclip', (state) => hasSource(state) || hasItems(state)],
-  ['clip.editSubclip clip.sourceSettings clip.replaceFootage clip.mergeClips clip.createMulticamSource', hasItems],
-  ['clip.modify.interpretFootage clip.modify.timecode clip.audio.breakoutToMono', hasItems],
-  ['clip.audio.extractAudio', (state) => hasItems(state) || hasClips(state)],
+  ['clip.mergeClips clip.createMulticamSource', hasItems],
+  ['clip.editSubclip clip.sourceSettings clip.replaceFootage clip.modify.interpretFootage clip.modify.timecode', hasFootage],
+  ['clip.audio.breakoutToMono clip.audio.extractAudio', hasFootage],
   ['clip.modify.captions', hasSequence],
   ['clip.ungroup', hasClipWith(({ groupId }) => groupId !== undefined)],
   ['clip.video.easeSpeedKeyframe clip.video.applyTimeRemapping clip.video.removeTimeRemapping', hasClipWith(hasSpeedRamp)],

@@ -61,6 +61,9 @@ export function focusedClip(state = getState()): Clip | undefined {
   return clipOf(state, focusedClipId ?? clipIds[0] ?? '');
 }
 
+/** The same if it is selected: after an undo, panels still show one that no command means. */
+export const pressedClip = (): Clip | undefined => (getState().selection.clipIds.length > 0 ? focusedClip() : undefined);
+
 /** The multi-camera clip whose cameras are meant: of those under the playhead a selected one, else the first. */
 export function cameraClip(): Clip | undefined {
   const { playhead, selection: { clipIds } } = getState();
@@ -77,17 +80,35 @@ export function selectedItems(): ProjectItem[] {
 /** The same without bins: what can be put into a sequence. */
 export const selectedFootage = (): ProjectItem[] => selectedItems().filter((item) => !isBin(item));
 
-/** The selected item that is meant where only one can be: that whose menu was opened, else the first. */
-export function meantItem({ itemId: clicked }: Readonly<Record<string, unknown>> = {}): ProjectItem | undefined {
-  const items = selectedItems();
-  return items.find(({ id }) => id === clicked) ?? items[0];
-}
-
 /** The id of the item whose context menu was opened; without one, as in a panel's own menu, that of the first selected. */
 export const clickedItem = (subject: ActionSubject): string | undefined => subject.id('itemId') ?? getState().selection.itemIds[0];
 
 /** The selected items while the Project panel has the focus; nothing while a command is for clips. */
 export const focusedItems = (): string[] | undefined => (getState().focusedPanel === 'project' ? getState().selection.itemIds : undefined);
+
+/** The ids of the items that were pressed last, opened in the Source Monitor, or pressed as clips of the film. */
+function pressedItems(): string[] {
+  const { focusedPanel, source, selection: { itemIds } } = getState();
+  const opened = focusedPanel === 'source-monitor' && source.itemId !== null ? [source.itemId] : [];
+  const shown = [pressedClip(), ...selectedClips()].flatMap((clip) => clip?.itemId ?? []);
+  return [focusedItems() ?? opened, shown, itemIds].find(({ length }) => length > 0) ?? [];
+}
+
+/** The items that a command for footage means. That whose menu was opened comes first. */
+export function meantItems({ itemId }: Readonly<Record<string, unknown>> = {}): ProjectItem[] {
+  const { items } = getState().project;
+  const pressed = pressedItems();
+  const clicked = typeof itemId === 'string' && items[itemId] ? [itemId] : [];
+  const ids = clicked.every((id) => pressed.includes(id)) ? [...clicked, ...pressed] : clicked;
+  return [...new Set(ids)].flatMap((id) => items[id] ?? []);
+}
+
+/** The one that is meant where only one can be. */
+export const meantItem = (clicked?: Readonly<Record<string, unknown>>): ProjectItem | undefined => meantItems(clicked)[0];
+
+/** Names in a dialog's title what it is for: "Talk.mp4", or of several "Talk.mp4 +2". */
+export const namesOf = ([first, ...others]: readonly { name: string }[]): string =>
+  [first?.name, ...others.length > 0 ? [`+${others.length}`] : []].join(' ');
 
 /** What the Source Monitor holds, with its marks; nothing when it holds nothing. */
 export function openSource(): SourceRequest | undefined {

@@ -121,10 +121,20 @@ test('clips are nested under the name that is typed, once it is confirmed', asyn
   expect([getState().history.undoLabel, nested?.name, getState().project.sequences[nested?.nestedSequenceId ?? '']?.name]).toEqual(['Nest', 'Sacks', 'Sacks']);
 });
 
-test('a label goes to clips and items at once, while its dialog stays', async () => {
+test('a label goes to the clips or the items that were pressed last, while its dialog stays and names them', async () => {
+  const labels = () => [clips()['V1 0']!.label, getState().project.items.take!.label];
   await showDialog('clip.label');
+  await expect.element(page.getByRole('dialog', { name: 'Label — Ridge walk.mov', exact: true })).toBeVisible();
   await userEvent.click(page.getByRole('button', { name: 'Teal', exact: true }));
-  expect([clips()['V1 0']!.label, getState().project.items.take!.label, undo(), clips()['V1 0']!.label]).toEqual(['teal', 'teal', 'Label', undefined]);
+  expect([labels(), undo(), labels()]).toEqual([['teal', 'violet'], 'Label', [undefined, 'violet']]);
+  await userEvent.click(page.getByRole('button', { name: 'Close' }));
+  expect(getState().dialogs).toEqual([]);
+  setSelection({ clipIds: ['V1 0'], itemIds: ['take', 'second take'] });
+  set({ focusedPanel: 'project' });
+  await dispatch('clip.label');
+  await expect.element(page.getByRole('dialog', { name: 'Label — Ridge walk.mov +1', exact: true })).toBeVisible();
+  await userEvent.click(page.getByRole('button', { name: 'Teal', exact: true }));
+  expect(labels()).toEqual([undefined, 'teal']);
   await userEvent.click(page.getByRole('button', { name: 'Close' }));
   expect(getState().dialogs).toEqual([]);
 });

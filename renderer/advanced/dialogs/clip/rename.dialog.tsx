@@ -14,7 +14,7 @@ export default {
   'rename-clip': formDialog<Renaming>({
     title: t('Rename'),
     values(clicked) {
-      const item = focusedItems() && meantItem(clicked);
+      const item = focusedItems()?.length ? meantItem(clicked) : undefined;
       return { itemId: item?.id, name: (item ?? focusedClip())?.name ?? '' };
     },
     rows: [{ control: 'text', field: 'name', label: t('Clip name') }],

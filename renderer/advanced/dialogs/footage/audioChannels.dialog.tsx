@@ -3,7 +3,7 @@ import type { ItemInterpretation, ProjectItem } from '../../../../src/core/model
 import { breakOutToMono, setChannelFormat } from '../../../model/editing/clipSound';
 import { itemHasAudio } from '../../../model/editing/sourceItem';
 import { formDialog } from '../../controls';
-import { focusedItems, selectedItems } from '../../core/commands/subjects';
+import { focusedItems, meantItems, namesOf, selectedItems } from '../../core/commands/subjects';
 import type { DialogViews } from '../../core/registry/dialogs';
 import { getState } from '../../core/store/store';
 
@@ -36,8 +36,9 @@ export default {
   }),
   'breakout-to-mono': formDialog<Breakout>({
     title: t('Breakout to Mono'),
-    values() {
-      const items = selectedItems().filter(({ media }) => media?.audio.length);
+    subject: ({ items }) => namesOf(items),
+    values(clicked) {
+      const items = meantItems(clicked).filter(({ media }) => media?.audio.length);
       return items.length > 0 ? { items, inNewBin: true } : t('Select audio master clips in the Project panel first.');
     },
     rows: ({ items }) => [

@@ -69,6 +69,22 @@ test.each(['clip.modify.interpretFootage', 'clip.modify.timecode'])('what no fil
   await expect.element(page.getByText('Select clips backed by media files.')).toBeVisible();
 });
 
+test('all that is selected gets what is changed of an interpretation, and nothing else', async () => {
+  const other = () => getState().project.items['second take']!;
+  await showDialog(() => {
+    set({ focusedPanel: 'project' });
+    void dispatch('clip.modify.interpretFootage');
+  }, ({ items }) => { items['second take']!.interpret = { pixelAspect: rational(4, 3) }; });
+  await expect.element(page.getByRole('dialog', { name: 'Interpret Footage — Ridge walk.mov +1', exact: true })).toBeVisible();
+  await userEvent.click(page.getByRole('checkbox', { name: 'Use frame rate from file (25.000 fps)' }));
+  await userEvent.click(page.getByLabelText('Assume this frame rate'));
+  await userEvent.keyboard('{Control>}a{/Control}50{Enter}');
+  await expect.poll(() => [take().frameRate, other().frameRate]).toEqual([rational(50), rational(50)]);
+  expect([take(), other()].map(({ interpret }) => interpret?.pixelAspect)).toEqual([rational(1), rational(4, 3)]);
+  undo();
+  expect([take(), other()].map(({ frameRate, interpret }) => [frameRate, interpret])).toEqual([[rational(25), undefined], [rational(25), { pixelAspect: rational(4, 3) }]]);
+});
+
 test.each(['clip.modify.interpretFootage', 'clip.modify.timecode', 'clip.replaceFootage'])('the menu of one of several selected items is about that one: %s', async (command) => {
   await showDialog(() => void dispatch(command, { itemId: 'second take' }), ({ items }) => { Object.assign(items['second take']!, { name: 'Second take', media: items.take!.media }); });
   await expect.element(page.getByRole('dialog')).toHaveTextContent('Second take');
@@ -104,6 +120,7 @@ test('a subclip is a range of its file until it becomes a clip of its own', asyn
   expect(made()).toMatchObject({ kind: 'subclip', sourceItemId: 'take', subclipIn: 100, subclipOut: 500, durationFrames: 400 });
 
   setSelection({ itemIds: [made().id] });
+  set({ focusedPanel: 'project' });
   await dispatch('clip.editSubclip');
   const setTime = async (label: string, time: string) => {
     await userEvent.click(page.getByLabelText(label, { exact: true }));

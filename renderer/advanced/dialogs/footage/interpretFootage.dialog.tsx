@@ -9,11 +9,12 @@ import { showsFile } from '../../../model/editing/sourceItem';
 import { isSame } from '../../../model/store/isSame';
 import { sourceRate } from '../../../model/time/itemTime';
 import { formDialog } from '../../controls';
-import { meantItem } from '../../core/commands/subjects';
+import { meantItems, namesOf } from '../../core/commands/subjects';
 import type { DialogViews } from '../../core/registry/dialogs';
 
 interface Reading extends Required<Pick<ItemInterpretation, 'pixelAspect' | 'alpha' | 'vrProjection'>> {
-  item: ProjectItem;
+  /** All get what is changed. The first one's values are shown. */
+  items: ProjectItem[];
   takesFileRate: boolean;
   /** Frames per second. */
   assumedRate: number;
@@ -28,10 +29,11 @@ const perSecond = ({ num, den }: Rational): number => num / den;
 const fileRateText = ({ media }: ProjectItem): string =>
   (media?.video ? t('Use frame rate from file ({rate} fps)', { rate: fixed(perSecond(media.video.frameRate), 3) }) : t('Use frame rate from file'));
 
-function readingOf(item: ProjectItem): Reading {
+function readingOf(items: ProjectItem[]): Reading {
+  const item = items[0]!;
   const { interpret = {}, media } = item;
   return {
-    item,
+    items,
     takesFileRate: interpret.frameRate === undefined,
     assumedRate: perSecond(sourceRate(item, OTHER_RATE)),
     pixelAspect: interpret.pixelAspect ?? media?.video?.pixelAspect ?? rational(1),
@@ -43,16 +45,16 @@ function readingOf(item: ProjectItem): Reading {
 
 export default {
   'interpret-footage': formDialog<Reading>({
-    title: ({ item: { name } }) => t('Interpret Footage — {name}', { name }),
-    emptyTitle: t('Interpret Footage'),
+    title: t('Interpret Footage'),
+    subject: ({ items }) => namesOf(items),
     values(clicked) {
-      const item = meantItem(clicked);
-      if (!item) return t('Select a project item first.');
-      if (!showsFile(item)) return t('Select clips backed by media files.');
-      return readingOf(item);
+      const meant = meantItems(clicked);
+      if (meant.length === 0) return t('Select a project item first.');
+      const items = meant.filter(showsFile);
+      return items.length > 0 ? readingOf(items) : t('Select clips backed by media files.');
     },
-    rows: ({ item }) => [
-      { label: t('Frame Rate'), line: [{ control: 'checkbox', field: 'takesFileRate', label: fileRateText(item) }] },
+    rows: ({ items: [first] }) => [
+      { label: t('Frame Rate'), line: [{ control: 'checkbox', field: 'takesFileRate', label: fileRateText(first!) }] },
       {
         control: 'number', field: 'assumedRate', label: t('Assume this frame rate'), min: 1, max: 240, step: 0.001, precision: 3, unit: ` ${t('fps')}`,
         shown: ({ takesFileRate }) => !takesFileRate,
@@ -91,13 +93,17 @@ export default {
     ],
     undo: t('Interpret Footage'),
     edit(project, _, reading) {
-      const { item: { id }, takesFileRate, assumedRate, ...interpretation } = reading;
-      const item = project.items[id];
+      const before = readingOf(reading.items);
+      const changed = Object.fromEntries(Object.entries(reading).filter(([field, value]) => !isSame(value, before[field as keyof Reading])));
       // What is only assumed so far isn't stored by an OK that changes nothing.
-      if (!item || isSame(reading, readingOf(reading.item))) return false;
-      item.interpret = { ...item.interpret, ...interpretation };
-      setItemRate(project, id, takesFileRate ? undefined : rational(Math.round(assumedRate * 1000), 1000));
-      return true;
+      if (Object.keys(changed).length === 0) return;
+      for (const shown of reading.items) {
+        const item = project.items[shown.id];
+        if (!item) continue;
+        const { items: _shown, takesFileRate, assumedRate, ...interpretation } = { ...readingOf([shown]), ...changed };
+        item.interpret = { ...item.interpret, ...interpretation };
+        setItemRate(project, item.id, takesFileRate ? undefined : rational(Math.round(assumedRate * 1000), 1000));
+      }
     },
   }),
 } satisfies DialogViews;

@@ -58,6 +58,7 @@ const replaceFootage = ({ item: { id, name }, path, keepsFileTimecode, takesFile
 export default {
   'replace-footage': formDialog<Replacement>({
     title: t('Replace Footage'),
+    subject: ({ item }) => item.name,
     values(clicked) {
       const item = meantItem(clicked);
       if (!item) return t('Select a clip first.');

@@ -24,6 +24,7 @@ function whyNot(item: ProjectItem | undefined): string {
 export default {
   'source-settings': formDialog<Development>({
     title: t('Source Settings'),
+    subject: ({ item }) => item.name,
     values(clicked) {
       const item = meantItem(clicked);
       if (!item || !CAMERA_RAW.test(item.media?.path ?? '')) return whyNot(item);

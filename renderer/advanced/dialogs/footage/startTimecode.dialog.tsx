@@ -23,6 +23,7 @@ const isUnreadable = ({ item, from, startAt }: Start): boolean => from === 'set'
 export default {
   'modify-timecode': formDialog<Start>({
     title: t('Timecode'),
+    subject: ({ item }) => item.name,
     values(clicked) {
       const item = meantItem(clicked);
       if (!item) return t('Select a clip.');

@@ -72,6 +72,7 @@ export default {
   }),
   'edit-subclip': formDialog<EditedSubclip>({
     title: t('Edit Subclip'),
+    subject: ({ item }) => item.name,
     values: selectedSubclip,
     rows({ item }) {
       const { project } = getState();

@@ -73,8 +73,8 @@ const addPicture = ({ filePath, frame, name, graphicId }: NewLayer) => workOn('n
 
 export default {
   'new-graphic-layer': formDialog<NewLayer>({
-    title: ({ kind, name }) => t('New Layer — {name}', { name: kind === 'vertical-text' ? t('Vertical Text') : name }),
-    emptyTitle: t('New Layer'),
+    title: t('New Layer'),
+    subject: ({ kind, name }) => (kind === 'vertical-text' ? t('Vertical Text') : name),
     values({ kind: wanted, layerId }) {
       const settings = activeSequence()?.settings;
       if (!settings) return t('Open a sequence first.');

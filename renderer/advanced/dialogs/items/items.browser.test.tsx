@@ -11,7 +11,6 @@ import { dispatch } from '../../core/registry/commands';
 import { undo } from '../../core/store/edits';
 import { setSelection } from '../../core/store/selection';
 import { getState, set } from '../../core/store/store';
-import { openDialog } from '../../core/store/windows';
 import { showDialog, fillIn } from '../../showDialog';
 
 afterEach(clearPage);
@@ -143,20 +142,21 @@ test('a logo that titles have lost is found once for all of them, with what lies
   expect([graphics.first!, graphics.second!].map(pictureFiles)).toEqual([['/new/Brand.svg'], ['/new/Brand.svg', '/new/Star.png']]);
 });
 
-test('properties are those of the clip that was clicked, else of the first selected item', async () => {
-  await showDialog(() => openDialog('properties', { clipId: 'V1 100' }), (film) => {
-    film.sequences[film.activeSequenceId!]!.videoTracks[0]!.clips[1]!.itemId = 'second take';
+test('properties are those of what was pressed last: of the clip, or of the first selected item', async () => {
+  await showDialog('file.properties.selection', (film) => {
+    film.sequences[film.activeSequenceId!]!.videoTracks[0]!.clips[0]!.itemId = 'second take';
     film.items['second take']!.name = 'Other walk.mov';
   });
   const row = (name: string) => page.getByRole('row', { name });
   await expect.element(row('Name Other walk.mov')).toBeVisible();
   await userEvent.keyboard('{Escape}');
+  set({ focusedPanel: 'project' });
   await dispatch('file.properties.file');
   await expect.element(row('Name Ridge walk.mov')).toBeVisible();
   await expect.element(row('File Size 1,000,000')).toBeVisible();
   setSelection({ itemIds: [getState().project.rootBinId] });
   await expect.element(row('Total Duration —')).toBeVisible();
-  setSelection({ itemIds: [] });
+  setSelection({ itemIds: [], clipIds: [] });
   await expect.element(page.getByText('Select a project item.')).toBeVisible();
 });
 

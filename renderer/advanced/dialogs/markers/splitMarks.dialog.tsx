@@ -35,8 +35,8 @@ const currentMarks = (values: Position): string => t('Current split marks:{value
   + (Object.keys(MARKS) as Mark[]).map((mark) => `${MARKS[mark]} ${timeOf(values, mark) ?? '—'}`).join(' · ');
 
 const MarkSplitDialog = formDialog<Position>({
-  title: ({ mark }) => t('Mark Split — {item}', { item: MARKS[mark] }),
-  emptyTitle: t('Mark Split'),
+  title: t('Mark Split'),
+  subject: ({ mark }) => MARKS[mark],
   confirmLabel: t('Mark'),
   values: markOf,
   rows: ({ mark, sequence: { settings: { timebase, displayFormat } } }) => [
@@ -63,8 +63,8 @@ const MarkSplitDialog = formDialog<Position>({
 });
 
 const GoToSplitDialog = formDialog<Position>({
-  title: ({ mark }) => t('Go to Split — {item}', { item: MARKS[mark] }),
-  emptyTitle: t('Go to Split'),
+  title: t('Go to Split'),
+  subject: ({ mark }) => MARKS[mark],
   confirmLabel: t('Go To'),
   values: markOf,
   rows: [

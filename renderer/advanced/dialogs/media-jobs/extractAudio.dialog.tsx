@@ -1,4 +1,5 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
+import type { ProjectItem } from '../../../../src/core/model/project';
 import { baseName } from '../../../bridge/files';
 import { hostErrorMessage } from '../../../bridge/host';
 import { planExtractAudio } from '../../../model/editing/extractAudio';
@@ -6,24 +7,21 @@ import { itemHasAudio } from '../../../model/editing/sourceItem';
 import { formDialog } from '../../controls';
 import { counted } from '../../core/commands/counted';
 import { workOn } from '../../core/commands/laterWork';
-import { selectedClips } from '../../core/commands/subjects';
+import { meantItems, namesOf } from '../../core/commands/subjects';
 import { host } from '../../core/host/hostAdapter';
 import type { DialogViews } from '../../core/registry/dialogs';
 import { toast } from '../../core/store/notices';
 import { getState } from '../../core/store/store';
 import { importMedia } from '../../media/ingest/importMedia';
 
-const extractAudio = () => workOn('extract-audio', async (place) => {
-  const { project, selection: { itemIds } } = getState();
-  const chosen = new Set(itemIds.length > 0 ? itemIds : selectedClips().flatMap(({ itemId }) => itemId ?? []));
-  const heard = [...chosen].filter((id) => project.items[id] && itemHasAudio(project.items[id]));
-  if (heard.length === 0) {
-    toast('warning', t('This clip has no sound.'));
-    return;
-  }
+interface Extraction {
+  items: ProjectItem[];
+}
+
+const extractAudio = ({ items }: Extraction) => workOn('extract-audio', async (place) => {
   const [folder] = await host.dialog.open({ title: t('Where should the WAV files go?'), directory: true });
   if (folder === undefined) return;
-  const jobs = planExtractAudio({ project }, heard, folder);
+  const jobs = planExtractAudio({ project: getState().project }, items.map(({ id }) => id), folder);
   if (jobs.length === 0) toast('warning', t('Select clips backed by media files.'));
   const written: string[] = [];
   for (const { sourcePath, outputPath, channels } of counted(jobs, (n, count) => t('Extracting {n} of {count}', { n, count }))) {
@@ -39,10 +37,14 @@ const extractAudio = () => workOn('extract-audio', async (place) => {
 });
 
 export default {
-  'extract-audio': formDialog<object>({
+  'extract-audio': formDialog<Extraction>({
     title: t('Extract Audio'),
-    values: () => ({}),
+    subject: ({ items }) => namesOf(items),
+    values(clicked) {
+      const items = meantItems(clicked).filter(itemHasAudio);
+      return items.length > 0 ? { items } : t('This clip has no sound.');
+    },
     rows: [{ note: t('Extracts the audio of the selected clips to 24-bit WAV and imports the results.') }],
-    confirm: () => void extractAudio(),
+    confirm: (extraction) => void extractAudio(extraction),
   }),
 } satisfies DialogViews;

@@ -10,7 +10,7 @@ import { clearPage } from '../../../ui/testing';
 import { dispatch } from '../../core/registry/commands';
 import { mutate, replaceProject } from '../../core/store/edits';
 import { setSelection } from '../../core/store/selection';
-import { getState } from '../../core/store/store';
+import { getState, set } from '../../core/store/store';
 import { showDialog } from '../../showDialog';
 
 afterEach(clearPage);
@@ -33,13 +33,19 @@ const answers: Answers = {
   'sx:dialog.open': () => ['/sounds'], 'media:fingerprint': () => [null], 'media:url': () => addressOf('numbered.mp4'),
 };
 
+/** Of items that are pressed in the Project panel. */
+const extract = (...itemIds: string[]) => () => {
+  setSelection({ itemIds });
+  set({ focusedPanel: 'project' });
+  void dispatch('clip.audio.extractAudio');
+};
+
 test('the sound of each item is taken out once; what fails is named and not imported', async () => {
   written = [];
-  await showDialog('clip.audio.extractAudio', ({ items }) => {
+  await showDialog(extract('take', 'second take', 'take'), ({ items }) => {
     items.take!.name = 'Walk.mov';
     items['second take']!.media!.path = '/films/silent.mov';
   }, answers);
-  setSelection({ itemIds: ['take', 'second take', 'take'] });
   await confirm();
   await expect.poll(told).toEqual(['Extract failed for silent.mov', 'Imported 1 item(s).']);
   expect([written, Object.values(getState().project.items).at(-1)!.name]).toEqual([['/sounds/Walk.wav'], 'Walk.wav']);
@@ -47,14 +53,11 @@ test('the sound of each item is taken out once; what fails is named and not impo
 
 test('photos and silent films that are selected too aren\'t failures; where nothing has sound, no folder is asked for', async () => {
   written = [];
-  await showDialog('clip.audio.extractAudio', ({ items }) => { items['second take']!.media!.audio = []; }, answers);
-  setSelection({ itemIds: ['take', 'second take'] });
+  await showDialog(extract('take', 'second take'), ({ items }) => { items['second take']!.media!.audio = []; }, answers);
   await confirm();
   await expect.poll(told).toEqual(['Imported 1 item(s).']);
-  setSelection({ itemIds: ['second take'] });
-  await dispatch('clip.audio.extractAudio');
-  await confirm();
-  await expect.poll(() => told().at(-1)).toBe('This clip has no sound.');
+  extract('second take')();
+  await expect.element(page.getByText('This clip has no sound.')).toBeVisible();
   expect(written).toHaveLength(1);
 });
 
