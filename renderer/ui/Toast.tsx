@@ -8,6 +8,8 @@ export interface ToastProps {
   kind?: 'info' | 'success' | 'warning' | 'error';
   /** Further, quieter lines. */
   detail?: string;
+  /** A way on, such as a button. */
+  action?: ReactNode;
   /** One sentence; for an error, what to do next. */
   children: ReactNode;
 }
@@ -25,7 +27,7 @@ function toastCorner(): HTMLElement {
 }
 
 /** A notice near the bottom right corner, for as long as it is drawn. */
-export function Toast({ kind = 'info', detail, children }: ToastProps) {
+export function Toast({ kind = 'info', detail, action, children }: ToastProps) {
   // Screen readers announce what changes inside a live region, so the region comes first and its text after it.
   const [spoken, setSpoken] = useState(false);
   useEffect(() => {
@@ -38,6 +40,7 @@ export function Toast({ kind = 'info', detail, children }: ToastProps) {
         <div className={classes('mv-toast', `mv-toast--${kind}`)}>
           <Icon name={kind} />
           <div className="mv-toast__text">{children}{detail && <small>{detail}</small>}</div>
+          {action}
         </div>
       )}
     </div>,

@@ -40,5 +40,6 @@ test.each([
   undo();
   redo();
   end();
-  expect(getState().toasts.map(({ text }) => text)).toEqual(warning ? [warning] : []);
+  const offer = { commandId: 'file.new.sequenceFromClip', args: { itemId: 'film' } };
+  expect(getState().toasts.map((notice) => [notice.text, notice.offer])).toEqual(warning ? [[warning, offer]] : []);
 });

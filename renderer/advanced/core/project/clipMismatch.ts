@@ -2,6 +2,7 @@ import { fixed, t } from '../../../../packages/app-core/i18n/translator';
 import type { Project, ProjectItem } from '../../../../src/core/model/project';
 import type { Sequence } from '../../../../src/core/model/sequence';
 import type { Rational } from '../../../../src/core/time/rational';
+import type { Offer } from '../state/notices';
 import { activeOf, projectCheckpoint } from '../store/edits';
 import { toast } from '../store/notices';
 import { getState, subscribe } from '../store/store';
@@ -23,13 +24,23 @@ function ownShape({ sequences }: Project, { media, interpret, sequenceId }: Proj
 }
 
 /** What an item is, and what a sequence is, where they differ. */
-export function mismatchOf(project: Project, item: ProjectItem | undefined, { settings }: Sequence): { clip: string; sequence: string } | undefined {
+export function mismatchOf(project: Project, item: ProjectItem | undefined, { settings }: Pick<Sequence, 'settings'>): { clip: string; sequence: string } | undefined {
   const clip = item && ownShape(project, item);
   const sequence = shapeOf(settings.frameWidth, settings.frameHeight, settings.timebase);
   return clip === undefined || clip === sequence ? undefined : { clip, sequence };
 }
 
 const firstItem = ({ items }: Project, { videoTracks }: Sequence) => items[videoTracks.find(({ clips }) => clips.length > 0)?.clips[0]?.itemId ?? ''];
+
+/** What a notice says of an item that begins a film of another size or rate, and what it offers. Nothing for who doesn't want to be told. */
+export function mismatchNotice(item: ProjectItem | undefined, sequence: Sequence): { text: string; offer: Offer } | undefined {
+  const { project, prefs } = getState();
+  const mismatch = prefs.timeline.showClipMismatchWarningDialog ? mismatchOf(project, item, sequence) : undefined;
+  return mismatch && {
+    text: t('This clip is {clip}, and the sequence {sequence}.', mismatch),
+    offer: { commandId: 'file.new.sequenceFromClip', args: { itemId: item!.id } },
+  };
+}
 
 /** Tells the person when the first film that comes into a sequence has another size or rate, until the answer is called. */
 export function watchFirstClips(): () => void {
@@ -39,7 +50,7 @@ export function watchFirstClips(): () => void {
   let taken: readonly string[] = [];
   return subscribe(() => {
     const before = last;
-    const { project, prefs } = getState();
+    const { project } = getState();
     if (activeOf(project) === before.sequence) return;
     last = look();
     const { sequence } = last;
@@ -49,11 +60,7 @@ export function watchFirstClips(): () => void {
       return;
     }
     const isFirst = hasPictures(sequence) && !pictureIds(sequence).some((id) => taken.includes(id));
-    const mismatch = isFirst && prefs.timeline.showClipMismatchWarningDialog && mismatchOf(project, firstItem(project, sequence), sequence);
-    if (!mismatch) return;
-    toast(
-      'warning', t('This clip is {clip}, and the sequence {sequence}.', mismatch),
-      t('To get a sequence like the clip, choose File › New › Sequence From Clip.'),
-    );
+    const notice = isFirst ? mismatchNotice(firstItem(project, sequence), sequence) : undefined;
+    if (notice) toast('warning', notice.text, undefined, notice.offer);
   });
 }

@@ -1,10 +1,14 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
+import type { ProjectItem } from '../../../../src/core/model/project';
+import type { Sequence, SequenceSettings } from '../../../../src/core/model/sequence';
+import { settingsLike } from '../../../model/editing/sequenceSettings';
+import { allTracks } from '../../../model/timeline/lookup';
 import type { MulticamOptions } from '../../../model/timeline/multicamSequence';
 import { createMulticamSequence, startText } from '../../../model/timeline/multicamSequence';
 import { formDialog } from '../../controls';
 import { workOn } from '../../core/commands/laterWork';
 import { selectedFootage } from '../../core/commands/subjects';
-import { mismatchOf } from '../../core/project/clipMismatch';
+import { mismatchNotice, mismatchOf } from '../../core/project/clipMismatch';
 import { targetBin } from '../../core/project/targetBin';
 import type { DialogViews } from '../../core/registry/dialogs';
 import { activeSequence } from '../../core/store/edits';
@@ -18,31 +22,46 @@ interface Cameras extends Required<Omit<MulticamOptions, 'audioOffsets'>> {
   itemIds: string[];
 }
 
-/** What the first camera is, and what the open sequence is, whose settings the new one gets. */
+const firstCamera = (): ProjectItem | undefined => selectedFootage().find(({ media }) => media?.video);
+
+const isEmpty = (sequence: Sequence): boolean => allTracks(sequence).every(({ clips }) => clips.length === 0);
+
+/** The settings of the new sequence: those of the open one, at the cameras' own rate while nobody has cut anything there. */
+function newSettings(sequence: Sequence): SequenceSettings {
+  const camera = isEmpty(sequence) ? firstCamera() : undefined;
+  const { timebase, displayFormat } = (camera && settingsLike(getState().project, camera)) ?? sequence.settings;
+  return { ...sequence.settings, timebase, displayFormat };
+}
+
+/** What the first camera is, and what the new sequence will be. */
 function cameraMismatch(): { clip: string; sequence: string } | undefined {
   const sequence = activeSequence();
-  return sequence ? mismatchOf(getState().project, selectedFootage().find(({ media }) => media?.video), sequence) : undefined;
+  return sequence ? mismatchOf(getState().project, firstCamera(), { settings: newSettings(sequence) }) : undefined;
 }
 
 const createSource = ({ itemIds, ...chosen }: Cameras) => workOn('multicam-source', async (place) => {
   const sequence = activeSequence();
   if (!sequence) return;
+  const settings = newSettings(sequence);
   const options: MulticamOptions = { ...chosen };
   if (chosen.syncPoint === 'audio') {
     const weakMatch = (value: string) => t('The sound of {value} matched only weakly; check the angles.', { value });
-    const audioOffsets = await listenFor(place, syncItemsByAudio(getState().project, sequence, itemIds), weakMatch);
+    const audioOffsets = await listenFor(place, syncItemsByAudio(getState().project, { ...sequence, settings }, itemIds), weakMatch);
     if (!audioOffsets) return;
     options.audioOffsets = audioOffsets;
   }
-  let made = '';
+  let made: ProjectItem | undefined;
   const isStep = place.mutate(t('Create Multi-Camera Source Sequence'), (project, cut) => {
     if (!cut) return false;
-    made = createMulticamSequence({ project, sequence: cut }, itemIds.filter((id) => project.items[id]), options).sequence.name;
+    made = createMulticamSequence({ project, sequence: { ...cut, settings } }, itemIds.filter((id) => project.items[id]), options).item;
     return true;
   });
+  if (!isStep || !made) return;
   const { project } = getState();
+  // Whoever has cut nothing yet can still choose another rate.
+  const notice = isEmpty(sequence) ? mismatchNotice(made, sequence) : undefined;
   const elsewhere = targetBin(project) === project.rootBinId ? undefined : t('It lies in the outermost bin, “{bin}”.', { bin: project.name });
-  if (isStep) toast('success', t('{name} is ready.', { name: made }), elsewhere);
+  toast('success', t('{name} is ready.', { name: made.name }), [notice?.text, elsewhere].filter(Boolean).join('\n') || undefined, notice?.offer);
 });
 
 export default {

@@ -110,6 +110,22 @@ test('whose cameras film at another rate than the open sequence is told what the
   await expect.element(page.getByText(/^The cameras film/)).not.toBeInTheDocument();
 });
 
+test('cameras that begin a film keep their rate, and whoever began it at another is offered one like them', async () => {
+  await showDialog('clip.createMulticamSource', ({ sequences, items }) => {
+    const film = Object.values(sequences)[0]!;
+    for (const track of [...film.videoTracks, ...film.audioTracks]) Object.assign(track, { clips: [], transitions: [] });
+    for (const item of Object.values(items)) if (item.media?.video) item.media.video.frameRate = { num: 50, den: 1 };
+  });
+  await expect.element(page.getByText(/^The cameras film/)).not.toBeInTheDocument();
+  await userEvent.keyboard('{Enter}');
+  await expect.poll(() => getState().toasts.at(-1)).toMatchObject({
+    text: 'Ridge walk.mov Multicam is ready.', detail: 'This clip is 1920 × 1080 at 50 fps, and the sequence 1920 × 1080 at 25 fps.',
+  });
+  const { commandId, args } = getState().toasts.at(-1)!.offer!;
+  await dispatch(commandId, args);
+  expect(cut()).toMatchObject({ settings: { timebase: { num: 50 } }, videoTracks: [{ clips: [{ multicam: { angleCount: 2 } }] }, {}, {}] });
+});
+
 test('takes of one song, of which two have nothing in common, are lined up by the song, however late in it they begin', async () => {
   const song = noise(200).map((sample, i) => (Math.sin(Math.floor(i / 3000) ** 2) > 0.4 ? sample : 0));
   const heard: Record<string, Float32Array> = { '/first.mov': song.slice(5 * 16_000, 15 * 16_000), '/last.mov': song.slice(150 * 16_000, 160 * 16_000), '/song.mp3': song };
