@@ -54,6 +54,16 @@ async function describe(program: Program, clip: string, type: string): Promise<v
 /** Lets a track be heard alone, or no longer. */
 const solo = ({ page }: Program, track: string) => page.getByRole('group', { name: track, exact: true }).getByRole('button', { name: 'Solo' }).first().click();
 
+/** Takes the cap of a fader that stands at 0 dB to another level. */
+async function pullFader({ page }: Program, name: string, to: number): Promise<void> {
+  const { x, y, width, height } = (await page.getByRole('slider', { name, exact: true }).boundingBox())!;
+  const placeOf = (db: number) => y + 6 + (6 - db) / 66 * (height - 12);
+  await page.mouse.move(x + width / 2, placeOf(0));
+  await page.mouse.down();
+  await page.mouse.move(x + width / 2, placeOf(to), { steps: 5 });
+  await page.mouse.up();
+}
+
 async function exported({ page }: Program, name: string): Promise<string> {
   await page.keyboard.press('Control+m');
   await page.getByRole('combobox', { name: 'Preset', exact: true }).last().selectOption({ label: 'WAV 48 kHz 24-bit' });
@@ -115,6 +125,11 @@ test('music makes room for speech, and a crowd loses its width', async () => {
   const song = await exported(program, 'lowered.wav');
   const own = level(song, 0, 3);
   expect([level(song, 4.1, 7.9) - own, level(song, 9, 16) - own]).toEqual([expect.closeTo(-18, 1), expect.closeTo(0, 1)]);
+  await program.page.getByRole('tab', { name: 'Audio Clip Mixer' }).click();
+  await pullFader(program, 'A2 clip volume', -12);
+  const quieter = await exported(program, 'quieter.wav');
+  expect([level(quieter, 0, 3) - own, level(quieter, 4.1, 7.9) - own]).toEqual([expect.closeTo(-12, 0), expect.closeTo(-30, 0)]);
+  await program.page.getByRole('tab', { name: 'Audio Track Mixer' }).click();
   await solo(program, 'A2');
   await solo(program, 'A3');
   await describe(program, 'crowd', 'Ambience');
