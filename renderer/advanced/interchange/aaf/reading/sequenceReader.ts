@@ -151,12 +151,12 @@ export class SequenceReader {
     const clipsOf = ({ clips }: Track) => clips.map(({ itemId, start, duration, inPoint, gainDb }) => [itemId, start, duration, inPoint, gainDb].join()).join(' ');
     const isRight = tracks.map((track, i) => {
       const left = tracks[i - 1];
-      return left !== undefined && /.L$/.test(left.name) && track.name === `${left.name.slice(0, -1)}R` && clipsOf(track) === clipsOf(left);
+      return left !== undefined && left.name.endsWith(' L') && track.name === `${left.name.slice(0, -1)}R` && clipsOf(track) === clipsOf(left);
     });
     for (const [i, { name, clips }] of tracks.entries()) {
       if (!isRight[i]) continue;
       const left = tracks[i - 1]!;
-      left.name = name.slice(0, -1).trim();
+      left.name = name.slice(0, -2);
       for (const [n, clip] of clips.entries()) {
         this.channels.get(left.clips[n]!)!.push(...this.channels.get(clip)!);
         this.channels.delete(clip);
