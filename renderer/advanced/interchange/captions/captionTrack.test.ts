@@ -105,7 +105,7 @@ test.each<[string, number, number, string]>([
 test.each<[Partial<CaptionTrack>, string[]]>([
   [{ maxLineLength: 5 }, ['10–35 one two', '35–60 three four', '60–85 five six', '85–110 seven']],
   [{ maxLineLength: 5, minDurationSeconds: 2 }, ['10–60 one two', '60–110 three four', '110–160 five six', '160–210 seven']],
-  [{ maxLineLength: 12, lines: 2 }, ['10–58 one two\nthree four five', '60–108 six seven']],
+  [{ maxLineLength: 12, lines: 2 }, ['10–58 one two\nthree four', '60–108 five six\nseven']],
   [{}, ['10–108 one two three four five six seven']],
 ])('a transcript follows %o', (rules, expected) => {
   const transcript = [cue('', 10, 110, 'one two three four five six seven', { speaker: 'Ann' }), cue('', 200, 300, ' ')];

@@ -43,16 +43,16 @@ export function reflowCues(
   cues: readonly Pick<CaptionCue, 'start' | 'duration' | 'text' | 'speaker'>[], rules: LineRules, fps: number,
 ): CaptionCue[] {
   const { maxLineLength, lines, gapFrames } = rules;
-  const capacity = Math.max(NARROWEST, maxLineLength) * lines;
   const shortest = Math.max(1, Math.round(rules.minDurationSeconds * fps));
   return cues.flatMap(({ start, duration, text, speaker }) => {
-    const pieces = withOpenMarks(packWords(text, capacity, Infinity));
+    const rows = packWords(text, Math.max(NARROWEST, maxLineLength), Infinity);
+    const pieces = withOpenMarks(Array.from({ length: Math.ceil(rows.length / lines) }, (_, i) => rows.slice(i * lines, (i + 1) * lines).join('\n')));
     const slot = Math.max(shortest, Math.floor(duration / Math.max(1, pieces.length)));
     return pieces.map((piece, i) => ({
       id: newId('cue'),
       start: start + i * slot,
       duration: Math.max(shortest, slot - gapFrames),
-      text: lines === 2 && spokenText(piece).length > maxLineLength ? wrapCaptionText(piece, maxLineLength, 2) : piece,
+      text: piece,
       ...(speaker === undefined ? {} : { speaker }),
     }));
   });
