@@ -28,17 +28,12 @@ test.each([
   ['00:00:01,5', 1.005], ['01:02:03.250', 3723.25], [' 02:03.250 ', 123.25], ['00:00:04', 4], ['00:00:01.500000', 1.5], ['soon', 0],
 ])('%s is %d s', (text, seconds) => expect(parseCueTimestamp(text)).toBe(seconds));
 
-const rule = '/'.repeat(83);
-
 test.each([
   ['srt', '1\n00:00:01,000 --> 00:00:03,000\nHello\nWorld\n\n2\n00:00:04,000 --> 00:00:05,000\nTom & Ann\n', ''],
   ['vtt', 'WEBVTT\n\n00:00:01.000 --> 00:00:03.000 align:end position:0% line:90%\nHello\nWorld\n\n'
     + '00:00:04.000 --> 00:00:05.000\nTom &amp; Ann\n', 'WEBVTT\n\n'],
   ['scc', 'Scenarist_SCC V1.0\n\n00:00:01:00\t9420 94ae 9452 c845 4c4c 4f20 574f 524c c480 942f\n\n00:00:03:00\t942c 942c\n\n'
     + '00:00:04:00\t9420 94ae 9452 544f cd20 2620 c1ce ce80 942f\n\n00:00:05:00\t942c 942c\n', 'Scenarist_SCC V1.0\n'],
-  ['mcc', `File Format=MacCaption_MCC V1.0\n\n${rule}\n// Movri Video Editor caption export\n${rule}\n\nTime Code Rate=25\n\n`
-    + '00:00:01:00\t942094ae9452c8454c4c4f20574f524cc480942f\n00:00:04:00\t942094ae9452544fcd202620c1cece80942f\n',
-  `File Format=MacCaption_MCC V1.0\n\n${rule}\n// Movri Video Editor caption export\n${rule}\n\nTime Code Rate=25\n\n`],
   ['stl', '0001 , 00:00:01:00 , 00:00:03:00 , Hello | World\n0002 , 00:00:04:00 , 00:00:05:00 , Tom & Ann', ''],
 ])('captions are written in order as %s', (format, text, empty) => {
   const cues = [cue(100, 125, 'Tom & Ann'), cue(25, 75, 'Hello\nWorld', { align: 'right', x: 0, y: 0.9 })];
@@ -164,7 +159,7 @@ test('subtitle lists have numbers or none', () => {
   expect(read(text, 'stl')).toEqual([cue(25, 75, 'Hello, you\nWorld'), cue(100, 125, 'Bye')]);
 });
 
-test.each([['stl', 25], ['stl', 120], ['mcc', 120], ['smpte-tt', 120]])('%s keeps each frame of a second at %i', (format, fps) => {
+test.each([['stl', 25], ['stl', 120], ['smpte-tt', 120]])('%s keeps each frame of a second at %i', (format, fps) => {
   const cues = Array.from({ length: fps }, (_, frame) => cue(fps + frame, 3 * fps + frame, 'A'));
   expect(read(writeCaptions(cues, format, rational(fps))!, format, rational(fps))).toEqual(cues);
 });
@@ -239,8 +234,6 @@ test.each<[string, string[], number, number[]]>([
 test.each([
   ['talk.srt', 'no times', 'There are no captions in this file that can be read. It may be damaged, or of another kind.'],
   ['talk.stl', '850STL25.01100437', 'Binary EBU subtitles can\'t be read. Save them as SubRip or WebVTT where the file was made.'],
-  ['talk.mcc', 'File Format=MacCaption_MCC V1.0\n\n00:00:00:00\tT52S524F67ZZ72F4QRK\n00:00:00:01\tT52S524F67ZZ72F4QRL',
-    'The captions of this file are coded in packets, which can\'t be read. Save them as SCC or SubRip where the file was made.'],
   ['talk.ttml', '<tt><p begin="soon" end="later">a</p></tt>', 'bad timecode: soon'],
 ])('%s with %j is refused with the reason', (path, text, reason) => {
   expect(() => readCaptionFile(path, bytesOf(text), PAL)).toThrow(new Error(reason));

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import type { CaptionCue } from '../../../../src/core/model/captions';
 import type { Rational } from '../../../../src/core/time/rational';
 import { convertFrames, rational, secondsToFrames } from '../../../../src/core/time/rational';
+import { spokenText } from '../../../model/captions/spokenText';
 import { readMcc, writeMcc } from './mcc';
 import { readTtml } from './readTtml';
 import { readScc, writeScc } from './scc';
@@ -124,6 +125,29 @@ test.each([...RATES.filter((rate) => rate !== PAL), rational(30)])('FFmpeg sees 
   // It counts 33 ms a frame.
   expect(readSrt(throughFfmpeg(text, 'scc', 'srt'), NTSC).map(({ start }) => start))
     .toEqual(expected.map(([start]) => convertFrames(start, rate, NTSC)));
+});
+
+test.each(RATES)('FFmpeg finds the captions of an MCC file on time, and they come in as they were, at %o', (rate) => {
+  const hour = secondsToFrames(HOUR, rate);
+  const cues = [cueOf([hour, hour + 100, 'One\nand a half']), cueOf([hour + 100, hour + 150, 'two']), cueOf([hour + 190, hour + 300, 'three'])];
+  const text = writeMcc(cues, rate);
+  const expected = cues.map(placed).map(([start, end, said]): Placed => [start, end, said.toUpperCase().replace('\n', ' ')]);
+  expect(readMcc(text, rate).map(placed)).toEqual(expected);
+  const seen = readSrt(throughFfmpeg(text, 'mcc', 'srt'), rate);
+  expect(seen.map((cue) => spokenText(cue.text).trim())).toEqual(expected.map(([, , said]) => said));
+  // The file says 24 for 23.976, too: whoever doesn't know the film counts 3.6 s less for an hour.
+  const missing = rate.num === 24_000 ? 86 : 0;
+  expect(seen.map(({ start }) => start + missing)).toEqual(expected.map(([start]) => start));
+});
+
+test('MCC files of other programs come in, with captions that were made ahead and live ones, and older ones of our own', () => {
+  const packet = (word: string) => `61010096690000000000711234567872E2FC${word}FD94209669`;
+  const file = (words: string, from: number) => words.split(' ').map((word, i) => `00:00:${String(from + Math.floor(i / 25)).padStart(2, '0')}:${String(i % 25).padStart(2, '0')}\t${packet(word)}`);
+  const text = ['Time Code Rate=25', ...file('94AE 94AE 9420 9420 9470 9470 C849 8080 942F 942F', 1), ...file('942C 942C', 3),
+    ...file('9425 9425 94AD 94AD 9470 9470 EF6E 94AD 94AD 9470 9470 616E', 5)].join('\n');
+  expect(readMcc(text, PAL).map(placed)).toEqual([[33, 75, 'HI'], [128, 133, 'on'], [133, 183, 'an']]);
+  const older = 'Time Code Rate=25\n\n00:00:01:00\t942094ae9452c8454c4c4f20574f524cc480942f\n00:00:04:00\t942094ae9452544fcd202620c1cece80942f\n';
+  expect(readMcc(older, PAL).map(placed)).toEqual([[25, 75, 'HELLO WORLD'], [100, 150, 'TOM & ANN']]);
 });
 
 test('what two speakers say at once is one caption for television, where the second would replace the first', () => {

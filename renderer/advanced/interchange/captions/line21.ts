@@ -168,7 +168,7 @@ function received(first: number, second: number): Received {
 }
 
 /** Goes through words of four hexadecimal digits as a receiver does. */
-export function* receive(words: readonly string[]): Generator<Received> {
+export function* receive(words: Iterable<string>): Generator<Received> {
   let last: string | undefined;
   for (const word of words) {
     const first = parseInt(word.slice(0, 2), 16) & 0x7f;

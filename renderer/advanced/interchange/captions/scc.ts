@@ -2,9 +2,8 @@ import type { CaptionCue } from '../../../../src/core/model/captions';
 import type { Rational } from '../../../../src/core/time/rational';
 import { convertFrames, nominalFps, rational } from '../../../../src/core/time/rational';
 import { framesToTimecode, parseTimecode } from '../../../../src/core/time/timecode';
-import { createCue, unendedDuration } from './cue';
-import type { Command } from './line21';
-import { addReceived, inTurn, receive, rowsOf, sccCaptionWords } from './line21';
+import { inTurn, sccCaptionWords } from './line21';
+import { receivedCaptions } from './received';
 
 const TELEVISION = rational(30_000, 1001);
 
@@ -30,36 +29,7 @@ export function readScc(text: string, timebase: Rational): CaptionCue[] {
   // Only television drops frame numbers, and only its own go beyond those of the sequence.
   const isTelevision = lines.some(([, , separator, frame]) => separator === ';' || Number(frame) >= nominalFps(timebase));
   const rate = isTelevision ? TELEVISION : fileRate(timebase);
-  const cues: CaptionCue[] = [];
-  let shown: CaptionCue | undefined;
-  let loaded: string[] = [];
-  let isKept = false;
-  let time = 0;
-  const erase = () => {
-    if (shown) shown.duration = Math.max(1, time - shown.start);
-    shown = undefined;
-  };
-  const show = () => {
-    erase();
-    if (rowsOf(loaded)) cues.push(shown = createCue(time, time + unendedDuration(timebase), rowsOf(loaded)));
-    loaded = [];
-  };
-  const obey: Record<Command, () => void> = {
-    load: () => { isKept = true; },
-    paint: () => { isKept = false; },
-    show,
-    eraseShown: erase,
-    eraseLoaded: () => { loaded = []; },
-  };
-  for (const [, timecode, , , words] of lines) {
-    time = convertFrames(parseTimecode(timecode!, rate), rate, timebase);
-    for (const received of receive(words!.match(/\b[\da-f]{4}\b/gi) ?? [])) {
-      addReceived(loaded, received.text ?? '');
-      if (received.command) obey[received.command]();
-    }
-    if (!isKept && rowsOf(loaded)) show();
-  }
-  // The end of a file that was cut short.
-  if (rowsOf(loaded)) show();
-  return cues;
+  return receivedCaptions(lines.map(([, timecode, , , words]) => [{
+    time: convertFrames(parseTimecode(timecode!, rate), rate, timebase), words: words!.match(/\b[\da-f]{4}\b/gi) ?? [],
+  }]), timebase);
 }
