@@ -98,15 +98,16 @@ function emptyFilm({ fps, width, height }: FilmShape): BenchFilm {
   return { project, sequence };
 }
 
-/** Two files one after the other, joined by a dissolve, under a title. Answers where they meet, too. */
+/** Two files one after the other, joined by a dissolve in which both go on, under a title. Answers where they meet, too. */
 export function benchFilm(files: readonly BenchFile[], shape: FilmShape): BenchFilm & { cutAt: number } {
   const film = emptyFilm(shape);
   const items = files.map((file) => addFile(film.project, file, shape.fps));
   const [first, second] = items;
   if (!first || !second) throw new Error('The bench needs two files.');
-  const cutAt = Math.min(first.durationFrames ?? 0, second.durationFrames ?? 0) || shape.fps;
+  const rest = shape.fps / 2;
+  const cutAt = Math.max(shape.fps, Math.min(first.durationFrames ?? 0, second.durationFrames ?? 0) - rest);
   placeFile(film, first, 0, cutAt);
-  placeFile(film, second, cutAt, cutAt);
+  placeFile(film, second, cutAt, cutAt, rest);
   dissolveAt(film, cutAt, shape.fps);
   addTitle(film, 0, 2 * cutAt);
   return { ...film, cutAt };
@@ -117,7 +118,9 @@ export function minuteFilm(clips: readonly BenchFile[], music: BenchFile, shape:
   const film = emptyFilm(shape);
   const length = Math.round(60 * shape.fps / clips.length);
   clips.forEach((file, i) => {
-    placeFile(film, addFile(film.project, file, shape.fps), i * length, length);
+    const item = addFile(film.project, file, shape.fps);
+    // Both sides of a dissolve go on as far as their files do.
+    placeFile(film, item, i * length, length, Math.max(0, Math.floor((item.durationFrames! - length) / 2)));
     if (i > 0) dissolveAt(film, i * length, shape.fps);
   });
   addTitle(film, 0, 5 * shape.fps);
