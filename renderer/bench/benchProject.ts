@@ -104,7 +104,7 @@ export function benchFilm(files: readonly BenchFile[], shape: FilmShape): BenchF
   const items = files.map((file) => addFile(film.project, file, shape.fps));
   const [first, second] = items;
   if (!first || !second) throw new Error('The bench needs two files.');
-  const rest = shape.fps / 2;
+  const rest = Math.round(shape.fps / 2);
   const cutAt = Math.max(shape.fps, Math.min(first.durationFrames ?? 0, second.durationFrames ?? 0) - rest);
   placeFile(film, first, 0, cutAt);
   placeFile(film, second, cutAt, cutAt, rest);

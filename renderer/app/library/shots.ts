@@ -4,10 +4,11 @@ import type { FilePicture } from '../../model/frameGraph/frameSource';
 import { seenPicture } from '../../model/frameGraph/frameSource';
 import { clipEnd, frames } from '../../model/simple/clips';
 import { seqOf } from '../../model/simple/lanes';
+import { frameInside } from '../../model/time/shownClip';
 
 /** What a clip shows at the frame of the film, or at its own nearest. */
 export const shotAt = (project: Project, clip: Clip, frame: number): FilePicture | undefined =>
-  seenPicture(project, seqOf(project), clip, Math.min(Math.max(frame, clip.start), clipEnd(clip) - 1));
+  seenPicture(project, seqOf(project), clip, frameInside(clip, frame));
 
 /** What a clip shows so many seconds after its start, or before its end when they are negative. */
 export const shotOf = (project: Project, clip: Clip | undefined, from: number): FilePicture | undefined =>

@@ -176,13 +176,24 @@ test('an export names what files have already, and films all else', async () => 
   // Too short to be worth it.
   expect(await madeOf(10, ({ project }) => { addText(project, 'lower-line', 50, 20, 'Above the fjord'); })).toEqual(filmed(90));
 
-  const dissolved = await madeOf(0, ({ sequence }) => {
-    applyTransition(sequence, { effectId: 'cross-dissolve', trackId: sequence.videoTracks[0]!.id, cutAt: 50, durationFrames: 4 });
-  });
+  const dissolve = ({ sequence }: Film, cutAt: number, durationFrames: number) => {
+    applyTransition(sequence, { effectId: 'cross-dissolve', trackId: sequence.videoTracks[0]!.id, cutAt, durationFrames });
+  };
+  const dissolved = await madeOf(0, (film) => dissolve(film, 50, 4));
   // Neither clip has more pictures than it shows: its last or first one stands.
   const incoming = { path, start: 0, count: 2, wait: 2, shares: [expect.closeTo(0, 0), expect.closeTo(0.3, 0), expect.closeTo(0.6, 0), expect.closeTo(1, 0)] as number[] };
   expect(dissolved).toEqual([
     { ...whole, count: 48, frames: 48 }, { ...whole, start: 48, count: 2, frames: 4, incoming }, { ...whole, start: 2, count: 48, frames: 48 },
+  ]);
+  const running = await madeOf(0, (film) => {
+    Object.assign(clips(film)[0]!, { duration: 49, sourceDuration: 50 });
+    Object.assign(clips(film)[1]!, { start: 49, inPoint: 1, duration: 49, sourceDuration: 50 });
+    dissolve(film, 49, 2);
+  });
+  expect(running).toEqual([
+    { ...whole, count: 48, frames: 48 },
+    { ...whole, start: 48, count: 2, frames: 2, incoming: { path, start: 0, count: 2, wait: 0, shares: [expect.closeTo(0), expect.closeTo(0.5)] } },
+    { ...whole, start: 2, count: 48, frames: 48 }, ...filmed(2),
   ]);
   const titled = (isMoving: boolean, isNested = false) => madeOf(0, (film) => {
     const { project, sequence } = film;

@@ -6,7 +6,7 @@ import type { Project } from '../../../src/core/model/project';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { heldEffect } from '../effects/heldEffect';
 import { hasMeasured, isMeasured } from '../effects/measured';
-import { itemOf } from '../time/shownClip';
+import { frameInside, itemOf } from '../time/shownClip';
 import { heldTime } from '../time/sourceMoment';
 import { clipAt, clipEnd } from '../timeline/lookup';
 import { transitionProgress } from '../timeline/transitionProgress';
@@ -80,8 +80,7 @@ function adjustmentOf(project: Project, clip: Clip | undefined, share: number, f
   if (!clip?.enabled || !isAdjustmentLayer(project, clip)) return [];
   const { masterEffects = [] } = itemOf(project, clip.itemId)!;
   const effects = enabledEffects([...masterEffects, ...clip.effects]).filter(({ fixed }) => !fixed);
-  // Beyond its ends it stands still, as pictures do.
-  const clipTime = Math.max(0, Math.min(clip.duration - 1, frame - clip.start));
+  const clipTime = frameInside(clip, frame) - clip.start;
   const { opacity, blendMode } = blendingAt(clip, clipTime);
   const blending = { opacity: opacity * share, blendMode };
   if (effects.length === 0 || blending.opacity === 0) return [];
