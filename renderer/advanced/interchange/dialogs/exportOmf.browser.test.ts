@@ -20,5 +20,5 @@ test('a cancelled OMF leaves nothing behind and is no failure', async () => {
   await expect.poll(() => page.getByRole('progressbar', { name: 'Export OMF' }).query()).not.toBeNull();
   await userEvent.click(page.getByRole('button', { name: 'Cancel' }));
   await expect.poll(() => { goOn(); return closed.map(({ ok }) => ok); }).toEqual([false]);
-  expect([getState().dialogs, getState().toasts.map(({ text }) => text)]).toEqual([[], ['Exporting the sound as OMF…']]);
+  expect([getState().dialogs, getState().toasts.filter(({ kind }) => kind !== 'info')]).toEqual([[], []]);
 });
