@@ -8,7 +8,7 @@ import { underMasks } from '../../model/simple/masks';
 import type { EditContext, EditResult } from '../../model/timeline/edit';
 import { editResult } from '../../model/timeline/edit';
 import { addFrameHold, insertFrameHoldSegments } from '../../model/timeline/frameHold';
-import { linkedClipsOf } from '../../model/timeline/links';
+import { openShot } from '../../model/timeline/links';
 import { clipEnd, openClips } from '../../model/timeline/lookup';
 import {
   applyTimeRemapDuration, bendTogether, clearTimeRemap, keepSpeedBefore, setSpeedKeyframe, smoothSpeedKeyframe, speedKeyTime,
@@ -60,7 +60,7 @@ const editsLeading = (label: string, edit: (clip: Clip, context: EditContext) =>
   const led = new Set<string>();
   for (const { clip } of [...clips.filter(({ track }) => track.kind === 'video'), ...clips]) {
     if (led.has(clip.id)) continue;
-    for (const { id } of linkedClipsOf(sequence, clip)) led.add(id);
+    for (const { clip: { id } } of openShot(sequence, clip.id)) led.add(id);
     edit(clip, context);
   }
   return editResult(label);

@@ -1,6 +1,6 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
-import { linkPartners } from '../../model/timeline/links';
+import { shotsOf } from '../../model/timeline/shots';
 import { Button } from '../../ui';
 import { setSelection } from '../core/store/selection';
 import { getState } from '../core/store/store';
@@ -10,7 +10,7 @@ import { useSequence } from '../core/store/useApp';
 export function OtherHalf({ clip }: { clip: Clip }) {
   const sequence = useSequence();
   const isSound = clip.kind === 'audio';
-  const other = sequence && linkPartners(sequence, clip).find(({ kind }) => (kind === 'audio') !== isSound);
+  const other = sequence && shotsOf(sequence)(clip).clips.find(({ kind }) => (kind === 'audio') !== isSound);
   const show = ({ id }: Clip) => {
     const { clipIds } = getState().selection;
     setSelection({ clipIds: clipIds.includes(id) ? clipIds : [id], focusedClipId: id });

@@ -20,11 +20,10 @@ import { applyEdit } from '../../model/store/edit';
 import { applyHeldEdits, holdEdit } from '../../model/store/heldEdits';
 import type { Store } from '../../model/store/store';
 import { createStore } from '../../model/store/store';
-import { separateShots } from '../../model/timeline/links';
 import { allClips } from '../../model/timeline/lookup';
 import { fitNestedClips } from '../../model/timeline/nestedLengths';
+import { partScenes } from '../../model/timeline/ownSounds';
 import { onPlainTracks } from '../../model/timeline/plainTracks';
-import { partTakes } from '../../model/timeline/takes';
 import { ask, whenSomebodyIsHere } from '../../ui';
 import { keptNumber } from './kept';
 import type { Notice, SimpleExportJob, SimpleState } from './state';
@@ -73,8 +72,7 @@ const within = (project: Project, frame: number): number => Math.max(0, Math.min
 
 /** Puts what only the advanced editor knows in words of this one. */
 function takeOver(project: Project): void {
-  separateShots(seqOf(project));
-  onPlainTracks(seqOf(project), partTakes);
+  onPlainTracks(seqOf(project), partScenes);
   endPictureSolo(seqOf(project));
 }
 

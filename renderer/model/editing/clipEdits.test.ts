@@ -97,7 +97,7 @@ test('a sound that was chosen alone is turned off without its picture', () => {
 function interview(): EditContext {
   const take = { itemId: 'talk', sourceDuration: 900 };
   const context = testTimeline({
-    V1: [clip('piece', 0, 40, { ...take, linkId: 'l' }), clip('over', 40, 60), clip('later piece', 60, 100, { ...take, inPoint: 60, linkId: 'm' })],
+    V1: [clip('piece', 0, 40, { ...take, linkId: 'l' }), clip('over', 40, 60), clip('later piece', 60, 100, { ...take, inPoint: 60, linkId: 'l' })],
     A1: [clip('sound', 0, 100, { ...take, kind: 'audio', linkId: 'l' })],
   });
   addFilm(context, 'new', 900, 25, { media: { audio: [{ index: 1, codec: '', channels: 1, sampleRate: 48_000, layout: '', durationSeconds: 36 }] } as ProjectItem['media'] });
@@ -107,7 +107,7 @@ function interview(): EditContext {
 test('who turns off a piece of an interview, or replaces it by another take, leaves the others what they say', () => {
   const context = interview();
   enableClips(context, ['piece', 'sound']);
-  expect(context.sequence.audioTracks[0]!.clips.map(({ start, enabled, linkId }) => [start, enabled, linkId])).toEqual([[0, false, 'l'], [40, true, 'm']]);
+  expect(context.sequence.audioTracks[0]!.clips.map(({ start, enabled, linkId }) => [start, enabled, linkId])).toEqual([[0, false, 'l'], [40, true, context.sequence.videoTracks[0]!.clips[2]!.linkId]]);
   const other = interview();
   replaceClips(other, ['piece', 'sound'], 'new');
   expect(other.sequence.audioTracks[0]!.clips.map(({ start, itemId, inPoint }) => [start, itemId, inPoint])).toEqual([[0, 'new', 0], [40, 'talk', 40]]);

@@ -4,10 +4,10 @@ import { grouped } from '../../../src/core/model/grouped';
 import { newId } from '../../../src/core/model/ids';
 import type { EditContext, EditResult } from '../timeline/edit';
 import { editResult } from '../timeline/edit';
-import { bondsIn, expandSelection } from '../timeline/links';
+import { expandSelection } from '../timeline/links';
 import { allClips, allTracks, openClips } from '../timeline/lookup';
+import { leaveSounds } from '../timeline/ownSounds';
 import { forReading } from '../timeline/reading';
-import { leaveSounds } from '../timeline/takes';
 
 /** Those on locked tracks are left alone. */
 const clipsOf = ({ sequence }: EditContext, ids: Iterable<string>): Clip[] => openClips(sequence, ids).map(({ clip }) => clip);
@@ -17,19 +17,12 @@ const sharing = (context: EditContext, key: 'linkId' | 'groupId', shared: Readon
   clipsOf(context, allTracks(forReading(context.sequence)).flatMap(({ clips }) =>
     clips.filter((clip) => clip[key] && shared.has(clip[key])).map(({ id }) => id)));
 
-const linkOf = ({ linkId }: Clip): string | undefined => linkId;
-
 /** Links clips to each other; when one of them is linked already, all its links end instead. */
 export function toggleLink(context: EditContext, clipIds: readonly string[]): EditResult {
   const clips = clipsOf(context, clipIds);
-  const present = allClips(forReading(context.sequence)).filter(({ linkId }) => linkId);
-  const bondOf = bondsIn(allTracks(forReading(context.sequence)));
-  const tied = [linkOf, bondOf].flatMap((nameOf) => {
-    const groups = grouped(present, nameOf);
-    return [...new Set(clips.map(nameOf))].map((name) => groups.get(name) ?? []);
-  });
+  const links = grouped(allClips(forReading(context.sequence)), ({ linkId }) => linkId);
   // A picture whose camera sound was deleted is free for the recorder's.
-  const linked = sharing(context, 'linkId', new Set(tied.flatMap((group) => (group.length > 1 ? group.map(linkOf) : []))));
+  const linked = sharing(context, 'linkId', new Set(clips.flatMap(({ linkId }) => (linkId && links.get(linkId)!.length > 1 ? linkId : []))));
   for (const clip of linked) delete clip.linkId;
   if (linked.length) return editResult(t('Unlink'));
   const linkId = newId('link');

@@ -534,7 +534,7 @@ test.each<[string, TestClip, string]>([
 test('of an interview that a cutaway parts, each piece is copied with its own words', () => {
   const take = (id: string, start: number, end: number, linkId: string) => testClip(start, end, { id, itemId: 'talk', inPoint: start, linkId });
   const context = testTimeline({
-    V1: [take('piece', 0, 40, 'l'), testClip(40, 60, { id: 'over' }), take('later piece', 60, 100, 'm')], A1: [{ ...take('sound', 0, 100, 'l'), kind: 'audio' }],
+    V1: [take('piece', 0, 40, 'l'), testClip(40, 60, { id: 'over' }), take('later piece', 60, 100, 'l')], A1: [{ ...take('sound', 0, 100, 'l'), kind: 'audio' }],
   });
   const copied = (id: string) => clipboardFromSelection(context, [id]).clips.map(({ trackKind, clip }) => `${trackKind} ${clip.start}-${clip.start + clip.duration}`);
   expect([copied('piece'), copied('later piece')]).toEqual([['video 0-40', 'audio 0-40'], ['video 60-100', 'audio 60-100']]);

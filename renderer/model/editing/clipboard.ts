@@ -11,13 +11,14 @@ import { frameSize } from '../frameGraph/frameShape';
 import type { SceneCaption } from '../timeline/captionsInStep';
 import { captionsAtRate, captionsOf, liftCaptions, sceneTrack } from '../timeline/captionsInStep';
 import type { EditContext, EditResult } from '../timeline/edit';
-import { bondsIn, expandSelection, isBeside } from '../timeline/links';
-import { allTracks, clipEnd, extentOf } from '../timeline/lookup';
-import { rangesOf } from '../timeline/partLinks';
+import { rangesOf } from '../timeline/gaps';
+import { expandSelection } from '../timeline/links';
+import { allTracks, extentOf } from '../timeline/lookup';
+import { withOwnSounds } from '../timeline/ownSounds';
 import { copySequence } from '../timeline/plainTracks';
 import { forReading } from '../timeline/reading';
 import { deleteClips } from '../timeline/removal';
-import { withOwnSounds } from '../timeline/takes';
+import { seenWith, shotsAmong } from '../timeline/shots';
 import { transitionsWithin } from '../timeline/transitions';
 import type { ClipAttributes } from './attributes';
 import { attributesOf } from './attributes';
@@ -56,22 +57,12 @@ const rowsOf = (clips: readonly CopiedClip[]): { kind: Track['kind']; clips: Cli
   [...grouped(clips, ({ trackKind, trackIndex }) => `${trackKind} ${trackIndex}`).values()]
     .map((row) => ({ kind: row[0]!.trackKind, clips: row.map(({ clip }) => clip) }));
 
-/** What keeps each of the copied clips in step with others of them. */
-const bondsAmong = (clips: readonly CopiedClip[]): ReturnType<typeof bondsIn> => bondsIn(rowsOf(clips));
-
+/** Sounds lie over those of their neighbours where they begin before their pictures or end after them. */
 function placeOf(clips: readonly CopiedClip[]): Pick<ClipboardContent, 'baseFrame' | 'endFrame'> {
-  const bondOf = bondsAmong(clips);
-  const own = [...grouped(clips, ({ clip }) => bondOf(clip) ?? clip.id).values()].flatMap((shot) => {
-    const rows = rowsOf(shot);
-    const pictures = rows.flatMap((row) => (row.kind === 'video' ? row.clips : []));
-    return rows.flatMap((row) => {
-      // A sound that is in several pieces counts as a whole.
-      const [start, end] = extentOf(row.clips);
-      const heard = { ...row.clips[0]!, start, duration: end - start };
-      return row.kind === 'audio' && pictures.some((picture) => isBeside(heard, picture)) ? [] : row.clips;
-    });
-  });
-  return own.length ? { baseFrame: Math.min(...own.map(({ start }) => start)), endFrame: Math.max(...own.map(clipEnd)) } : { baseFrame: 0, endFrame: 0 };
+  const shotOf = shotsAmong(rowsOf(clips));
+  const own = clips.flatMap(({ trackKind, clip }) => (trackKind === 'audio' && seenWith(shotOf(clip), clip) ? [] : clip));
+  const [baseFrame, endFrame] = own.length ? extentOf(own) : [0, 0];
+  return { baseFrame, endFrame };
 }
 
 /**
@@ -81,17 +72,14 @@ function placeOf(clips: readonly CopiedClip[]): Pick<ClipboardContent, 'baseFram
 export function roomFor(clips: readonly CopiedClip[]): ReturnType<typeof placeOf> {
   const lowest = Math.min(...clips.flatMap(({ trackKind, trackIndex }) => (trackKind === 'video' ? trackIndex : [])));
   const pictures = clips.filter(({ trackKind, trackIndex }) => trackKind === 'video' && trackIndex === lowest);
-  const bondOf = bondsAmong(clips);
-  const bonds = new Set(pictures.flatMap(({ clip }) => bondOf(clip) ?? []));
-  const sounds = clips.filter(({ trackKind, clip }) => trackKind === 'audio' && bonds.has(bondOf(clip) ?? ''));
+  const shotOf = shotsAmong(rowsOf(clips));
+  const shots = new Set(pictures.map(({ clip }) => shotOf(clip)));
+  const sounds = clips.filter(({ trackKind, clip }) => trackKind === 'audio' && shots.has(shotOf(clip)));
   return placeOf(sounds.length > 0 ? [...pictures, ...sounds] : clips);
 }
 
 /** Whether clips belong to one shot: a picture with its sounds, of which each may be in several pieces. */
-function areOneShot(clips: readonly CopiedClip[]): boolean {
-  const bonds = new Set(clips.map(({ clip }) => clip).map(bondsAmong(clips)));
-  return clips.length === 1 || (bonds.size === 1 && !bonds.has(undefined));
-}
+const areOneShot = (clips: readonly CopiedClip[]): boolean => new Set(clips.map(({ clip }) => clip).map(shotsAmong(rowsOf(clips)))).size === 1;
 
 function contentOf(clips: CopiedClip[], timebase: Rational, from: Project, frame?: FrameSize): ClipboardContent {
   const content = { clips, ...placeOf(clips), timebase, from, frame };

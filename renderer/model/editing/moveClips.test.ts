@@ -144,24 +144,24 @@ test.each<[string[], number, string[], string[]]>([
 ])('of a shot that a cutaway parts, %s moved by %i goes with its own words, and leaves the others theirs', (clipIds, deltaFrames, pictures, sounds) => {
   const take = (id: string, start: number, end: number, linkId: string) => clip(id, start, end, { itemId: 'talk', inPoint: start, linkId });
   const context = testTimeline({
-    V1: [take('piece', 0, 40, 'l'), clip('over', 40, 60), take('later piece', 60, 100, 'm')], A1: [{ ...take('sound', 0, 100, 'l'), kind: 'audio' }],
+    V1: [take('piece', 0, 40, 'l'), clip('over', 40, 60), take('later piece', 60, 100, 'l')], A1: [{ ...take('sound', 0, 100, 'l'), kind: 'audio' }],
   });
   expect(moveClips(context, { clipIds, deltaFrames }).warnings).toBeUndefined();
   expect(['V1', 'A1'].map((name) => layout(context, name))).toEqual([pictures, sounds]);
 });
 
 test('a piece of an interview that is grouped with its sound leaves the other piece its words, too', () => {
-  const take = (id: string, start: number, end: number, linkId: string, kind: Clip['kind'] = 'video') => (
-    clip(id, start, end, { itemId: 'talk', inPoint: start, linkId, kind, ...linkId === 'l' && { groupId: 'group' } }));
-  const context = testTimeline({ V1: [take('piece', 0, 40, 'l'), clip('over', 40, 60), take('later piece', 60, 100, 'm')], A1: [take('sound', 0, 100, 'l', 'audio')] });
+  const take = (id: string, start: number, end: number, fields: Partial<Clip> = {}) => clip(id, start, end, { itemId: 'talk', inPoint: start, linkId: 'l', ...fields });
+  const context = testTimeline({
+    V1: [take('piece', 0, 40, { groupId: 'group' }), clip('over', 40, 60), take('later piece', 60, 100)], A1: [take('sound', 0, 100, { kind: 'audio', groupId: 'group' })],
+  });
   moveClips(context, { clipIds: ['piece'], deltaFrames: 300 });
   expect(layout(context, 'A1')).toEqual(['40-100@40', '300-340@0']);
 });
 
 test('where a razor cut the sound of an interview a little later than its picture, all that is heard with the picture moves with it', () => {
-  const take = (id: string, start: number, end: number, linkId: string) => clip(id, start, end, { itemId: 'talk', inPoint: start, linkId });
-  const sound = (...given: Parameters<typeof take>): Clip => ({ ...take(...given), kind: 'audio' });
-  const context = testTimeline({ V1: [take('a', 0, 40, 'l'), take('b', 40, 100, 'm')], A1: [sound('c', 0, 45, 'l'), sound('d', 45, 100, 'n')] });
+  const take = (id: string, start: number, end: number, kind: Clip['kind'] = 'video') => clip(id, start, end, { itemId: 'talk', inPoint: start, linkId: 'l', kind });
+  const context = testTimeline({ V1: [take('a', 0, 40), take('b', 40, 100)], A1: [take('c', 0, 45, 'audio'), take('d', 45, 100, 'audio')] });
   moveClips(context, { clipIds: ['b'], deltaFrames: 300 });
   expect(layout(context, 'A1')).toEqual(['0-40@0', '340-345@40', '345-400@45']);
 });

@@ -92,7 +92,7 @@ test('a piece of an interview that was rendered keeps its words when the piece b
   const { project, sequence } = context;
   const [track] = sequence.videoTracks;
   // A cutaway lies between the pieces.
-  track!.clips = [{ ...track!.clips[0]!, duration: 30 }, testClip(70, 110, { id: 'later', itemId: 'take', linkId: 'own', inPoint: 1060 })];
+  track!.clips = [{ ...track!.clips[0]!, duration: 30 }, testClip(70, 110, { id: 'later', itemId: 'take', linkId: 'link', inPoint: 1060 })];
   const [part] = planRendering(project, sequence, ['later'], 25);
   showRendered(context, part!, mediaAt('/part.mov', rational(25), 6));
   deleteClips(context, ['clip', 'sound'], false);

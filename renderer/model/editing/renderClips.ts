@@ -1,6 +1,7 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import { deepCopy } from '../../../src/core/model/copy';
+import { grouped } from '../../../src/core/model/grouped';
 import type { MediaInfo } from '../../../src/core/model/media';
 import type { Project, ProjectItem } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
@@ -13,9 +14,9 @@ import { shiftSource } from '../time/shiftSource';
 import { itemOf } from '../time/shownClip';
 import type { EditContext } from '../timeline/edit';
 import { addItemToBin } from '../timeline/items';
-import { bondsIn } from '../timeline/links';
-import { allTracks, openClips } from '../timeline/lookup';
+import { openClips, openTracks } from '../timeline/lookup';
 import { timecodeAt } from '../timeline/multicamSequence';
+import { shotsOf } from '../timeline/shots';
 import { createMediaItem } from './createMediaItem';
 import { showItem } from './replaceClips';
 import { setItemMedia } from './setItemMedia';
@@ -45,17 +46,10 @@ const playsFile = (item: ProjectItem | undefined): item is ProjectItem => !!item
 
 /** What is rendered for some clips: one file for a picture with its linked sound. Those behind which no film or sound stands are left out, and locked ones. */
 export function planRendering(project: Project, sequence: Sequence, clipIds: readonly string[], handles: number): RenderedPart[] {
-  const together = new Map<string, { item: ProjectItem; clips: Clip[] }>();
-  const bondOf = bondsIn(allTracks(sequence));
-  for (const clip of allTracks(sequence).flatMap(({ clips, locked }) => (locked ? [] : clips))) {
-    const item = itemOf(project, clip.itemId);
-    if (!clipIds.includes(clip.id) || !playsFile(item)) continue;
-    const key = `${bondOf(clip) ?? clip.id} ${item.id}`;
-    const part = together.get(key) ?? { item, clips: [] };
-    part.clips.push(clip);
-    together.set(key, part);
-  }
-  return [...together.values()].map(({ item, clips }) => partOf(item, clips, sequence.settings.timebase, handles));
+  const chosen = openTracks(sequence).flatMap(({ clips }) => clips.filter(({ id }) => clipIds.includes(id)));
+  const shots = grouped(chosen, shotsOf(sequence));
+  return [...shots.values()].flatMap((shot) => [...grouped(shot, ({ itemId }) => itemOf(project, itemId))])
+    .flatMap(([item, clips]) => (playsFile(item) ? partOf(item, clips, sequence.settings.timebase, handles) : []));
 }
 
 /** Lets clips play a rendered part, as an item of its own. Answers how many do: not those that show something else by now. */

@@ -96,7 +96,7 @@ test('an insert opens the sync-locked tracks and the targets, and takes markers 
 
 test('an insert before a cutaway parts the interview whose sound runs on below, and covers none of it', () => {
   const take = (id: string, start: number, end: number, linkId: string) => clip(id, start, end, { itemId: 'talk', inPoint: start, linkId });
-  const context = testTimeline({ V1: [take('a', 0, 60, 'l'), clip('over', 60, 70), take('b', 70, 100, 'm')], A1: [take('sound', 0, 100, 'l')] });
+  const context = testTimeline({ V1: [take('a', 0, 60, 'l'), clip('over', 60, 70), take('b', 70, 100, 'l')], A1: [take('sound', 0, 100, 'l')] });
   addTestItem(context, film(rational(25), 2));
   insertEdit(context, { ...whole, inPoint: 20, outPoint: 50 }, { at: 60 });
   expect([layout(context, 'V1'), layout(context, 'A1')]).toEqual([['0-60@0', '60-90@20', '90-100@0', '100-130@70'], ['0-60@0', '60-90@20', '90-130@60']]);

@@ -5,16 +5,17 @@ import { splitClipAt } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
 import { editPointsOf } from './editPoints';
+import { openShot } from './links';
 import { clipAt } from './lookup';
 import { cameraChanges, multicamAngleAt } from './multicamAngles';
 import { onPlainTracks, trackEdit } from './plainTracks';
-import { relinkPieces, takeOf } from './takes';
+import { partingLinks } from './shots';
 
 /** Cuts a clip where another camera is seen in it from that frame on, for what joins or trims two clips. Answers whether there was one. */
 export const cutAtCamera = (sequence: Sequence, { id }: Track, frame: number): boolean => onPlainTracks(sequence, (plain) => {
   const track = [...plain.videoTracks, ...plain.audioTracks].find((other) => other.id === id && !other.locked);
   const clip = track && clipAt(track, frame);
-  return clip !== undefined && cameraChanges(clip).includes(frame) && relinkPieces(plain, () => splitClipAt(track!, clip, frame)) !== undefined;
+  return clip !== undefined && cameraChanges(clip).includes(frame) && partingLinks(plain, () => splitClipAt(track!, clip, frame)) !== undefined;
 });
 
 /** How far a change of the camera can go: each of the two stays on for at least a frame. */
@@ -27,7 +28,7 @@ export function cameraWay(clip: Clip, frame: number, delta: number): number {
 
 /** Lets another camera take over earlier or later, as a rolling trim moves the cut between two clips. */
 export const rollCameras = trackEdit(({ sequence }: EditContext, clipId: string, frame: number, delta: number): EditResult => {
-  for (const clip of takeOf(sequence, clipId)) {
+  for (const { clip } of openShot(sequence, clipId)) {
     const moved = cameraWay(clip, frame, delta);
     if (moved === 0) continue;
     const chosen = { time: frame + moved - clip.start, angle: multicamAngleAt(clip, frame) };

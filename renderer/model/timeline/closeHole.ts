@@ -9,6 +9,7 @@ import { filmMovesFrom, isOverFilm } from './overFilm';
 import { forReading } from './reading';
 import type { RippleFrom } from './ripple';
 import { movingFrom, whyGapStays } from './ripple';
+import { shotsOf } from './shots';
 
 /** Tells of a picture that lies over nothing but what goes, such as the name of somebody who spoke. It would lie over another shot without a word. */
 function tellOrphan({ videoTracks }: Sequence, { range: [from, to], tracks }: Hole): string | undefined {
@@ -21,15 +22,15 @@ function tellOrphan({ videoTracks }: Sequence, { range: [from, to], tracks }: Ho
 /**
  * Closes a hole in the film by as much as all tracks allow that move, with its captions, markers and faders. In what only lay over the film,
  * it stays open. Answers how far what follows went, and what the person has to know: why a gap is left before it, or what lies over another
- * shot now.
+ * shot now. `shotOf`: for whoever closes many.
  */
-export function closeHole(sequence: Sequence, hole: Hole, starts: readonly RippleFrom[]): { moved: number; told?: string } {
+export function closeHole(sequence: Sequence, hole: Hole, starts: readonly RippleFrom[], shotOf = shotsOf(sequence)): { moved: number; told?: string } {
   const [from, to] = hole.range;
   if (isOverFilm(sequence, hole)) return { moved: 0, told: isFollowed(hole) ? whyGapStays(sequence, starts) : undefined };
   const orphan = tellOrphan(sequence, hole);
   const goesOn = isFollowed(hole, [...hole.tracks, ...sequence.videoTracks]);
   const next = filmMovesFrom(sequence, hole, movingFrom(starts));
-  const moved = letScenesMeet(sequence, hole, starts);
+  const moved = letScenesMeet(sequence, hole, starts, shotOf);
   moveAlong(sequence, next, moved);
   return { moved, told: moved === from - to || !goesOn ? orphan : whyGapStays(sequence, starts) };
 }

@@ -26,6 +26,9 @@ export function mergedRanges(ranges: readonly FrameRange[]): FrameRange[] {
   return merged;
 }
 
+/** The places of clips, those that touch or overlap as one. */
+export const rangesOf = (clips: readonly Clip[]): FrameRange[] => mergedRanges(clips.map((clip) => [clip.start, clipEnd(clip)]));
+
 /** Whether clips take up most of a range. */
 export const fillMost = (clips: readonly Clip[], [from, to]: FrameRange): boolean =>
   2 * clips.reduce((sum, clip) => sum + Math.max(0, Math.min(clipEnd(clip), to) - Math.max(clip.start, from)), 0) > to - from;

@@ -17,7 +17,7 @@ import { sortClips, splitClipAt, trimTo } from './cutting';
 import type { EditContext } from './edit';
 import { flattenMulticam } from './flattenMulticam';
 import { addFrameHold, insertFrameHoldSegment, removeFrameHold, setFrameHold } from './frameHold';
-import { bondsIn, expandSelection } from './links';
+import { expandSelection } from './links';
 import { allTracks, clipEnd, placedClip, shownMarkers } from './lookup';
 import { enableMulticam, multicamAngleAt, switchCameraAngle } from './multicamAngles';
 import { createMulticamSequence } from './multicamSequence';
@@ -25,6 +25,7 @@ import { followCameras } from './multicamSound';
 import { nestClips } from './nesting';
 import { forReading } from './reading';
 import { closeGaps, deleteClips, extractInOut, liftInOut, rippleDeleteGap } from './removal';
+import { shotsOf } from './shots';
 import { slideClip, slipClip } from './slipAndSlide';
 import { rateStretch, setClipSpeed } from './speed';
 import { addTestItem, testTimeline } from './testTimeline';
@@ -184,10 +185,10 @@ function expectInStep(sequence: Sequence): void {
 
 /** Of several cameras the one that is seen is heard. */
 function expectSeenIsHeard(sequence: Sequence): void {
-  const bondOf = bondsIn(allTracks(sequence));
+  const shotOf = shotsOf(sequence);
   const switching = clipsOf(sequence).filter(({ multicam, linkId }) => multicam && linkId);
   for (const sound of switching.filter(({ kind }) => kind === 'audio')) {
-    for (const picture of switching.filter((clip) => clip.kind === 'video' && bondOf(clip) === bondOf(sound))) {
+    for (const picture of switching.filter((clip) => clip.kind === 'video' && shotOf(clip) === shotOf(sound))) {
       for (let frame = Math.max(picture.start, sound.start); frame < Math.min(clipEnd(picture), clipEnd(sound)); frame++) {
         expect(multicamAngleAt(sound, frame), `${sound.id} and ${picture.id} at ${frame}`).toBe(multicamAngleAt(picture, frame));
       }

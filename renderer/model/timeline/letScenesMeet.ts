@@ -5,11 +5,11 @@ import { takeClip } from './cutting';
 import { moveEdge } from './edges';
 import type { FrameRange, Hole } from './gaps';
 import { roomAt } from './gaps';
-import { bondsIn, pictureBeside, piecesOf } from './links';
-import { allTracks, clipEnd, extentOf } from './lookup';
-import { forReading } from './reading';
+import { clipEnd, extentOf } from './lookup';
 import type { RippleFrom } from './ripple';
 import { rippleLimit, shiftTogether, withLinked } from './ripple';
+import type { ShotOf } from './shots';
+import { piecesBeside, seenWith, shotsOf } from './shots';
 
 /** Where clips on both sides of a hole would overlap once it has closed: the first one behind it, and the frame at which they are to meet then. */
 interface Joint {
@@ -19,11 +19,11 @@ interface Joint {
 }
 
 /** Whether two sounds are those of the scenes beside a hole. One that ran on below most of it isn't, as an interview. */
-function areOfScenes(sequence: Sequence, track: Track, before: Clip | undefined, after: Clip, [from, to]: FrameRange): boolean {
+function areOfScenes(shotOf: ShotOf, before: Clip | undefined, after: Clip, [from, to]: FrameRange): boolean {
   const overhang = Math.max(before ? clipEnd(before) - from : 0, to - after.start);
   if (2 * overhang > to - from) return false;
-  const [last, next] = [before && pictureBeside(sequence, { clip: before, track }), pictureBeside(sequence, { clip: after, track })];
-  return !!next && next.start >= to && (!before || (!!last && clipEnd(last) <= from));
+  const [last, next] = [before, after].map((sound) => sound && seenWith(shotOf(sound), sound));
+  return !!next && next[0] >= to && (!before || (!!last && last[1] <= from));
 }
 
 /**
@@ -31,17 +31,17 @@ function areOfScenes(sequence: Sequence, track: Track, before: Clip | undefined,
  * early. A title that ends late lay over what goes, and makes way, as what lay over nothing else does for the clip before it. Where both reach
  * over, as cutaways do, they meet at the cut. None loses more than half.
  */
-function jointAt(sequence: Sequence, { track, frame: first }: RippleFrom, hole: FrameRange, bondOf: ReturnType<typeof bondsIn>): Joint | undefined {
+function jointAt(sequence: Sequence, { track, frame: first }: RippleFrom, hole: FrameRange, shotOf: ShotOf): Joint | undefined {
   const [from, to] = hole;
   const after = track.clips.find(({ start }) => start >= first);
   const before = track.clips.findLast(({ start }) => start < first);
   const isSound = track.kind === 'audio';
-  if (!after || (isSound ? !areOfScenes(sequence, track, before, after, hole) : track === sceneTrack(sequence))) return undefined;
+  if (!after || (isSound ? !areOfScenes(shotOf, before, after, hole) : track === sceneTrack(sequence))) return undefined;
   const isLate = !!before && clipEnd(before) > from;
   const isLeftBehind = !isSound && !!before && clipEnd(after) <= to;
   const meeting = isSound && isLate ? clipEnd(before) : Math.max(isLeftBehind ? clipEnd(before) : 0, after.start - (to - from));
   const frame = isLate && after.start < to ? from : meeting;
-  const spanOf = (clip: Clip) => extentOf(piecesOf(track, clip, bondOf).filter((other) => other.start < first === clip.start < first));
+  const spanOf = (clip: Clip) => extentOf(piecesBeside(shotOf(clip), clip).filter((other) => other.start < first === clip.start < first));
   const [beforeStart, beforeEnd] = before ? spanOf(before) : [0, 0];
   const [afterStart, afterEnd] = spanOf(after);
   const isShort = frame - beforeStart < (beforeEnd - beforeStart) / 2 || afterEnd - (frame + to - from) < (afterEnd - afterStart) / 2;
@@ -49,12 +49,11 @@ function jointAt(sequence: Sequence, { track, frame: first }: RippleFrom, hole: 
 }
 
 /** Trims what would overlap once a hole has closed. Where anything else keeps the scenes apart, all stays as it is. */
-function makeWay(sequence: Sequence, moving: readonly RippleFrom[], hole: FrameRange): void {
+function makeWay(sequence: Sequence, moving: readonly RippleFrom[], hole: FrameRange, shotOf: ShotOf): void {
   const length = hole[1] - hole[0];
   const tight = moving.filter(({ track, frame }) => roomAt(track, frame) < length);
   if (!tight.length) return;
-  const bondOf = bondsIn(allTracks(forReading(sequence)));
-  const joints = tight.map((start) => jointAt(sequence, start, hole, bondOf));
+  const joints = tight.map((start) => jointAt(sequence, start, hole, shotOf));
   if (!joints.every((joint) => joint !== undefined)) return;
   for (const { track, after, frame } of joints) {
     for (const clip of track.clips) {
@@ -70,10 +69,10 @@ function makeWay(sequence: Sequence, moving: readonly RippleFrom[], hole: FrameR
  * Closes a hole with what starts behind it, and with what is linked to that, as far as all tracks allow. Where pictures went, the scenes
  * on both sides meet, also if their sounds or titles reach over the cuts. Answers how far they went.
  */
-export function letScenesMeet(sequence: Sequence, { range, tracks }: Hole, starts: readonly RippleFrom[]): number {
-  const moving = withLinked(sequence, starts) ?? [];
+export function letScenesMeet(sequence: Sequence, { range, tracks }: Hole, starts: readonly RippleFrom[], shotOf = shotsOf(sequence)): number {
+  const moving = withLinked(sequence, starts, shotOf) ?? [];
   const delta = range[0] - range[1];
   if (tracks.every(({ kind }) => kind === 'audio')) return shiftTogether(moving, rippleLimit(moving, delta));
-  makeWay(sequence, moving, range);
+  makeWay(sequence, moving, range, shotOf);
   return shiftTogether(moving, delta);
 }

@@ -5,12 +5,12 @@ import { addEdit, addEditAllTracks } from './addEdit';
 import { clearRange } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { insertFrameHoldSegments } from './frameHold';
-import { expandSelection, linkPartners } from './links';
+import { expandSelection } from './links';
 import { allTracks, placedClip } from './lookup';
 import { closeGaps, deleteClips, extractInOut, liftInOut } from './removal';
+import { partingLinks, shotsOf } from './shots';
 import { slipClip } from './slipAndSlide';
 import { rateStretch, setClipSpeed } from './speed';
-import { relinkPieces } from './takes';
 import { layout, testClip, testTimeline } from './testTimeline';
 import { applyTimeRemapDuration, bendTogether, keepSpeedBefore, setSpeedKeyframe } from './timeRemapping';
 import { asymmetricalTrim, trimLinkedClips } from './trim';
@@ -128,8 +128,8 @@ test.each<[string, (context: EditContext) => unknown]>([
   edit(context);
   const rest = sequence.audioTracks[0]!.clips.map(({ id }) => id);
   expect([rest.length, expandSelection(sequence, ['picture'])]).toEqual([2, ['picture', ...rest]]);
-  // What is moved on purpose no longer belongs to it.
-  moveClips(context, { clipIds: [rest[1]!], deltaFrames: 5, isAlone: true });
+  // What is moved away from it on purpose no longer belongs to it.
+  moveClips(context, { clipIds: [rest[1]!], deltaFrames: 100, isAlone: true });
   expect(expandSelection(sequence, ['picture'])).toEqual(['picture', rest[0]]);
 });
 
@@ -212,7 +212,7 @@ test('the sound of a selected shot is trimmed as a whole also where its picture 
 
 test('no words go where a beep that covers one has no room in a faster shot', () => {
   const shot = (id: string, start: number, end: number, kind: 'video' | 'audio') => (
-    testClip(start, end, { id, itemId: 'take', linkId: id < 'c' ? 'shot' : id, kind, inPoint: start, sourceDuration: 400 }));
+    testClip(start, end, { id, itemId: 'take', linkId: 'shot', kind, inPoint: start, sourceDuration: 400 }));
   const context = testTimeline({
     V1: [shot('a', 0, 100, 'video')], A1: [shot('b', 0, 40, 'audio'), testClip(40, 50, { kind: 'audio' }), shot('c', 50, 100, 'audio')],
   });
@@ -254,9 +254,9 @@ test('the hole that a cough left in the last shot stays when gaps are closed', (
 });
 
 test('what lies over a shot stays there when the shot is slowed down and moves what follows, though its sound is in pieces', () => {
-  const sound = [[0, 50], [50, 100]].map(([start, end]) => testClip(start!, end!, { linkId: `${start}`, itemId: 'film', inPoint: start, sourceDuration: 100, kind: 'audio' }));
+  const sound = [[0, 50], [50, 100]].map(([start, end]) => testClip(start!, end!, { linkId: 'shot', itemId: 'film', inPoint: start, sourceDuration: 100, kind: 'audio' }));
   const context = testTimeline({
-    V1: [testClip(0, 100, { id: 'shot', linkId: '0', itemId: 'film', sourceDuration: 100 })], V2: [testClip(60, 80), testClip(110, 120)], A1: sound,
+    V1: [testClip(0, 100, { id: 'shot', linkId: 'shot', itemId: 'film', sourceDuration: 100 })], V2: [testClip(60, 80), testClip(110, 120)], A1: sound,
   });
   setClipSpeed(context, ['shot'], { speed: 0.5, rippleTrailing: true });
   expect([layout(context, 'V2'), layout(context, 'A1')]).toEqual([['60-80@0', '210-220@0'], ['0-100@0', '100-200@50']]);
@@ -269,12 +269,12 @@ test.each([
   const shot = (id: string, start: number) => testClip(start, 200, { id, linkId: 'shot', inPoint: start, sourceDuration: 400 });
   const { sequence } = testTimeline({ V1: [shot('a', 100)], A1: [{ ...shot('s', 90), kind: 'audio' }] });
   const [[pictures], [sounds]] = [sequence.videoTracks, sequence.audioTracks];
-  relinkPieces(sequence, () => {
+  partingLinks(sequence, () => {
     clearRange(pictures!, picture[0]!, picture[1]!, false);
     clearRange(sounds!, sound[0]!, sound[1]!, false);
   });
   const left = pictures!.clips.at(-1)!;
-  expect([left.start, linkPartners(sequence, left).map(({ start }) => start)]).toEqual([rest, [rest, sound[1]]]);
+  expect([left.start, shotsOf(sequence)(left).clips.map(({ start }) => start)]).toEqual([rest, [rest, sound[1]]]);
 });
 
 const lockedStay = ['Clips on locked tracks stayed where they are: picture and sound are out of step from here on.'];

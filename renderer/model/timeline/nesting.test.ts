@@ -12,13 +12,14 @@ import { seenSource } from '../frameGraph/frameSource';
 import { applyEdit } from '../store/edit';
 import type { EditContext } from './edit';
 import { flattenMulticam } from './flattenMulticam';
-import { expandSelection, linkPartners } from './links';
+import { expandSelection } from './links';
 import { allTracks, findClip, heardClips } from './lookup';
 import { enableMulticam, multicamAngleAt, switchCameraAngle } from './multicamAngles';
 import { createMulticamSequence } from './multicamSequence';
 import { fitNestedClips, newlyBlack } from './nestedLengths';
 import { makeSubsequence, nestClips } from './nesting';
 import { deleteClips } from './removal';
+import { shotsOf } from './shots';
 import type { TestClip } from './testTimeline';
 import { addTestItem, layout, testClip, testTimeline } from './testTimeline';
 import { clearTimeRemap, setSpeedKeyframe, smoothSpeedKeyframe } from './timeRemapping';
@@ -71,7 +72,7 @@ test('a shot that is nested with a title that outlasts it still dissolves into t
   expect(layout({ ...context, sequence }, 'V1')).toEqual(['0-100@0', '100-130@20']);
   expect(sequence.videoTracks[0]!.transitions).toMatchObject([{ start: 95, cutAt: 100, trackId: sequence.videoTracks[0]!.id }]);
   expect(context.sequence.videoTracks[0]!.transitions).toEqual([]);
-  expect(linkPartners(context.sequence, context.sequence.videoTracks[0]!.clips[1]!).map(({ id, start }) => [id, start])).toEqual([['b', 130], ['sound b', 100]]);
+  expect(shotsOf(context.sequence)(context.sequence.videoTracks[0]!.clips[1]!).clips.map(({ id, start }) => [id, start])).toEqual([['b', 130], ['sound b', 100]]);
 });
 
 test('a shot whose sound lies on another track once it is nested fades where it dissolved from and to its neighbours', () => {

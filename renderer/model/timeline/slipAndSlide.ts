@@ -8,11 +8,11 @@ import { editResult } from './edit';
 import { inHandleFrames, outHandleFrames } from './handles';
 import { linkedEdges } from './linkedEdges';
 import { trackEdit } from './plainTracks';
-import { takeOf } from './takes';
+import { openShot } from './links';
 
 /** Shows another part of the source in the same place, and lets linked clips do the same by one common amount. */
 export const slipClip = trackEdit(({ sequence }: EditContext, clipId: string, delta: number): EditResult => {
-  const clips = takeOf(sequence, clipId);
+  const clips = openShot(sequence, clipId).map(({ clip }) => clip);
   // A held picture goes along with its sound, and never further than its source.
   const running = clips.map((clip): Clip => ({ ...clip, frameHold: undefined }));
   const slipped = within(delta, running.map((clip) => [-inHandleFrames(clip), outHandleFrames(clip)]));
@@ -29,7 +29,7 @@ export const slipClip = trackEdit(({ sequence }: EditContext, clipId: string, de
  * give or take the frames, and so does what is linked to those at the same cut.
  */
 export const slideClip = trackEdit(({ sequence }: EditContext, clipId: string, delta: number): EditResult => {
-  const ends = takeOf(sequence, clipId).flatMap(({ id }) => [{ clipId: id, side: 'in' }, { clipId: id, side: 'out' }] as const);
+  const ends = openShot(sequence, clipId).flatMap(({ clip: { id } }) => [{ clipId: id, side: 'in' }, { clipId: id, side: 'out' }] as const);
   const cuts = ends.flatMap((end) => linkedEdges(sequence, end, 'rolling'));
   const edges = new Map([...ends, ...cuts].map((edge) => [`${edge.clipId} ${edge.side}`, edge]));
   trimInPlace(sequence, findEdges(sequence, [...edges.values()]), delta);

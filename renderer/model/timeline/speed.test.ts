@@ -237,10 +237,10 @@ test.each([['by itself', (i: number) => `${i}`], ['with all others', () => 'film
   expect([layout(context, 'V1'), layout(context, 'A1')]).toEqual([slowed, slowed]);
 });
 
-test('linked clips that follow each other on a track make room for each other, and a gap that stays is told', () => {
+test('of pictures that were linked in a row, each is slowed down by itself, and a gap that stays is told', () => {
   const row = testTimeline({ V1: [clip('a', 0, 40, { linkId: 'l' }), clip('b', 40, 80, { linkId: 'l' }), clip('c', 80, 200)] });
-  expect(setClipSpeed(row, ['a'], { speed: 0.5 }).warnings).toBeUndefined();
-  expect(layout(row, 'V1')).toEqual(['0-80@0', '80-120@0', '120-200@40']);
+  expect(setClipSpeed(row, ['a'], { speed: 0.5, rippleTrailing: true }).warnings).toBeUndefined();
+  expect(layout(row, 'V1')).toEqual(['0-80@0', '80-120@0', '120-240@0']);
   const held = testTimeline({
     V1: [clip('a', 0, 40), clip('b', 40, 80, { linkId: 'l' })], A1: [clip('music', 0, 30), clip('d', 40, 80, { linkId: 'l' })],
   });

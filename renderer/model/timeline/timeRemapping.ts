@@ -19,12 +19,12 @@ import { takeClip, trimTo, trimToSource } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
 import type { FrameRange } from './gaps';
-import { linkedGroup } from './links';
+import { openShot } from './links';
 import { allTracks, clipEnd, clipNeighbours } from './lookup';
 import { multicamFrom } from './multicamAngles';
 import { filmMovesFrom } from './overFilm';
+import { takeOwnSounds } from './ownSounds';
 import { followingEnds, gapStays, movingFrom, rippleEdit, rippleTracks, withLinked } from './ripple';
-import { takeOwnSounds } from './takes';
 import { keepTransitions, reconcileTransitions } from './transitionUpkeep';
 
 const existingEffect = (clip: Clip): EffectInstance | undefined =>
@@ -123,8 +123,8 @@ function followRamp(clip: Clip): () => void {
  * wherever it begins and ends.
  */
 export function bendTogether<Result>(sequence: Sequence, clip: Clip, change: () => Result): Result {
-  if (sequence.linkedSelection) takeOwnSounds(sequence, [clip]);
-  const partners = linkedGroup(sequence, clip.id, true).slice(1).map((placed) =>
+  if (sequence.linkedSelection) takeOwnSounds(sequence, [clip.id]);
+  const partners = openShot(sequence, clip.id, true).slice(1).map((placed) =>
     ({ ...placed, distance: evenPosition(placed.clip, clip.start) - evenPosition(clip, clip.start) }));
   const followers = [clip, ...partners.map((placed) => placed.clip)].map(followRamp);
   const result = change();
@@ -156,7 +156,7 @@ export const applyTimeRemapDuration = rippleEdit((
   ripple = true,
 ): EditResult => {
   const result = editResult(t('Time Remapping'));
-  const group = linkedGroup(sequence, clipId, true).filter(({ clip }) => hasSpeedRamp(clip));
+  const group = openShot(sequence, clipId, true).filter(({ clip }) => hasSpeedRamp(clip));
   const clip = group[0]?.clip;
   if (clip?.id !== clipId) return result;
   const change = remappedDuration(clip) - clip.duration;

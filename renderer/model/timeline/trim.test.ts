@@ -130,7 +130,7 @@ function partedByCutaway(heard = 'talk') {
   const take = (id: string, start: number, end: number, linkId: string) => clip(id, start, end, { itemId: 'talk', inPoint: 100 + start, sourceDuration: 900, linkId });
   const next = { itemId: 'talk', inPoint: 300, sourceDuration: 900, linkId: 'next' };
   return testTimeline({
-    V1: [take('piece', 0, 40, 'l'), clip('over', 40, 60), take('later piece', 60, 100, 'm'), clip('next', 100, 200, next)],
+    V1: [take('piece', 0, 40, 'l'), clip('over', 40, 60), take('later piece', 60, 100, 'l'), clip('next', 100, 200, next)],
     A1: [{ ...take('sound', 0, 100, 'l'), itemId: heard, kind: 'audio' }, clip('next sound', 100, 200, { ...next, kind: 'audio' })],
   });
 }
@@ -286,7 +286,7 @@ test('where only the sound of an interview was cut, who deletes a later piece le
     const context = partedByCutaway(heard);
     addEdit(context, 20, [context.sequence.audioTracks[0]!.id]);
     deleteClips(context, expandSelection(context.sequence, ['later piece']), false);
-    expect(layout(context, 'A1').slice(0, 2), heard).toEqual(['0-20@100', '20-60@120']);
+    expect(layout(context, 'A1').slice(0, 2), heard).toEqual(['0-20@100', '20-100@120']);
   }
 });
 
@@ -341,8 +341,8 @@ test.each<['next' | 'previous', number, string[], string[]]>([
 });
 
 test('a reversed shot that a cutaway parts slips as a whole, too', () => {
-  const take = (start: number, end: number, linkId: string) => clip(linkId, start, end, { itemId: 'talk', inPoint: 300 - end, sourceDuration: 900, linkId, reverse: true });
-  const context = testTimeline({ V1: [take(0, 40, 'l'), clip('over', 40, 60), take(60, 100, 'm')], A1: [{ ...take(0, 100, 'l'), id: 'sound' }] });
+  const take = (id: string, start: number, end: number) => clip(id, start, end, { itemId: 'talk', inPoint: 300 - end, sourceDuration: 900, linkId: 'l', reverse: true });
+  const context = testTimeline({ V1: [take('piece', 0, 40), clip('over', 40, 60), take('later piece', 60, 100)], A1: [take('sound', 0, 100)] });
   slipClip(context, 'sound', 10);
   expect([layout(context, 'V1'), layout(context, 'A1')]).toEqual([['0-40@270', '40-60@0', '60-100@210'], ['0-100@210']]);
 });
@@ -851,7 +851,7 @@ test('a tool trims linked clips by one common amount, under its own name', () =>
   expect(tool('rolling', -5)).toEqual(['Trim', '0-110@0', '0-100@0']);
   const row = testTimeline({ V1: [clip('c', 0, 50, { linkId: 'l' }), clip('d', 50, 100, { linkId: 'l' }), clip('e', 100, 150)] });
   trimLinkedClips(row, { clipId: 'c', side: 'out', delta: 5, kind: 'ripple' });
-  expect(layout(row, 'V1')).toEqual(['0-55@0', '55-110@0', '110-160@0']);
+  expect(layout(row, 'V1')).toEqual(['0-55@0', '55-105@0', '105-155@0']);
 });
 
 test('a split edit lets the sound begin before its picture or end after it', () => {

@@ -10,13 +10,12 @@ import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
 import type { FrameRange } from './gaps';
 import { closingWithShot } from './gaps';
-import { areOfOneTake, linkedEdges, outermost, partBelowNext } from './linkedEdges';
-import { bondsIn } from './links';
-import { allTracks, placedClip, syncLockedTracks } from './lookup';
+import { linkedEdges, outermost, partBelowNext } from './linkedEdges';
+import { placedClip, syncLockedTracks } from './lookup';
 import { filmMovesFrom } from './overFilm';
-import { forReading } from './reading';
 import type { RippleFrom } from './ripple';
 import { blockingTrack, followingEnds, inTheWay, movingFrom, rippleEdit, rippleLimit, soundLeftBehind, withLinked, withSyncLocked } from './ripple';
+import { shotsOf } from './shots';
 import { keepTransitions } from './transitionUpkeep';
 
 export interface TrimRequest extends TrimEdge {
@@ -89,14 +88,13 @@ function trimWithRipple(sequence: Sequence, edges: readonly Edge[], delta: numbe
 export function edgeGroups(sequence: Sequence, edges: readonly Edge[], kind: TrimKind): Edge[][] {
   const groups: Edge[][] = [];
   const isRipple = kind === 'ripple';
-  const bondOf = bondsIn(allTracks(forReading(sequence)));
+  const shotOf = shotsOf(sequence);
   const areFacing = (edge: Edge, other: Edge) => kind === 'rolling' && isSame(facingEdge(edge), other);
-  const isOneEnd = (edge: Edge, other: Edge) => frameOf(other) === frameOf(edge) && (isRipple || areOfOneTake(sequence, edge, other));
+  const isOneEnd = (edge: Edge, other: Edge) => isRipple && frameOf(other) === frameOf(edge);
   for (const edge of edges) {
-    const bond = bondOf(edge.clip);
     const group = groups.find((others) =>
       (kind === 'rolling' || others.every((other) => other.track.id !== edge.track.id))
-      && others.some((other) => isOneEnd(edge, other) || (bond && bondOf(other.clip) === bond) || areFacing(edge, other)));
+      && others.some((other) => isOneEnd(edge, other) || shotOf(other.clip) === shotOf(edge.clip) || areFacing(edge, other)));
     if (group) group.push(edge);
     else groups.push([edge]);
   }
@@ -121,10 +119,10 @@ function trimTogether(
  * has selected them all, and a hole would open at each.
  */
 function endsOfShots(sequence: Sequence, edges: readonly TrimEdge[]): Edge[] {
-  const bondOf = bondsIn(allTracks(forReading(sequence)));
+  const shotOf = shotsOf(sequence);
   const placed = edges.flatMap(({ clipId, side }) => [placedClip(sequence, clipId)].flatMap((found) => (found ? { ...found, side } : [])));
-  const shots = grouped(placed, ({ clip, side }) => `${bondOf(clip) ?? clip.id} ${side}`);
-  const ends = new Set([...shots.values()].flatMap((shot) => (shot.some(({ track }) => track.kind === 'video') ? outermost(shot) : shot)));
+  const shots = (['in', 'out'] as const).flatMap((side) => [...grouped(placed.filter((edge) => edge.side === side), ({ clip }) => shotOf(clip)).values()]);
+  const ends = new Set(shots.flatMap((shot) => (shot.some(({ track }) => track.kind === 'video') ? outermost(shot) : shot)));
   return placed.filter((edge) => ends.has(edge) && !edge.track.locked);
 }
 

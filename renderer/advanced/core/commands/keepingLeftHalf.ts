@@ -1,5 +1,4 @@
-import { bondsIn } from '../../../model/timeline/links';
-import { allClips, allTracks } from '../../../model/timeline/lookup';
+import { shotsOf } from '../../../model/timeline/shots';
 import { activeSequence } from '../store/edits';
 import { setSelection } from '../store/selection';
 import { getState } from '../store/store';
@@ -14,9 +13,8 @@ export function keepingLeftHalf(cut: () => boolean): boolean {
   const ofSelectedPictures = (): ReadonlySet<string> => {
     const sequence = activeSequence();
     if (!sequence) return new Set();
-    const bondOf = bondsIn(allTracks(sequence));
-    const bonds = new Set(sequence.videoTracks.flatMap(({ clips }) => clips.filter(({ id }) => clipIds.includes(id)).map(bondOf)));
-    return new Set(allClips(sequence).filter((clip) => bonds.has(bondOf(clip))).map(({ id }) => id));
+    const pictures = sequence.videoTracks.flatMap(({ clips }) => clips.filter(({ id }) => clipIds.includes(id)));
+    return new Set(pictures.map(shotsOf(sequence)).flatMap(({ clips }) => clips.map(({ id }) => id)));
   };
   const before = ofSelectedPictures();
   if (!cut()) return false;

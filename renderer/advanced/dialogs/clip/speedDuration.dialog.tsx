@@ -1,7 +1,6 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { sourceAhead } from '../../../model/timeline/handles';
-import { bondsIn } from '../../../model/timeline/links';
-import { allTracks } from '../../../model/timeline/lookup';
+import { shotsOf } from '../../../model/timeline/shots';
 import type { ClipSpeedRequest } from '../../../model/timeline/speed';
 import { playableSpan, setClipSpeed } from '../../../model/timeline/speed';
 import { Button, EditorIcon } from '../../../ui';
@@ -56,9 +55,9 @@ function meantClips(linkedChange: boolean): readonly string[] {
   if (linkedChange) return clipIds;
   const clips = selectedClips();
   const kind = focusedClip()?.kind;
-  const bondOf = bondsIn(allTracks(activeSequence()!));
-  const pressed = new Set(clips.flatMap((clip) => (clip.kind === kind && bondOf(clip)) || []));
-  return clips.filter((clip) => clip.kind === kind || !pressed.has(bondOf(clip) ?? '')).map(({ id }) => id);
+  const shotOf = shotsOf(activeSequence()!);
+  const pressed = new Set(clips.filter((clip) => clip.kind === kind).map(shotOf));
+  return clips.filter((clip) => clip.kind === kind || !pressed.has(shotOf(clip))).map(({ id }) => id);
 }
 
 export default {

@@ -1,8 +1,8 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Sequence } from '../../../../src/core/model/sequence';
-import { linkPartners } from '../../../model/timeline/links';
 import { findClip } from '../../../model/timeline/lookup';
 import { onPlainTracks } from '../../../model/timeline/plainTracks';
+import { shotsOf } from '../../../model/timeline/shots';
 import { makeSplitEdit } from '../../../model/timeline/trimToPlayhead';
 import { formDialog } from '../../controls';
 import type { DialogViews } from '../../core/registry/dialogs';
@@ -14,10 +14,10 @@ interface SplitEdit {
   offset: number;
 }
 
-/** Of each link among the clips its picture: video tracks come first. */
+/** Of each shot among the clips its picture, if it has one. */
 function pictures(sequence: Sequence, clipIds: readonly string[]): Set<string> {
   const clips = clipIds.flatMap((id) => findClip(sequence, id) ?? []);
-  return new Set(clips.map((clip) => linkPartners(sequence, clip)[0]!.id));
+  return new Set(clips.map(shotsOf(sequence)).map((shot) => shot.clips[0]!.id));
 }
 
 export default {

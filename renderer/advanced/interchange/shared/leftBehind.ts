@@ -2,8 +2,8 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../../src/core/model/clip';
 import type { Sequence } from '../../../../src/core/model/sequence';
 import { hasSpeedRamp } from '../../../model/time/speedRamp';
-import { bondsIn } from '../../../model/timeline/links';
-import { allTracks } from '../../../model/timeline/lookup';
+import { allClips } from '../../../model/timeline/lookup';
+import { shotsOf } from '../../../model/timeline/shots';
 
 /** What some formats carry and others don't, as counts of what stays behind. */
 interface FurtherLosses {
@@ -18,11 +18,9 @@ interface FurtherLosses {
 
 /** What a timeline file can't carry of a sequence, for the person; nothing when all of it travels. */
 export function leftBehind(sequence: Sequence, { transitions = 0, isRetimed = () => false, isLost = () => false, losesDisabled = false }: FurtherLosses): string | undefined {
-  const clips = allTracks(sequence).flatMap((track) => track.clips);
-  const bondOf = bondsIn(allTracks(sequence));
-  // A picture and its sound count as one.
   const isOff = ({ enabled }: Clip) => losesDisabled && !enabled;
-  const count = (has: (clip: Clip) => unknown, off = false) => new Set(clips.filter((clip) => isOff(clip) === off && has(clip)).map((clip) => bondOf(clip) ?? clip.id)).size;
+  // A picture and its sound count as one.
+  const count = (has: (clip: Clip) => unknown, off = false) => new Set(allClips(sequence).filter((clip) => isOff(clip) === off && has(clip)).map(shotsOf(sequence))).size;
   const losses: [n: number, text: (n: number) => string][] = [
     [count(({ frameHold, kind }) => frameHold && kind !== 'audio'), (n) => t('{n, plural, one {# frame hold} other {# frame holds}}', { n })],
     [count(hasSpeedRamp), (n) => t('{n, plural, one {# speed ramp} other {# speed ramps}}', { n })],
