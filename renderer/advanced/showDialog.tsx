@@ -5,13 +5,12 @@ import type { Answers } from '../bridge/testing';
 import { show } from '../ui/testing';
 import { dispatch } from './core/registry/commands';
 import { adjustProject } from './core/store/edits';
-import './found';
 import { openSampleFilm } from './sampleFilm';
 import { DialogHost } from './shell/DialogHost';
 
 /**
  * For tests: opens a dialog as its menu does, over the sample film, which may be changed first. What no command opens is
- * opened by a function, with the film's ids.
+ * opened by a function, with the film's ids. The test registers the dialog and its command.
  */
 export async function showDialog(
   command: string | ((ids: Record<string, string>) => void), change: (film: Project) => void = () => undefined, answers: Answers = {},

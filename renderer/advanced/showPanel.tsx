@@ -9,11 +9,10 @@ import { set } from './core/store/store';
 import { layoutFrame, layoutSplit } from './core/workspace/layout';
 import type { PanelId } from './core/workspace/panels';
 import { Workspace } from './core/workspace/Workspace';
-import './found';
 import { ContextMenu } from './shell/ContextMenu';
-import './shell/EditorShell';
+import './shell/shell.css';
 
-/** For tests: one panel, which fills the window. */
+/** For tests: one panel that the test has registered, which fills the window. */
 export async function showPanel(panel: PanelId, width = 400, height = 600): Promise<void> {
   await page.viewport(width, height);
   set({

@@ -11,12 +11,15 @@ import { addTracks } from '../../../model/timeline/tracks';
 import { clearPage, drag } from '../../../ui/testing';
 import { defaultDucking, duck, duckingOf } from '../../core/commands/ducking';
 import { performContextAction } from '../../core/menus/contextActions';
+import { register } from '../../core/registry/register';
 import { activeSequence, adjustProject, mutate, redo, setPlayhead, undo } from '../../core/store/edits';
 import { getState, set } from '../../core/store/store';
 import { openForTest } from '../../core/testing';
 import { audioEngine } from '../../media/playback/audioEngine';
 import { expectUsable, showPanel } from '../../showPanel';
 import { ClipRide, RIDDEN } from './clipEdits';
+
+register(import.meta.glob(['./*.panel.tsx', '../../commands/actions/tracks.actions.ts', '../../dialogs/tracks/tracks.dialog.tsx'], { eager: true, import: 'default' }));
 
 function open(change?: (sequence: Sequence) => void): void {
   const sound = (start: number) => testClip(start, start + 100, { kind: 'audio', id: `talk ${start}`, name: 'talk.wav' });

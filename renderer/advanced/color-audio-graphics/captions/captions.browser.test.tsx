@@ -6,12 +6,15 @@ import { buildFrameGraph } from '../../../model/frameGraph/buildFrameGraph';
 import { testClip, testTimeline } from '../../../model/timeline/testTimeline';
 import { clearPage } from '../../../ui/testing';
 import { dispatch } from '../../core/registry/commands';
+import { register } from '../../core/registry/register';
 import { activeSequence, mutate, setPlayhead, undo } from '../../core/store/edits';
 import { selectClips, setSelection } from '../../core/store/selection';
 import { getState, set } from '../../core/store/store';
 import { openForTest } from '../../core/testing';
 import { createCaptionTrack } from '../../interchange/captions/captionTrack';
 import { expectUsable, showPanel } from '../../showPanel';
+
+register(import.meta.glob(['./*.panel.tsx', '../../commands/{edit,sequence}.commands.ts', '../../commands/actions/titles.actions.ts'], { eager: true, import: 'default' }));
 
 afterEach(clearPage);
 

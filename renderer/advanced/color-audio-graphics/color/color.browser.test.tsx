@@ -10,15 +10,17 @@ import { addTestItem, testClip } from '../../../model/timeline/testTimeline';
 import { applyTransition } from '../../../model/timeline/transitions';
 import { clearPage, mouse, show } from '../../../ui/testing';
 import { panelRegistry } from '../../core/registry/panels';
+import { register } from '../../core/registry/register';
 import { activeSequence, followed, mutate, setPlayhead } from '../../core/store/edits';
 import { clearSelection, selectClips } from '../../core/store/selection';
 import { getState, set } from '../../core/store/store';
 import { openForTest } from '../../core/testing';
-import '../../found';
 import { expectUsable, showPanel } from '../../showPanel';
 import { exportRuzudodLook } from './exportLook';
 import { whiteBalanceFromPixel } from './picks/whiteBalance';
 import { addRuzudodPass, focusedRuzudodTarget, ruzudodEdit, updateRuzudod } from './target';
+
+register(import.meta.glob(['./*.panel.tsx', '../../panels/monitors/monitors.panel.tsx'], { eager: true, import: 'default' }));
 
 const clip = (id = 'card') => findClip(activeSequence()!, id)!;
 const grades = () => clip().effects.filter(({ effectId }) => effectId === 'ruzudod');

@@ -14,11 +14,14 @@ import { itemBox } from '../../../render/overlay/itemBox';
 import { clearPage } from '../../../ui/testing';
 import { hasWhatItNeeds } from '../../core/commands/rules';
 import { dispatch } from '../../core/registry/commands';
+import { register } from '../../core/registry/register';
 import { activeSequence, mutate, setPlayhead } from '../../core/store/edits';
 import { clearSelection, selectClips, setSelection } from '../../core/store/selection';
 import { getState, set } from '../../core/store/store';
 import { openForTest } from '../../core/testing';
 import { expectUsable, showPanel } from '../../showPanel';
+
+register(import.meta.glob(['./*.panel.tsx', '../../commands/graphics.commands.ts'], { eager: true, import: 'default' }));
 
 beforeEach(loadFonts);
 afterEach(clearPage);

@@ -6,12 +6,14 @@ import { newEffect } from '../../../model/effects/effects';
 import { addTestItem, testClip } from '../../../model/timeline/testTimeline';
 import { clearPage, show } from '../../../ui/testing';
 import { panelRegistry } from '../../core/registry/panels';
+import { register } from '../../core/registry/register';
 import { defaultScopeOptions } from '../../core/state/color';
 import { mutate, setPlayhead } from '../../core/store/edits';
 import { set } from '../../core/store/store';
 import { openForTest } from '../../core/testing';
-import '../../found';
 import { expectUsable, showPanel } from '../../showPanel';
+
+register(import.meta.glob(['./*.panel.tsx', '../../panels/monitors/monitors.panel.tsx'], { eager: true, import: 'default' }));
 
 const figures = () => document.querySelector('.scopes > footer')?.textContent;
 

@@ -10,12 +10,15 @@ import { findClip } from '../../../model/timeline/lookup';
 import { testClip, testTimeline } from '../../../model/timeline/testTimeline';
 import { clearPage, drag, pointOn } from '../../../ui/testing';
 import { defaultDucking } from '../../core/commands/ducking';
+import { register } from '../../core/registry/register';
 import { activeOf, activeSequence, mutate, shownProject, undo } from '../../core/store/edits';
 import { clearSelection, selectClips } from '../../core/store/selection';
 import { getState, set, subscribe } from '../../core/store/store';
 import { openForTest } from '../../core/testing';
 import { expectUsable, showPanel } from '../../showPanel';
 import { assignAudioType, duckClip, removeDuckingKeyframes, stretchMusicToDuration } from './essentialSound';
+
+register(import.meta.glob('./*.panel.tsx', { eager: true, import: 'default' }));
 
 async function open(selected: string, change?: (sequence: Sequence) => void): Promise<void> {
   const sound = (id: string, start: number, end: number) => testClip(start, end, { id, kind: 'audio', name: `${id}.wav` });

@@ -2,11 +2,13 @@ import { afterEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { createProject } from '../../../../src/core/model/project';
 import { clearPage, show } from '../../../ui/testing';
+import { register } from '../../core/registry/register';
 import { set } from '../../core/store/store';
 import { openDialog } from '../../core/store/windows';
 import { INFO, openForTest } from '../../core/testing';
-import '../../found';
 import { DialogHost } from '../../shell/DialogHost';
+
+register(import.meta.glob('./*.dialog.tsx', { eager: true, import: 'default' }));
 
 afterEach(clearPage);
 

@@ -10,11 +10,16 @@ import { allTracks } from '../../../model/timeline/lookup';
 import { clearPage } from '../../../ui/testing';
 import { defaultDucking, duck } from '../../core/commands/ducking';
 import { dispatch } from '../../core/registry/commands';
+import { register } from '../../core/registry/register';
 import { activeOf, adjustProject, undo } from '../../core/store/edits';
 import { selectClips, setSelection } from '../../core/store/selection';
 import { getState, set } from '../../core/store/store';
 import { openDialog } from '../../core/store/windows';
 import { showDialog, fillIn } from '../../showDialog';
+
+register(import.meta.glob([
+  './*.dialog.tsx', '../{graphics/effects,markers/editMarker,markers/transitionDuration,tracks/tracks}.dialog.tsx', '../../commands/{clip,edit,marker}.commands.ts',
+], { eager: true, import: 'default' }));
 
 afterEach(clearPage);
 

@@ -12,12 +12,14 @@ import { Questions } from '../../../ui';
 import { clearPage, show } from '../../../ui/testing';
 import { createHostAdapter } from '../../core/host/hostAdapter';
 import { dispatch } from '../../core/registry/commands';
+import { register } from '../../core/registry/register';
 import { activeSequence, addSequence, adjustProject, mutate } from '../../core/store/edits';
 import { getState, set } from '../../core/store/store';
-import '../../found';
 import { followExports } from '../../media/export/frameServer';
 import { openSampleFilm } from '../../sampleFilm';
 import { DialogHost } from '../../shell/DialogHost';
+
+register(import.meta.glob(['./*.dialog.tsx', '../../commands/export.commands.ts'], { eager: true, import: 'default' }));
 
 const usual = getState().lastExportSettings;
 /** What the render queue was asked for, and what it tells. */

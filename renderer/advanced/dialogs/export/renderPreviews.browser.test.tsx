@@ -2,13 +2,15 @@ import { afterEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { defaultPreferences } from '../../../../src/core/project/preferences';
 import { clearPage, show } from '../../../ui/testing';
+import { register } from '../../core/registry/register';
 import { touchProject } from '../../core/store/edits';
 import { getState, set } from '../../core/store/store';
 import { openDialog } from '../../core/store/windows';
-import '../../found';
 import { stop } from '../../media/transport';
 import { openSampleFilm } from '../../sampleFilm';
 import { DialogHost } from '../../shell/DialogHost';
+
+register(import.meta.glob('./renderPreviews.dialog.tsx', { eager: true, import: 'default' }));
 
 afterEach(() => {
   stop();

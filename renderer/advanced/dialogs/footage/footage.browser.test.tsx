@@ -12,11 +12,14 @@ import { newEffect } from '../../../model/effects/effects';
 import { CLEANING } from '../../../model/simple/cleanup';
 import { clearPage } from '../../../ui/testing';
 import { commandEnabled, dispatch } from '../../core/registry/commands';
+import { register } from '../../core/registry/register';
 import { adjustProject, undo } from '../../core/store/edits';
 import { setSelection } from '../../core/store/selection';
 import { getState, set, subscribe } from '../../core/store/store';
 import { createCaptionTrack } from '../../interchange/captions/captionTrack';
 import { showDialog } from '../../showDialog';
+
+register(import.meta.glob(['./*.dialog.tsx', '../../commands/clip.commands.ts'], { eager: true, import: 'default' }));
 
 afterEach(clearPage);
 

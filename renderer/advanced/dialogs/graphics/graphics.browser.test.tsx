@@ -5,11 +5,14 @@ import { createSequence, defaultSequenceSettings } from '../../../../src/core/mo
 import { createLayer } from '../../../model/titles/graphic';
 import { clearPage } from '../../../ui/testing';
 import { dispatch } from '../../core/registry/commands';
+import { register } from '../../core/registry/register';
 import { activeOf, activeSequence, mutate, undo } from '../../core/store/edits';
 import { setSelection } from '../../core/store/selection';
 import { getState, set } from '../../core/store/store';
 import { openDialog } from '../../core/store/windows';
 import { showDialog, fillIn } from '../../showDialog';
+
+register(import.meta.glob(['./*.dialog.tsx', '../../commands/graphics.commands.ts'], { eager: true, import: 'default' }));
 
 afterEach(clearPage);
 

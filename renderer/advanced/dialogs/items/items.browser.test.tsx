@@ -8,10 +8,13 @@ import { createGraphic, createLayer } from '../../../model/titles/graphic';
 import { pictureFiles } from '../../../model/titles/pictures';
 import { clearPage } from '../../../ui/testing';
 import { dispatch } from '../../core/registry/commands';
+import { register } from '../../core/registry/register';
 import { undo } from '../../core/store/edits';
 import { setSelection } from '../../core/store/selection';
 import { getState, set } from '../../core/store/store';
 import { showDialog, fillIn } from '../../showDialog';
+
+register(import.meta.glob(['./*.dialog.tsx', '../../commands/{edit,file,newItem}.commands.ts'], { eager: true, import: 'default' }));
 
 afterEach(clearPage);
 

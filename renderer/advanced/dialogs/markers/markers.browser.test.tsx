@@ -3,11 +3,14 @@ import { page, userEvent } from 'vitest/browser';
 import type { Transition } from '../../../../src/core/model/transitions';
 import { clearPage } from '../../../ui/testing';
 import { dispatch } from '../../core/registry/commands';
+import { register } from '../../core/registry/register';
 import { activeSequence, undo } from '../../core/store/edits';
 import { setSelection } from '../../core/store/selection';
 import { getState } from '../../core/store/store';
 import { openDialog } from '../../core/store/windows';
 import { showDialog, fillIn } from '../../showDialog';
+
+register(import.meta.glob(['./*.dialog.tsx', '../../commands/{marker,sequence}.commands.ts'], { eager: true, import: 'default' }));
 
 afterEach(clearPage);
 

@@ -8,10 +8,13 @@ import { addressOf } from '../../../media/testing/files';
 import { isUnderWay } from '../../../model/saving/underWay';
 import { clearPage } from '../../../ui/testing';
 import { dispatch } from '../../core/registry/commands';
+import { register } from '../../core/registry/register';
 import { mutate, replaceProject } from '../../core/store/edits';
 import { setSelection } from '../../core/store/selection';
 import { getState, set } from '../../core/store/store';
 import { showDialog } from '../../showDialog';
+
+register(import.meta.glob(['./*.dialog.tsx', '../../commands/{clip,file}.commands.ts'], { eager: true, import: 'default' }));
 
 afterEach(clearPage);
 

@@ -4,11 +4,13 @@ import type { HostInfo } from '../../../../src/core/host/hostInfo';
 import { createProject } from '../../../../src/core/model/project';
 import { defaultPreferences } from '../../../../src/core/project/preferences';
 import { clearPage, show } from '../../../ui/testing';
+import { register } from '../../core/registry/register';
 import { getState, set } from '../../core/store/store';
 import { openDialog } from '../../core/store/windows';
 import { openForTest } from '../../core/testing';
-import '../../found';
 import { DialogHost } from '../../shell/DialogHost';
+
+register(import.meta.glob('./*.dialog.tsx', { eager: true, import: 'default' }));
 
 let file = defaultPreferences('/u/Scratch');
 let isFull = false;

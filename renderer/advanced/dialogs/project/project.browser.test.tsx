@@ -2,12 +2,14 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { createProject } from '../../../../src/core/model/project';
 import { clearPage, show } from '../../../ui/testing';
+import { register } from '../../core/registry/register';
 import { activeSequence, mutate, replaceProject, undo } from '../../core/store/edits';
 import { getState, set } from '../../core/store/store';
 import { openDialog } from '../../core/store/windows';
 import { openForTest } from '../../core/testing';
-import '../../found';
 import { DialogHost } from '../../shell/DialogHost';
+
+register(import.meta.glob('./*.dialog.tsx', { eager: true, import: 'default' }));
 
 let answer: (button: number) => void;
 const project = createProject('Old film', '/scratch');

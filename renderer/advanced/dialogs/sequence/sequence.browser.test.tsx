@@ -6,14 +6,16 @@ import { rational } from '../../../../src/core/time/rational';
 import { createMask } from '../../../render/masks/mask';
 import { clearPage, show } from '../../../ui/testing';
 import { findSequencePreset } from '../../core/project/sequencePresets';
+import { register } from '../../core/registry/register';
 import { activeSequence, addSequence, mutate, redo, undo } from '../../core/store/edits';
 import { getState, set } from '../../core/store/store';
 import { openDialog } from '../../core/store/windows';
 import { openForTest } from '../../core/testing';
-import '../../found';
 import { createCaptionTrack } from '../../interchange/captions/captionTrack';
 import { openSampleFilm } from '../../sampleFilm';
 import { DialogHost } from '../../shell/DialogHost';
+
+register(import.meta.glob('./*.dialog.tsx', { eager: true, import: 'default' }));
 
 const open = async (id: string) => {
   show(<main data-density="compact"><DialogHost /></main>);

@@ -9,11 +9,14 @@ import { findClip } from '../../../model/timeline/lookup';
 import { createMulticamSequence } from '../../../model/timeline/multicamSequence';
 import { clearPage } from '../../../ui/testing';
 import { dispatch } from '../../core/registry/commands';
+import { register } from '../../core/registry/register';
 import { mutate } from '../../core/store/edits';
 import { setSelection } from '../../core/store/selection';
 import { getState, set } from '../../core/store/store';
 import { openDialog } from '../../core/store/windows';
 import { showDialog } from '../../showDialog';
+
+register(import.meta.glob(['./*.dialog.tsx', './*.actions.ts', '../../commands/{clip,multicam,newItem}.commands.ts'], { eager: true, import: 'default' }));
 
 afterEach(clearPage);
 

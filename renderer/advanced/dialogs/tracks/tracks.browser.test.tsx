@@ -8,10 +8,13 @@ import { addTracks } from '../../../model/timeline/tracks';
 import { addressOf } from '../../../media/testing/files';
 import { clearPage } from '../../../ui/testing';
 import { dispatch } from '../../core/registry/commands';
+import { register } from '../../core/registry/register';
 import { activeOf, activeSequence, mutate, undo } from '../../core/store/edits';
 import { getState } from '../../core/store/store';
 import { openDialog } from '../../core/store/windows';
 import { showDialog, fillIn } from '../../showDialog';
+
+register(import.meta.glob(['./*.dialog.tsx', '../../commands/sequence.commands.ts'], { eager: true, import: 'default' }));
 
 afterEach(clearPage);
 

@@ -1,9 +1,12 @@
 import { afterEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { clearPage } from '../../../ui/testing';
+import { register } from '../../core/registry/register';
 import { activeOf } from '../../core/store/edits';
 import { getState } from '../../core/store/store';
 import { showDialog } from '../../showDialog';
+
+register(import.meta.glob(['./exportEdl.dialog.tsx', '../../commands/export.commands.ts'], { eager: true, import: 'default' }));
 
 afterEach(clearPage);
 

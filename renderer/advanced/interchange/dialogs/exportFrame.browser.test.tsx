@@ -3,9 +3,12 @@ import { page, userEvent } from 'vitest/browser';
 import { addTestItem } from '../../../model/timeline/testTimeline';
 import { clearPage } from '../../../ui/testing';
 import { dispatch } from '../../core/registry/commands';
+import { register } from '../../core/registry/register';
 import { activeOf } from '../../core/store/edits';
 import { getState, set } from '../../core/store/store';
 import { showDialog } from '../../showDialog';
+
+register(import.meta.glob(['./exportFrame.dialog.tsx', '../../commands/export.commands.ts'], { eager: true, import: 'default' }));
 
 afterEach(clearPage);
 

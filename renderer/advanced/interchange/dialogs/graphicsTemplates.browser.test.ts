@@ -4,9 +4,12 @@ import { FONTS } from '../../../../src/core/model/fonts';
 import { createProject } from '../../../../src/core/model/project';
 import { createGraphic, createLayer } from '../../../model/titles/graphic';
 import { clearPage } from '../../../ui/testing';
+import { register } from '../../core/registry/register';
 import { getState } from '../../core/store/store';
 import { showDialog } from '../../showDialog';
 import { graphicsTemplateText } from './graphicsTemplate';
+
+register(import.meta.glob(['./graphicsTemplates.dialog.tsx', '../../commands/graphics.commands.ts'], { eager: true, import: 'default' }));
 
 afterEach(clearPage);
 

@@ -12,6 +12,7 @@ import { createMask } from '../../../render/masks/mask';
 import type { Point } from '../../../ui/testing';
 import { clearPage, drag, HELD, mouse, show } from '../../../ui/testing';
 import { editTitle, typing } from '../../core/commands/addTitle';
+import { register } from '../../core/registry/register';
 import { activeSequence, touchProject, undo } from '../../core/store/edits';
 import { selectClips, setSelection } from '../../core/store/selection';
 import { getState, set } from '../../core/store/store';
@@ -19,8 +20,9 @@ import { setTool } from '../../core/store/windows';
 import { openForTest } from '../../core/testing';
 import { WORKSPACE_LAYOUTS } from '../../core/workspace/builtIn';
 import { findFrame } from '../../core/workspace/layout';
-import '../../found';
 import { Monitor } from '../monitors/Monitor';
+
+register(import.meta.glob('../../panels/monitors/monitors.panel.tsx', { eager: true, import: 'default' }));
 
 /** Pixels of the monitor on the page. */
 const WIDTH = 960;

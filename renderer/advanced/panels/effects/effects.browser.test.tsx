@@ -15,13 +15,15 @@ import { clearPage, drag, pointOn, show, WHOLE_PAGE } from '../../../ui/testing'
 import { keepingInHand } from '../../core/commands/keepingInHand';
 import { setDragData } from '../../core/dragData';
 import { contextActionChecked, performContextAction } from '../../core/menus/contextActions';
+import { register } from '../../core/registry/register';
 import { activeOf, activeSequence, mutate, setPlayhead, shownProject, undo } from '../../core/store/edits';
 import { clearSelection, selectClips, setSelection } from '../../core/store/selection';
 import { getState, set, subscribe } from '../../core/store/store';
 import { openForTest } from '../../core/testing';
-import '../../found';
 import { testFilm } from '../timeline/testFilm';
 import { EffectControlsPanel } from './effectControls.panel';
+
+register(import.meta.glob(['./*.panel.tsx', './*.actions.ts'], { eager: true, import: 'default' }));
 
 const clip = (id = 'a video') => findClip(activeSequence()!, id)!;
 const steps = () => getState().history.entries.length;

@@ -14,6 +14,7 @@ import { activeSequence, mutate, redo, setPlayhead, touchProject, undo } from '.
 import { toast } from '../../core/store/notices';
 import { clearSelection, setSelection } from '../../core/store/selection';
 import { getState, set } from '../../core/store/store';
+import '../../found';
 import { openSampleFilm } from '../../sampleFilm';
 import { expectUsable, showPanel } from '../../showPanel';
 

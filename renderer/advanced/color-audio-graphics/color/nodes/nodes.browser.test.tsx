@@ -5,14 +5,16 @@ import { evalParam } from '../../../../../src/core/model/keyframes';
 import { newEffect } from '../../../../model/effects/effects';
 import { findClip } from '../../../../model/timeline/lookup';
 import { clearPage } from '../../../../ui/testing';
+import { register } from '../../../core/registry/register';
 import { activeSequence, mutate, setPlayhead } from '../../../core/store/edits';
 import { selectClips } from '../../../core/store/selection';
 import { getState, set } from '../../../core/store/store';
-import '../../../found';
 import { openSampleFilm } from '../../../sampleFilm';
 import { expectUsable, showPanel } from '../../../showPanel';
 import { layoutNodeGraph } from './layoutNodeGraph';
 import { nodeGradeEdit } from './nodeEdits';
+
+register(import.meta.glob('./*.panel.tsx', { eager: true, import: 'default' }));
 
 const CLIP = 'V1 0';
 const grade = () => findClip(activeSequence()!, CLIP)!.effects.find(({ effectId }) => effectId === 'node-grade')!;

@@ -10,11 +10,17 @@ import { clearPage } from '../../../../ui/testing';
 import { keepingInHand } from '../../../core/commands/keepingInHand';
 import { dragDataOf } from '../../../core/dragData';
 import { performContextAction } from '../../../core/menus/contextActions';
+import { register } from '../../../core/registry/register';
 import { activeSequence, mutate, setPlayhead, undo } from '../../../core/store/edits';
 import { selectClips } from '../../../core/store/selection';
 import { getState, set } from '../../../core/store/store';
 import { openSampleFilm } from '../../../sampleFilm';
 import { expectUsable, showPanel } from '../../../showPanel';
+import effects from './effects.panel';
+import presets from './presets.actions';
+
+// What `import.meta.glob` finds would load before the long texts.
+register({ 'effects.panel.tsx': effects, 'presets.actions.ts': presets });
 
 beforeEach(async () => {
   openSampleFilm();

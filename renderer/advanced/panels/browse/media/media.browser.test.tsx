@@ -5,11 +5,17 @@ import { t } from '../../../../../packages/app-core/i18n/translator';
 import { createProject } from '../../../../../src/core/model/project';
 import type { PretendedMain } from '../../../../bridge/testing';
 import { clearPage } from '../../../../ui/testing';
+import { register } from '../../../core/registry/register';
 import { getState, set } from '../../../core/store/store';
 import { openForTest } from '../../../core/testing';
 import { layoutFrame, layoutSplit } from '../../../core/workspace/layout';
 import { expectUsable, showPanel } from '../../../showPanel';
+import project from '../project/project.panel';
+import mediaBrowser from './mediaBrowser.panel';
 import { folderAround } from './useFolder';
+
+// What `import.meta.glob` finds would load before the long texts.
+register({ 'mediaBrowser.panel.tsx': mediaBrowser, 'project.panel.tsx': project });
 
 const entry = (path: string, directory = false) => ({ path, name: path.split('/').at(-1)!, directory, sizeBytes: 3_500_000, modifiedAt: 0 });
 const FOLDERS: Record<string, ReturnType<typeof entry>[]> = {

@@ -13,6 +13,7 @@ import { mutate, undo } from '../../../core/store/edits';
 import { setSelection } from '../../../core/store/selection';
 import { getState, set } from '../../../core/store/store';
 import { createCaptionTrack } from '../../../interchange/captions/captionTrack';
+import '../../../found';
 import { openSampleFilm } from '../../../sampleFilm';
 import { expectUsable, showPanel } from '../../../showPanel';
 import { projectListColumns } from './columns';

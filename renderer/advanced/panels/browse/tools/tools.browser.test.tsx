@@ -3,9 +3,12 @@ import { page, userEvent } from 'vitest/browser';
 import { createProject } from '../../../../../src/core/model/project';
 import { clearPage } from '../../../../ui/testing';
 import { TOOLS } from '../../../core/commands/catalogue/tools';
+import { register } from '../../../core/registry/register';
 import { getState, set } from '../../../core/store/store';
 import { openForTest } from '../../../core/testing';
 import { showPanel } from '../../../showPanel';
+
+register(import.meta.glob(['./*.panel.tsx', '../../../commands/window.commands.ts'], { eager: true, import: 'default' }));
 
 afterEach(clearPage);
 
