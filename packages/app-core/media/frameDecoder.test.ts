@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { mkdtempSync, readFileSync, readdirSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
+import type { TestContext } from 'vitest';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import type { Shot } from '../../../test/footage';
 import { FORMATS, makeShot, numbersOn, SHOTS } from '../../../test/footage';
@@ -26,6 +27,13 @@ const PATIENCE = 300_000;
 afterEach(() => decoder.closeAll());
 afterAll(() => rmSync(folder, { recursive: true, force: true }));
 
+/** For a test that runs beside others. */
+function ownDecoder({ onTestFinished }: TestContext): FrameDecoder {
+  const own = new FrameDecoder();
+  onTestFinished(() => own.closeAll());
+  return own;
+}
+
 async function requestFor({ file }: Pick<Shot, 'file'>): Promise<PictureRequest> {
   const source = await knownMedia.picture(path.join(folder, file));
   return { source, width, height, frameRate: source.video.frameRate };
@@ -35,7 +43,8 @@ async function requestFor({ file }: Pick<Shot, 'file'>): Promise<PictureRequest>
 const numberOn = (picture: Buffer): number => Array.from({ length: 16 }, (_, bit) =>
   (picture[(5 * width + (bit + 0.5) * width / 16) * 4]! > 125 ? 2 ** bit : 0)).reduce((sum, value) => sum + value);
 
-test.each(shots)('each frame of $file is found, near and far', async (shot) => {
+test.concurrent.for(shots)('each frame of $file is found, near and far', async (shot, running) => {
+  const decoder = ownDecoder(running);
   const request = await requestFor(shot);
   const wanted = [0, 1, 2, 17, 18, 48, 3, 2, 31, 32, 7, 49];
   const found: number[] = [];
@@ -43,9 +52,10 @@ test.each(shots)('each frame of $file is found, near and far', async (shot) => {
   expect(found).toEqual(wanted);
 });
 
-test.each([
+test.concurrent.for<[file: string, container: string[]]>([
   ['Camcorder.mp4', []], ['Action camera.mp4', ['-use_editlist', '0']],
-])('a frame of %s is found that is stored behind the next key frame', async (file, container) => {
+])('a frame of %s is found that is stored behind the next key frame', async ([file, container], running) => {
+  const decoder = ownDecoder(running);
   const codec = ['-c:v', 'libx264', '-x264-params', 'open-gop=1:keyint=16:min-keyint=4:scenecut=0:b-adapt=0:bframes=3', '-an', ...container];
   const shot = { ...small, file, rate: '25', codec };
   await makeShot(folder, shot);
@@ -58,8 +68,9 @@ test.each([
   expect(found).toEqual([28, 29, 30, 31, 32]);
 });
 
-test.each([0, 10])('each frame of a tape on MPEG-2 is found wherever decoding begins, though not every picture there has a time, %d frames behind its sound', async (late) => {
-  const shot = { ...small, seconds: 7, file: 'Tape.mpg', rate: '25', codec: ['-c:v', 'mpeg2video', '-b:v', '600k', '-g', '15', '-bf', '2', '-c:a', 'mp2', '-f', 'vob'] };
+test.concurrent.for([0, 10])('each frame of a tape on MPEG-2 is found wherever decoding begins, though not every picture there has a time, %d frames behind its sound', async (late, running) => {
+  const decoder = ownDecoder(running);
+  const shot = { ...small, seconds: 7, file: `Tape ${late}.mpg`, rate: '25', codec: ['-c:v', 'mpeg2video', '-b:v', '600k', '-g', '15', '-bf', '2', '-c:a', 'mp2', '-f', 'vob'] };
   const [tape, file] = [await makeShot(folder, shot), `${late} behind.mpg`];
   execFileSync('ffmpeg', ['-v', 'error', '-i', tape, '-itsoffset', String(late / 25), '-i', tape, '-map', '1:v', '-map', '0:a', '-c', 'copy', '-f', 'vob', path.join(folder, file)]);
   const request = await requestFor({ file });
@@ -74,7 +85,8 @@ test.each([0, 10])('each frame of a tape on MPEG-2 is found wherever decoding be
   expect(found).toEqual(wanted);
 });
 
-test('a film that was trimmed without being encoded anew begins with its first picture', async () => {
+test.concurrent('a film that was trimmed without being encoded anew begins with its first picture', async (running) => {
+  const decoder = ownDecoder(running);
   const [whole, trimmed] = ['Whole.mp4', 'Trimmed.mov'];
   await makeShot(folder, { ...small, file: whole, rate: '25', codec: ['-c:v', 'libx264', '-x264-params', 'scenecut=0:b-adapt=0:bframes=3', '-an'] });
   execFileSync('ffmpeg', ['-v', 'error', '-ss', String(7 / 25), '-i', path.join(folder, whole), '-c', 'copy', path.join(folder, trimmed)]);
@@ -85,9 +97,10 @@ test('a film that was trimmed without being encoded anew begins with its first p
   expect(found).toEqual([shown[0], shown[1], shown[12]]);
 });
 
-test.each([
+test.concurrent.for<[shot: string, ending: string]>([
   ['Old film.mpg', 'mpg'], ['Recording.ts', 'ts'], ['Free web.ogv', 'ogv'], ['25.mov', 'mov'], ['Television.mkv', 'mkv'],
-])('the picture of %s comes as late as it should behind a sound that begins first', async (shot, ending) => {
+])('the picture of %s comes as late as it should behind a sound that begins first', async ([shot, ending], running) => {
+  const decoder = ownDecoder(running);
   const file = `late.${ending}`;
   const original = path.join(folder, shot);
   execFileSync('ffmpeg', ['-v', 'error', '-y', '-i', original, '-itsoffset', '0.4', '-i', original, '-map', '1:v', '-map', '0:a', '-c', 'copy', path.join(folder, file)]);
