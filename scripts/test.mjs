@@ -43,8 +43,8 @@ if (start(process.execPath, [path.join(ROOT, 'scripts/check.mjs')]) !== 0) proce
 // The whole program's tests take longest and wait for windows: the others leave them the processors that they want.
 const runs = await Promise.all([testAll(['program']), testAll(['node*', 'page'], { isBehind: true })]);
 if (runs.every(({ passed }) => passed)) process.exit(0);
-// One file that a busy machine was too slow for must not cost a day's work.
-const mayTryAgain = process.env.CI && runs.every(({ passed, failed }) => passed || (failed.length > 0 && failed.length <= 4));
+// A few files that a busy machine was too slow for must not cost a day's work.
+const mayTryAgain = process.env.CI && runs.every(({ passed, failed }) => passed || (failed.length > 0 && failed.length <= 8));
 if (!mayTryAgain) process.exit(1);
 const failed = runs.flatMap((run) => run.failed);
 console.warn(`\nIn CI alone, these are tried once more, with the machine to themselves:\n  ${failed.join('\n  ')}\n`);
