@@ -36,6 +36,8 @@ const confirm = ({ page }: Program) => page.getByRole('dialog').getByRole('butto
 /** What is open, once it is saved and passes the test. */
 const savedFilm = ({ page }: Program, isReady: (project: Project) => boolean, file = at('Film.corvel')): Promise<Project> => until(async () => {
   await page.keyboard.press('Control+s');
+  // Each press writes a file and a version: on a busy machine, more of them than anybody makes would queue up.
+  await page.waitForTimeout(500);
   const project = parseProjectFile(readFileSync(file, 'utf8'));
   return isReady(project) ? project : null;
 }, 'the saved film');
