@@ -81,6 +81,7 @@ export default defineConfig({
           include: ['**/*.browser.test.{ts,tsx}'],
           exclude: ignored,
           testTimeout: PATIENCE,
+          hookTimeout: PATIENCE,
           retry: RETRIES,
           browser: {
             enabled: true,
