@@ -1,18 +1,15 @@
-import type { Clip, ClipSpeed } from '../../../src/core/model/clip';
+import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
 import type { Track } from '../../../src/core/model/sequence';
-import { followSource, pictureLength } from '../effects/measured';
+import { pictureLength } from '../effects/measured';
 import { isStill } from '../media/media';
-import { sourceSpan } from '../time/clipSpeed';
-import { hasSpeedRamp, quickenRamp } from '../time/speedRamp';
-import { headHandle, sourceAhead, tailHandle } from '../timeline/handles';
+import { playAt } from '../timeline/clipAtSpeed';
+import { headHandle, tailHandle } from '../timeline/handles';
 import { clipEnd, clipNeighbours, placedClip } from '../timeline/lookup';
-import { stretchSwitches } from '../timeline/multicamAngles';
 import { forReading } from '../timeline/reading';
 import { arrange } from './arrange';
 import { clampNumber } from './clampNumber';
 import { clipById, frames, linked, trackOf } from './clips';
-import { stretchKeyframes } from './keyframeTimes';
 import { mainTrack, seqOf } from './lanes';
 import { resizeClip, underFades } from './pieces';
 import { fitEntrance } from './pip';
@@ -115,28 +112,6 @@ export interface SpeedOptions {
 const SLOWEST = 0.1;
 const FASTEST = 10;
 
-/**
- * Plays the same source at another speed, never more of it than there is. A speed ramp keeps its shape. `picture`: how long each one of
- * the source lasts.
- */
-function changeSpeed(
-  clip: Clip, rate: number, picture: number, { keepPitch = clip.speed.maintainAudioPitch, reverse = clip.speed.reverse }: SpeedOptions,
-): void {
-  const isBent = hasSpeedRamp(clip);
-  const available = isBent ? Infinity : Math.max(1, sourceAhead(clip));
-  const span = Math.min(sourceSpan(clip), available);
-  const duration = Math.round(span / rate);
-  const speed: ClipSpeed = { ...clip.speed, rate, reverse, maintainAudioPitch: keepPitch };
-  const before = { ...clip, speed: { ...clip.speed } };
-  stretchSwitches(clip, speed);
-  stretchKeyframes(clip, clip.speed.rate / rate);
-  if (isBent) quickenRamp(clip, rate / clip.speed.rate);
-  // Whole source frames of a slow clip are several frames long: at the same speed none may go or come.
-  if (rate !== clip.speed.rate) clip.duration = Math.max(1, Math.round(duration * rate) > available ? duration - 1 : duration);
-  Object.assign(clip.speed, speed);
-  followSource(clip, before, picture);
-}
-
 /** Moves later what a longer clip would cover. Sound that belongs to a picture stays with it. */
 function pushFollowing(track: Track, clip: Clip): void {
   let end = clipEnd(clip);
@@ -152,8 +127,8 @@ function pushFollowing(track: Track, clip: Clip): void {
  * Plays a clip and what is linked to it at another speed, 0.1 to 10 times. What follows makes room or closes up. False when the
  * clip or its picture is locked.
  */
-export function setSpeed(project: Project, id: string, rate: number, options: SpeedOptions = {}): boolean {
-  const wanted = clampNumber(rate, SLOWEST, FASTEST);
+export function setSpeed(project: Project, id: string, rate: number, { keepPitch, reverse }: SpeedOptions = {}): boolean {
+  const request = { speed: clampNumber(rate, SLOWEST, FASTEST), maintainAudioPitch: keepPitch, reverse };
   return arrange(project, (sequence) => {
     const clip = clipById(sequence, id);
     if (!clip) return false;
@@ -161,13 +136,13 @@ export function setSpeed(project: Project, id: string, rate: number, options: Sp
     const picture = group.find(({ kind }) => kind !== 'audio') ?? clip;
     if ([clip, picture].some((each) => trackOf(sequence, each.id)?.locked)) return false;
     const [start, end, before] = [picture.start, clipEnd(picture), { ...picture.speed }];
-    const turned = options.reverse !== undefined && options.reverse !== before.reverse;
+    const turned = reverse !== undefined && reverse !== before.reverse;
     for (const each of group) {
       const { duration } = each;
       // A sound that begins later than its picture, or ends earlier, still goes with the same part of it.
       const distance = turned ? end - clipEnd(each) : each.start - start;
-      underFades(sequence, each, () => changeSpeed(each, wanted, pictureLength(project, sequence, each), options));
-      each.start = start + Math.round(distance * before.rate / wanted);
+      underFades(sequence, each, () => playAt(each, request, pictureLength(project, sequence, each)));
+      each.start = start + Math.round(distance * before.rate / request.speed);
       fitEntrance(sequence, each, duration);
       const track = trackOf(sequence, each.id);
       const isOwnSound = each.kind === 'audio' && each.linkId;

@@ -787,15 +787,15 @@ test.each([[2, 50], [20, 10], [0.5, 200], [0.01, 1000]])('speed %f makes 100 fra
   expect(lanesOf(project)).toEqual(videoAndVoice(`a 0-${length}, b ${length}-${length + 50}`));
 });
 
-test('a clip that was sped up and slowed down again stays within its source; on a free lane it pushes the next', () => {
+test('a clip that was sped up and slowed down again has all of its source; on a free lane it pushes the next', () => {
   const project = testFilm(105, 40, 100);
   const a = main(project, 0).id;
   setSpeed(project, a, 10);
   setSpeed(project, a, 1);
-  expect(main(project, 0).duration).toBeLessThanOrEqual(105);
+  expect(main(project, 0).duration).toBe(105);
   for (const id of mainTrack(seqOf(project)).clips.slice(0, 2).map((clip) => clip.id)) toOverlay(project, id);
   setSpeed(project, a, 0.5);
-  expect(lanesOf(project)).toMatchObject({ Overlay: 'a 0-200, b 200-240', Sound: 'a 0-200, b 200-240' });
+  expect(lanesOf(project)).toMatchObject({ Overlay: 'a 0-210, b 210-250', Sound: 'a 0-210, b 210-250' });
 });
 
 test('pauses are cut out in one go, with their sound', () => {

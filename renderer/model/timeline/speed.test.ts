@@ -16,7 +16,7 @@ import type { EditContext } from './edit';
 import { addFrameHold, insertFrameHoldSegment, insertFrameHoldSegments, removeFrameHold, setFrameHold } from './frameHold';
 import { clipAt, clipEnd } from './lookup';
 import { slipClip } from './slipAndSlide';
-import type { ClipSpeedRequest } from './speed';
+import type { ClipSpeedRequest } from './clipAtSpeed';
 import { rateStretch, setClipSpeed } from './speed';
 import type { TestClip } from './testTimeline';
 import { addTestItem, layout, testClip, testTimeline } from './testTimeline';

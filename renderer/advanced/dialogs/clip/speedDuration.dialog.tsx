@@ -1,8 +1,9 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { sourceAhead } from '../../../model/timeline/handles';
 import { shotsOf } from '../../../model/timeline/shots';
-import type { ClipSpeedRequest } from '../../../model/timeline/speed';
-import { playableSpan, setClipSpeed } from '../../../model/timeline/speed';
+import type { ClipSpeedRequest } from '../../../model/timeline/clipAtSpeed';
+import { playableSpan } from '../../../model/timeline/clipAtSpeed';
+import { setClipSpeed } from '../../../model/timeline/speed';
 import { Button, EditorIcon } from '../../../ui';
 import { formDialog } from '../../controls';
 import { focusedClip, selectedClips } from '../../core/commands/subjects';
