@@ -87,7 +87,7 @@ test('a picture that was selected with its sound is slowed down alone where they
     onePair(1, 1000)(film);
     // A razor cut in the sound.
     const [{ clips: sounds }] = activeOf(film)!.audioTracks as [Track];
-    sounds.push({ ...sounds[0]!, id: 'cut off', linkId: 'own', start: 500, duration: 500, inPoint: sounds[0]!.inPoint + 500 });
+    sounds.push({ ...sounds[0]!, id: 'cut off', start: 500, duration: 500, inPoint: sounds[0]!.inPoint + 500 });
     sounds[0]!.duration = 500;
   });
   selectClips(['A1 0', 'cut off', 'V1 0']);
