@@ -3,7 +3,7 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
 import { alone } from '../../model/simple/alone';
-import { isHeld, shotsOf } from '../../model/simple/clips';
+import { isHeld, runsOf } from '../../model/simple/clips';
 import { duplicate } from '../../model/simple/copies';
 import { remove, splitAlone } from '../../model/simple/cut';
 import { freezeFrame } from '../../model/simple/freeze';
@@ -58,7 +58,7 @@ export function clipsToSplit({ playhead, selection, project }: Pick<SimpleState,
   const lanes = new Set(selection.flatMap((id) => trackOfClip(sequence, id) ?? []));
   // There, what is shown is cut anyway.
   lanes.delete(main);
-  const chosen = [...lanes].flatMap(({ clips }) => shotsOf(clips)).filter((shot) => shot.some(({ id }) => selection.includes(id)));
+  const chosen = [...lanes].flatMap(({ clips }) => runsOf(clips)).filter((run) => run.some(({ id }) => selection.includes(id)));
   const pieces = chosen.flat().filter(isHere);
   return (pieces.length > 0 ? pieces : main.clips.filter(isHere)).map(({ id }) => id);
 }

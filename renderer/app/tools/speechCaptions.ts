@@ -5,7 +5,7 @@ import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { framesToSeconds, secondsToFrames } from '../../../src/core/time/rational';
 import { removeItems } from '../../model/editing/projectItems';
 import { recordingOf } from '../../model/media/media';
-import { allClips, clipById, frames, shotsOf, trackOf } from '../../model/simple/clips';
+import { allClips, clipById, frames, runsOf, trackOf } from '../../model/simple/clips';
 import { remove } from '../../model/simple/cut';
 import { addInOrder, extraVoiceTracks, filmLength, newTextLane, seqOf, textLaneFor, textTracks, voiceTrack } from '../../model/simple/lanes';
 import { addText, captionLines, captionWords, restyleCaption, standClear } from '../../model/simple/titles/simpleText';
@@ -144,7 +144,7 @@ function joined(shot: readonly Clip[]): Clip[] {
 const withWholeSounds = (project: Project): Project => ({
   ...project,
   sequences: Object.fromEntries(Object.entries(project.sequences).map(([id, sequence]) => (
-    [id, { ...sequence, audioTracks: sequence.audioTracks.map((track) => ({ ...track, clips: shotsOf(track.clips).flatMap(joined) })) }]))),
+    [id, { ...sequence, audioTracks: sequence.audioTracks.map((track) => ({ ...track, clips: runsOf(track.clips).flatMap(joined) })) }]))),
 });
 
 /**

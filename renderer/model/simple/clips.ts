@@ -20,13 +20,13 @@ function continues(clip: Clip, before: Clip): boolean {
 }
 
 /** A lane's clips; together those that go on from each other. */
-export function shotsOf(clips: readonly Clip[]): Clip[][] {
-  const shots: Clip[][] = [];
+export function runsOf(clips: readonly Clip[]): Clip[][] {
+  const runs: Clip[][] = [];
   for (const [at, clip] of clips.entries()) {
-    if (at > 0 && continues(clip, clips[at - 1]!)) shots.at(-1)!.push(clip);
-    else shots.push([clip]);
+    if (at > 0 && continues(clip, clips[at - 1]!)) runs.at(-1)!.push(clip);
+    else runs.push([clip]);
   }
-  return shots;
+  return runs;
 }
 
 /** What a clip is to the panels. */

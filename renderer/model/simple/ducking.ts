@@ -7,7 +7,7 @@ import { isSame } from '../store/isSame';
 import type { FrameRange } from '../timeline/gaps';
 import { mergedRanges } from '../timeline/gaps';
 import { clipEnd, findClip } from '../timeline/lookup';
-import { frames, shotsOf } from './clips';
+import { frames, runsOf } from './clips';
 import { NAMES, placeEffect } from './effects';
 import { extraVoiceTracks, isLaneMuted, LANES, musicTrack, voiceTrack } from './lanes';
 import { isHeard } from './volume';
@@ -91,7 +91,7 @@ export function isLowering(sequence: Sequence, { params: { level } }: EffectInst
 function dueLevels(now: Sequence) {
   const music = musicTrack(now);
   const speech = music.clips.some(isDucking) ? speechRanges(now) : [];
-  return new Map(shotsOf(music.clips).flatMap((song) => song.map((clip) =>
+  return new Map(runsOf(music.clips).flatMap((song) => song.map((clip) =>
     [clip, isDucking(clip) ? duckingCurve(now, clip, speech, song) : undefined])));
 }
 

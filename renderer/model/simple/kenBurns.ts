@@ -6,7 +6,7 @@ import type { Sequence } from '../../../src/core/model/sequence';
 import { animated, findEffect, newEffect, removeEffect, setParams } from '../effects/effects';
 import { isSame } from '../store/isSame';
 import { forReading } from '../timeline/reading';
-import { shotsOf } from './clips';
+import { runsOf } from './clips';
 import { NAMES } from './effects';
 import { LANES, mainTrack } from './lanes';
 
@@ -67,7 +67,7 @@ function unfitMoves(now: Sequence, byPlace: boolean): Map<number, SlowMove> {
   const { clips } = mainTrack(now);
   if (!clips.some(hasKenBurns)) return unfit;
   let at = 0;
-  for (const [place, shot] of shotsOf(clips).entries()) {
+  for (const [place, shot] of runsOf(clips).entries()) {
     const index = byPlace ? place : placeOfMove(slowMoveOf(shot[0]!)) ?? place;
     const length = shot.reduce((sum, { duration }) => sum + duration, 0);
     let passed = 0;
