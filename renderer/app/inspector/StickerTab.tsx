@@ -1,6 +1,6 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import { getSticker, setSticker } from '../../model/simple/titles/simpleSticker';
-import { getTitle, placeTitle } from '../../model/simple/titles/simpleTitle';
+import { getTitle, moveTitle } from '../../model/simple/titles/simpleTitle';
 import { FieldRow, Group, SliderRow, Swatches } from '../../ui';
 import type { TabProps } from './clipEdits';
 import { livePicture } from './clipEdits';
@@ -23,7 +23,7 @@ export function StickerTab({ project, clip }: TabProps) {
       </FieldRow>
       <SliderRow
         label={t('Size')} min={20} max={400} reset={100} format={percent} value={title.scale}
-        {...livePicture<number>(clip, t('Sticker size'), (draft, scale, all) => placeTitle(all, draft, { scale }))}
+        {...livePicture<number>(clip, t('Sticker size'), (draft, scale, all) => moveTitle(all, draft, { scale }))}
       />
       <SliderRow
         label={t('Turn')} min={-180} max={180} reset={0} center format={degrees} value={sticker.rotation}

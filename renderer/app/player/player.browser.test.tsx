@@ -12,7 +12,7 @@ import { getCrop } from '../../model/simple/crop';
 import { seqOf } from '../../model/simple/lanes';
 import { newProject } from '../../model/simple/project';
 import { addText, getText } from '../../model/simple/titles/simpleText';
-import { placeTitle } from '../../model/simple/titles/simpleTitle';
+import { moveTitle } from '../../model/simple/titles/simpleTitle';
 import { createLayer } from '../../model/titles/graphic';
 import { findClip } from '../../model/timeline/lookup';
 import { takeKeys, walkTo } from '../../ui';
@@ -261,7 +261,7 @@ test('a title whose words run downwards is selected by a press, and nothing else
 });
 
 test('a small title is moved by wherever it is taken', async () => {
-  simpleStore.commit('Small', (film) => placeTitle(film, findClip(seqOf(film), title.id)!, { scale: 12 }));
+  simpleStore.commit('Small', (film) => moveTitle(film, findClip(seqOf(film), title.id)!, { scale: 12 }));
   seek(40);
   simpleStore.set({ selection: [title.id] });
   await expect.poll(() => corner(0)).not.toBeNull();

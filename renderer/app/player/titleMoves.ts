@@ -3,7 +3,7 @@ import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
 import { placeInPicture } from '../../model/frameGraph/placement';
 import type { TitlePlace } from '../../model/simple/titles/simpleTitle';
-import { getTitle, paceOf, placeTitle } from '../../model/simple/titles/simpleTitle';
+import { getTitle, moveTitle, paceOf } from '../../model/simple/titles/simpleTitle';
 import type { Drag, Movement } from '../../ui';
 import type { ClipChange } from '../editing/clipSteps';
 import { commitOnClip, onClip } from '../editing/clipSteps';
@@ -23,7 +23,7 @@ export function finishTitle(clip: Clip, label: string, change: ClipChange | unde
   if (change) commitOnClip(clip.id, label, change);
 }
 
-export const placed = (part: Partial<TitlePlace>): ClipChange => (changed, film) => placeTitle(film, changed, part);
+export const placed = (part: Partial<TitlePlace>): ClipChange => (changed, film) => moveTitle(film, changed, part);
 
 /** Pixels on the screen. */
 type Size = Pick<DOMRect, 'width' | 'height'>;

@@ -3,7 +3,7 @@ import type { Clip } from '../../../src/core/model/clip';
 import type { Mask } from '../../../src/core/model/effects';
 import type { Project } from '../../../src/core/model/project';
 import { invokeMain } from '../../bridge/invoke';
-import { newEffect, removeEffects } from '../../model/effects/effects';
+import { dropEffects, newEffect } from '../../model/effects/effects';
 import { isStill } from '../../model/media/media';
 import { NAMES, placeEffect } from '../../model/simple/effects';
 import { itemOf } from '../../model/time/shownClip';
@@ -31,7 +31,7 @@ export function outgrewMatte(project: Project, clip: Clip): boolean {
   return start < matte.start - SLACK || start + seconds > matte.start + matte.count / matte.rate + SLACK;
 }
 
-const dropEffect = (clip: Clip): void => removeEffects(clip, ({ name }) => name === NAMES.background);
+const dropEffect = (clip: Clip): void => dropEffects(clip, ({ name }) => name === NAMES.background);
 
 /** Covers everything but the subject. */
 const aroundSubject = (matte: NonNullable<Mask['matte']>): Mask => ({

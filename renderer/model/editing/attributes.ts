@@ -122,7 +122,7 @@ export const pasteAttributeOptions: Readonly<PasteAttributeOptions> = {
 const suits = ({ effectId }: EffectInstance, { kind }: Track): boolean => effectId === 'time-remapping' || effectById(effectId)?.kind === kind;
 
 /** Copies for a clip of those effects that are of its kind. */
-export const copiesFor = ({ track }: PlacedClip, effects: readonly EffectInstance[]): EffectInstance[] =>
+export const effectsFor = ({ track }: PlacedClip, effects: readonly EffectInstance[]): EffectInstance[] =>
   effects.filter((effect) => suits(effect, track)).map((effect) => ({ ...deepCopy(effect), id: newId('fx') }));
 
 /** Copies of effects for one clip. */
@@ -174,7 +174,7 @@ export function pasteAttributes(
     const [same, ...more] = all.filter(({ soundItemId }) => track.kind === 'audio' && clip.itemId && soundItemId === clip.itemId);
     const attributes = same && more.length === 0 ? same : all.slice(0, (places.get(clip.id) ?? 0) + 1).at(-1)!;
     const copiesOf: CopiesOf = (effects) => {
-      const copies = copiesFor(placed, effects);
+      const copies = effectsFor(placed, effects);
       if (options.scaleAttributeTimes) stretchKeyframes({ ...clip, effects: copies }, clip.duration / attributes.duration, () => true);
       return copies;
     };

@@ -7,7 +7,7 @@ import type { EffectDef, EffectInstance } from '../../../src/core/model/effects'
 import { evalParam, isAnimatedParam, removeKeyframe } from '../../../src/core/model/keyframes';
 import type { ParamDef } from '../../../src/core/model/params';
 import { defaultParamValues } from '../../../src/core/model/params';
-import { findEffect, newEffect, removeEffects } from '../effects/effects';
+import { dropEffects, findEffect, newEffect } from '../effects/effects';
 import { paramAt } from '../effects/soundLevel';
 import { setDucking } from '../simple/ducking';
 import { NAMES, ownMotion, placeEffect } from '../simple/effects';
@@ -60,7 +60,7 @@ export function deleteEffects(clip: Clip, test: (effect: EffectInstance) => bool
   if (lowering && test(lowering)) setDucking(clip, false);
   const placement = findEffect(clip, 'motion', NAMES.pip);
   if (placement && test(placement)) delete clip.movriPip;
-  removeEffects(clip, test);
+  dropEffects(clip, test);
 }
 
 /** Levels that are set from now on are the person's own, and not taken back with those that made room for speech. */

@@ -9,7 +9,7 @@ import { convertFrames } from '../../../src/core/time/rational';
 import type { FrameSize } from '../frameGraph/frameShape';
 import { frameSize } from '../frameGraph/frameShape';
 import type { SceneCaption } from '../timeline/captionsInStep';
-import { captionsAtRate, captionsOf, liftCaptions, sceneTrack } from '../timeline/captionsInStep';
+import { captionsAtRate, captionsSeenIn, liftCaptions, sceneTrack } from '../timeline/captionsInStep';
 import type { EditContext, EditResult } from '../timeline/edit';
 import { rangesOf } from '../timeline/gaps';
 import { expandSelection } from '../timeline/links';
@@ -58,7 +58,7 @@ const rowsOf = (clips: readonly CopiedClip[]): { kind: Track['kind']; clips: Cli
     .map((row) => ({ kind: row[0]!.trackKind, clips: row.map(({ clip }) => clip) }));
 
 /** Sounds lie over those of their neighbours where they begin before their pictures or end after them. */
-function placeOf(clips: readonly CopiedClip[]): Pick<ClipboardContent, 'baseFrame' | 'endFrame'> {
+function framesOf(clips: readonly CopiedClip[]): Pick<ClipboardContent, 'baseFrame' | 'endFrame'> {
   const shotOf = shotsAmong(rowsOf(clips));
   const own = clips.flatMap(({ trackKind, clip }) => (trackKind === 'audio' && seenWith(shotOf(clip), clip) ? [] : clip));
   const [baseFrame, endFrame] = own.length ? extentOf(own) : [0, 0];
@@ -69,20 +69,20 @@ function placeOf(clips: readonly CopiedClip[]): Pick<ClipboardContent, 'baseFram
  * The frames for which copied clips need room between others. Scenes need it for their pictures, which have to meet the cut, and what goes
  * on to be said: titles and cutaways may reach beyond them.
  */
-export function roomFor(clips: readonly CopiedClip[]): ReturnType<typeof placeOf> {
+export function roomForCopies(clips: readonly CopiedClip[]): ReturnType<typeof framesOf> {
   const lowest = Math.min(...clips.flatMap(({ trackKind, trackIndex }) => (trackKind === 'video' ? trackIndex : [])));
   const pictures = clips.filter(({ trackKind, trackIndex }) => trackKind === 'video' && trackIndex === lowest);
   const shotOf = shotsAmong(rowsOf(clips));
   const shots = new Set(pictures.map(({ clip }) => shotOf(clip)));
   const sounds = clips.filter(({ trackKind, clip }) => trackKind === 'audio' && shots.has(shotOf(clip)));
-  return placeOf(sounds.length > 0 ? [...pictures, ...sounds] : clips);
+  return framesOf(sounds.length > 0 ? [...pictures, ...sounds] : clips);
 }
 
 /** Whether clips belong to one shot: a picture with its sounds, of which each may be in several pieces. */
 const areOneShot = (clips: readonly CopiedClip[]): boolean => new Set(clips.map(({ clip }) => clip).map(shotsAmong(rowsOf(clips)))).size === 1;
 
 function contentOf(clips: CopiedClip[], timebase: Rational, from: Project, frame?: FrameSize): ClipboardContent {
-  const content = { clips, ...placeOf(clips), timebase, from, frame };
+  const content = { clips, ...framesOf(clips), timebase, from, frame };
   const [first] = clips;
   if (!first || !areOneShot(clips)) return content;
   const sounds = clips.filter(({ trackKind }) => trackKind === 'audio');
@@ -114,7 +114,7 @@ export function clipboardFromSelection({ project, sequence }: EditContext, clipI
   const clips = tracks.flatMap(({ track, place }) => track.clips.filter(({ id }) => chosen.has(id)).map((clip) => ({ clip: deepCopy(clip), ...place })));
   const transitions = tracks.flatMap(({ track, place }) => transitionsWithin(track, chosen).map((transition) => ({ transition: deepCopy(transition), ...place })));
   const scenes = rangesOf(sceneTrack(forReading(sequence))?.clips.filter(({ id }) => chosen.has(id)) ?? []);
-  const captions = scenes.flatMap((scene) => captionsOf(forReading(sequence), scene));
+  const captions = scenes.flatMap((scene) => captionsSeenIn(forReading(sequence), scene));
   return {
     ...contentOf(clips, sequence.settings.timebase, forReading(project), frameSize(sequence.settings)),
     ...transitions.length && { transitions }, ...captions.length && { captions },

@@ -10,7 +10,7 @@ import type { EditContext, EditResult } from '../timeline/edit';
 import { editResult } from '../timeline/edit';
 import { openClips, placedClip } from '../timeline/lookup';
 import { addEffects } from './addEffects';
-import { copiesFor } from './attributes';
+import { effectsFor } from './attributes';
 
 /** Keeps effects of a clip, to be put on others. */
 export const presetOf = (
@@ -25,7 +25,7 @@ export function applyEffectPreset({ sequence }: EditContext, preset: EffectPrese
   let count = 0;
   for (const placed of openClips(sequence, new Set(clipIds))) {
     const { clip } = placed;
-    const copies = copiesFor(placed, unmeasured(effects));
+    const copies = effectsFor(placed, unmeasured(effects));
     const given = { ...clip, effects: copies };
     const duration = preset.duration === undefined ? clip.duration : preset.duration * factor;
     // A photo's slow zoom, too: nothing fits that to the clip later.
@@ -37,7 +37,7 @@ export function applyEffectPreset({ sequence }: EditContext, preset: EffectPrese
   }
   const result = editResult(t('Apply {name}', { name }));
   if (count) return result;
-  const isLocked = clipIds.flatMap((id) => placedClip(sequence, id) ?? []).some((placed) => placed.track.locked && copiesFor(placed, effects).length > 0);
+  const isLocked = clipIds.flatMap((id) => placedClip(sequence, id) ?? []).some((placed) => placed.track.locked && effectsFor(placed, effects).length > 0);
   const reason = isLocked ? t('This track is locked. Unlock it first.') : t('Nothing in {name} is for the selected clips.', { name });
   return { ...result, warnings: [reason] };
 }

@@ -6,7 +6,7 @@ import type { Project } from '../../../src/core/model/project';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { bringMasks } from '../simple/masks';
 import { bringTitle, shownTitles, titleOf } from '../simple/titles/shareTitle';
-import { captionsOf, putCaptions } from '../timeline/captionsInStep';
+import { captionsSeenIn, putCaptions } from '../timeline/captionsInStep';
 import { clearRange, continuedPiece, sortClips } from '../timeline/cutting';
 import type { EditContext, EditResult } from '../timeline/edit';
 import { editResult } from '../timeline/edit';
@@ -17,7 +17,7 @@ import { rippleEdit } from '../timeline/ripple';
 import { addTracks, keepMattes } from '../timeline/tracks';
 import { bringCaptionStyles, bringingShown, canShow, holds } from './bringShown';
 import type { ClipboardContent, CopiedClip, CopiedFrom } from './clipboard';
-import { contentAtRate, roomFor } from './clipboard';
+import { contentAtRate, roomForCopies } from './clipboard';
 import { putTransitions } from './loads';
 import { putIn } from './openRoom';
 
@@ -105,7 +105,7 @@ function keepCopiedMattes({ videoTracks }: Sequence, copies: Clip[], from: reado
   keepMattes([{ clips: copies }], mattes, videoTracks.map(({ id }) => id));
 }
 
-const isEmpty = (sequence: Sequence, [from, to]: FrameRange): boolean => captionsOf(sequence, [from, to]).length === 0
+const isEmpty = (sequence: Sequence, [from, to]: FrameRange): boolean => captionsSeenIn(sequence, [from, to]).length === 0
   && !sequence.videoTracks.some(({ clips }) => clips.some((clip) => clip.start < to && clipEnd(clip) > from));
 
 /** Puts down those of the copied clips that fit: the project can show them. */
@@ -126,7 +126,7 @@ const putCopies = rippleEdit((
   if (!placed.length) return result;
 
   const used = [...new Set(placed.map(({ track }) => track))];
-  const { baseFrame, endFrame } = isInsert ? roomFor(copied.clips) : copied;
+  const { baseFrame, endFrame } = isInsert ? roomForCopies(copied.clips) : copied;
   const [length, later] = [endFrame - baseFrame, at - baseFrame];
   const hasRoomForCaptions = isInsert || isEmpty(sequence, [at, at + length]);
   const copyAt = copying(context, copied, placed.map(({ clip }) => clip));

@@ -48,10 +48,10 @@ export const findEffect = (clip: Clip, id: string, name?: string): EffectInstanc
 
 /** Removes all effects of a kind; with a name only those that bear it. */
 export function removeEffect(clip: Clip, id: string, name?: string): void {
-  removeEffects(clip, (other) => other.effectId === id && (name === undefined || other.name === name));
+  dropEffects(clip, (other) => other.effectId === id && (name === undefined || other.name === name));
 }
 
-export function removeEffects(clip: Clip, test: (effect: EffectInstance) => boolean): void {
+export function dropEffects(clip: Clip, test: (effect: EffectInstance) => boolean): void {
   if (clip.effects.some(test)) clip.effects = clip.effects.filter((other) => !test(other));
 }
 

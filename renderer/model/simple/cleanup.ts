@@ -3,7 +3,7 @@ import type { Clip } from '../../../src/core/model/clip';
 import type { EffectInstance } from '../../../src/core/model/effects';
 import { evalParam } from '../../../src/core/model/keyframes';
 import type { Sequence } from '../../../src/core/model/sequence';
-import { isDescription, newEffect, removeEffects } from '../effects/effects';
+import { dropEffects, isDescription, newEffect } from '../effects/effects';
 import { NAMES, placeEffect } from './effects';
 import { audioOf } from './volume';
 
@@ -33,8 +33,8 @@ const isCleanedByDescription = ({ effects }: Clip): boolean => effects.some((eff
 /** Takes rumble, hum and noise out of the clip's sound. */
 export function setCleanup(sequence: Sequence, clip: Clip, on: boolean): void {
   for (const sound of audioOf(sequence, clip)) {
-    if (isCleanedByDescription(sound)) removeEffects(sound, isDescribed);
-    removeEffects(sound, isOwn);
+    if (isCleanedByDescription(sound)) dropEffects(sound, isDescribed);
+    dropEffects(sound, isOwn);
     if (on) for (const [id, params] of Object.values<Link>(own)) placeEffect(sound, newEffect(id, NAMES.cleanup, params));
   }
 }

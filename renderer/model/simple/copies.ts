@@ -27,7 +27,7 @@ import { copySoundCuts, soundCutsOf } from './soundCuts';
 import { addSound, landing } from './soundRoom';
 import type { CopiedTitles, FiledTitle } from './titles/shareTitle';
 import { bringTitle, copiedTitles, forkGraphic } from './titles/shareTitle';
-import { getTitle, placeTitle } from './titles/simpleTitle';
+import { getTitle, moveTitle } from './titles/simpleTitle';
 import { wayClear } from './titles/wayClear';
 
 /** A clip on the clipboard, with the sound that belongs to a picture. */
@@ -211,7 +211,7 @@ export function pasteClips(project: Project, copied: CopiedClips, frame: number)
       addInOrder(textLaneFor(sequence, start, start + clip.duration), copy);
       // Titles that come together stay as they stand.
       const down = clips.length === 1 ? wayClear(project, copy) : 0;
-      if (down !== 0) placeTitle(project, copy, { y: getTitle(project, copy)!.y + down });
+      if (down !== 0) moveTitle(project, copy, { y: getTitle(project, copy)!.y + down });
       return copy.id;
     };
     const pastePicture = ({ clip, linked }: CopiedClip, start: number): string => {

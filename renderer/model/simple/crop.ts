@@ -1,7 +1,7 @@
 import type { Clip } from '../../../src/core/model/clip';
 import type { EffectInstance } from '../../../src/core/model/effects';
 import { evalBoolParam } from '../../../src/core/model/keyframes';
-import { newEffect, paramNumber, removeEffects, setParams } from '../effects/effects';
+import { dropEffects, newEffect, paramNumber, setParams } from '../effects/effects';
 import { clampNumber } from './clampNumber';
 import { placeEffect } from './effects';
 
@@ -35,7 +35,7 @@ function limited({ left, top, right, bottom }: CropPercents): CropPercents {
 export function setCrop(clip: Clip, crop: CropPercents): void {
   const params = { ...limited(crop) };
   const present = clip.effects.find(isOwnCrop);
-  if (Object.values(params).every((side) => side === 0)) removeEffects(clip, isOwnCrop);
+  if (Object.values(params).every((side) => side === 0)) dropEffects(clip, isOwnCrop);
   else if (present) setParams(present, params);
   else placeEffect(clip, newEffect('crop', undefined, { ...params, zoom: true, movriCrop: true }));
 }

@@ -1,7 +1,7 @@
 import { markMessage } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import type { EffectInstance } from '../../../src/core/model/effects';
-import { findEffect, isUntouched, newEffect, removeEffects } from '../effects/effects';
+import { dropEffects, findEffect, isUntouched, newEffect } from '../effects/effects';
 import { isAroundPicture, isFlip, isOnPicture, needsFrame, sourceRank } from '../effects/stages';
 
 /** The names by which the simple editor knows its own effects again. They are stored in projects, and translated where they are shown. */
@@ -62,5 +62,5 @@ export const effect = (clip: Clip, id: string, name?: string): EffectInstance =>
 
 /** Takes an effect off a clip when nothing is left that it does. */
 export function removeUntouched(clip: Clip, instance: EffectInstance): void {
-  if (isUntouched(instance)) removeEffects(clip, ({ id }) => id === instance.id);
+  if (isUntouched(instance)) dropEffects(clip, ({ id }) => id === instance.id);
 }

@@ -42,7 +42,7 @@ export function handOn(joints: Joints, from: string, to: string): void {
 }
 
 /** Centred ones stay within half of the shorter clip on either side, so that those at its two cuts don't meet. */
-function roomAt(transition: Transition, outgoing?: Clip, incoming?: Clip): number {
+function roomAtJoint(transition: Transition, outgoing?: Clip, incoming?: Clip): number {
   if (!outgoing || !incoming || transition.alignment !== 'center-at-cut') {
     return roomForTransition({ outgoing, incoming }, transition.alignment);
   }
@@ -69,7 +69,7 @@ function cutOf({ outgoing: left = '', incoming: right = '', isLone }: Joint, pla
 /** The transition at a cut, as long as it was made. Where short clips leave it less, that length is noted for when they get longer. */
 function fitted({ movriShortened, ...transition }: Transition, { cutAt, outgoing, incoming }: Cut): Transition {
   const full = movriShortened?.to === transition.duration ? movriShortened.from : transition.duration;
-  const duration = Math.min(full, roomAt(transition, outgoing, incoming));
+  const duration = Math.min(full, roomAtJoint(transition, outgoing, incoming));
   const start = outgoing && incoming
     ? Math.max(0, transitionStart(cutAt, duration, transition.alignment, shareBeforeCut(transition)))
     : cutAt - (outgoing ? duration : 0);

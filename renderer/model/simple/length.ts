@@ -21,7 +21,7 @@ const goesAlong = (each: Clip, picture: Clip, side: Side): boolean =>
   (side === 'start' ? each.start <= picture.start : clipEnd(each) >= clipEnd(picture));
 
 /** How far an edge can go: as the sources allow, and on free lanes up to the neighbours. Frames; positive is later. */
-function trimRange(group: readonly Clip[], side: Side, neighbours?: { prev?: Clip; next?: Clip }): [number, number] {
+function edgeRange(group: readonly Clip[], side: Side, neighbours?: { prev?: Clip; next?: Clip }): [number, number] {
   const clip = group[0]!;
   const along = group.filter((each) => goesAlong(each, clip, side));
   // A frame of each clip stays.
@@ -50,7 +50,7 @@ export function trim(project: Project, id: string, side: Side, delta: number): b
   const sounds = clip.kind === 'audio' ? [] : linked(sequence, clip);
   const group = [clip, ...sounds.filter((each) => each.start < end && clipEnd(each) > start)];
   const later = sounds.filter((each) => each.start >= end);
-  const [least, most] = trimRange(group, side, isMain ? undefined : clipNeighbours(track, clip));
+  const [least, most] = edgeRange(group, side, isMain ? undefined : clipNeighbours(track, clip));
   const moved = Math.round(clampNumber(delta, least, Math.max(least, most)));
   if (moved === 0) return false;
   const along = new Set(group.filter((each) => goesAlong(each, clip, side)));
@@ -78,7 +78,7 @@ export function stepToVideoEnd(project: Project, song: Clip): number {
   const placed = placedClip(sequence, song.id);
   const end = Math.max(0, ...mainTrack(sequence).clips.map(clipEnd));
   if (!placed || end <= song.start) return 0;
-  const [least, most] = trimRange([song], 'end', clipNeighbours(placed.track, placed.clip));
+  const [least, most] = edgeRange([song], 'end', clipNeighbours(placed.track, placed.clip));
   return Math.round(clampNumber(end - clipEnd(song), least, Math.max(least, most)));
 }
 

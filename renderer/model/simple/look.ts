@@ -1,7 +1,7 @@
 import type { StoredParam } from '../../../src/core/model/animation';
 import type { Clip } from '../../../src/core/model/clip';
 import { evalStringParam } from '../../../src/core/model/keyframes';
-import { findEffect, gradesColours, isUntouched, newEffect, paramNumber, removeEffect, removeEffects, setParams } from '../effects/effects';
+import { dropEffects, findEffect, gradesColours, isUntouched, newEffect, paramNumber, removeEffect, setParams } from '../effects/effects';
 import { clampNumber } from './clampNumber';
 import { NAMES, placeEffect } from './effects';
 import { FX } from './fx';
@@ -59,7 +59,7 @@ export function setLook(clip: Clip, id: string, strength: number = getLook(clip)
  */
 export function resetColours(clip: Clip): void {
   const { id, strength } = getLook(clip);
-  removeEffects(clip, (effect) => gradesColours(effect) && effect.name !== NAMES.look && !FX.some(({ name }) => name === effect.name));
+  dropEffects(clip, (effect) => gradesColours(effect) && effect.name !== NAMES.look && !FX.some(({ name }) => name === effect.name));
   const grade = gradeOf(clip);
   if (!grade) return;
   grade.params = newEffect('ruzudod').params;

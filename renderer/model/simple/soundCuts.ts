@@ -66,7 +66,7 @@ export function copySoundCuts(cuts: SoundCut[], from: string, to: string, noted:
 }
 
 /** Moves an edge of a sound. Where the film is no draft but plain records, a copy takes the place of a frozen clip. */
-function moveEdge(sequence: Sequence, { lane, at }: Sound, side: 'start' | 'end', frame: number): void {
+function moveSoundEdge(sequence: Sequence, { lane, at }: Sound, side: 'start' | 'end', frame: number): void {
   const { clips } = sequence.audioTracks[lane]!;
   const clip = Object.isFrozen(clips[at]!.effects) ? clips[at] = deepCopy(clips[at]!) : clips[at]!;
   const [start, end] = side === 'start' ? [frame, clipEnd(clip)] : [clip.start, frame];
@@ -91,8 +91,8 @@ export function keepSoundCuts(sequence: Sequence, cuts: readonly SoundCut[]): bo
     const neighbour = isAfter ? place.next : place.last;
     if (played(scene, neighbour) === before) continue;
     const beside = neighbour?.sounds.map((other) => other.clip) ?? [];
-    if (isAfter) moveEdge(sequence, sound, 'end', Math.min(clipEnd(clip) + tailHandle(clip), clipEnd(scene.picture), ...beside.map(({ start }) => start)));
-    else moveEdge(sequence, sound, 'start', Math.max(clip.start - headHandle(clip), scene.picture.start, ...beside.map(clipEnd)));
+    if (isAfter) moveSoundEdge(sequence, sound, 'end', Math.min(clipEnd(clip) + tailHandle(clip), clipEnd(scene.picture), ...beside.map(({ start }) => start)));
+    else moveSoundEdge(sequence, sound, 'start', Math.max(clip.start - headHandle(clip), scene.picture.start, ...beside.map(clipEnd)));
     changed = true;
   }
   return changed;
@@ -114,8 +114,8 @@ export function makeWayAtCuts(sequence: Sequence): void {
       const { clip: { duration } } = isEarly ? last.sound : sound;
       const isElsewhere = isEarly ? clipEnd(sound.clip) <= picture.start : last.sound.clip.start >= clipEnd(last.picture);
       if (end <= start || isEarly === end > picture.start || isElsewhere || 2 * (end - start) > duration) continue;
-      if (isEarly) moveEdge(sequence, last.sound, 'end', start);
-      else moveEdge(sequence, sound, 'start', end);
+      if (isEarly) moveSoundEdge(sequence, last.sound, 'end', start);
+      else moveSoundEdge(sequence, sound, 'start', end);
     }
   }
 }

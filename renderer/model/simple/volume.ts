@@ -2,7 +2,7 @@ import type { Clip } from '../../../src/core/model/clip';
 import type { EffectInstance } from '../../../src/core/model/effects';
 import { evalBoolParam } from '../../../src/core/model/keyframes';
 import type { Sequence } from '../../../src/core/model/sequence';
-import { removeEffects } from '../effects/effects';
+import { dropEffects } from '../effects/effects';
 import { linked } from './clips';
 import { fadeableOf, getFades, ownVolume, SILENCE, withFades, withoutFades } from './fades';
 import type { OwnValue } from './fades';
@@ -60,7 +60,7 @@ function soundsThere(sequence: Sequence, clip: Clip): Clip[] {
 export function setMuted(sequence: Sequence, clip: Clip, muted: boolean): void {
   for (const sound of soundsThere(sequence, clip)) {
     sound.enabled = !muted;
-    if (!muted) removeEffects(sound, isMuting);
+    if (!muted) dropEffects(sound, isMuting);
   }
 }
 

@@ -115,7 +115,7 @@ export const captionsAtRate = (captions: readonly SceneCaption[], count: Place):
   captions.map(({ track, cue }) => ({ track, cue: placed(cue, count) }));
 
 /** The captions of a scene, as far as their tracks are open: those that are mostly seen in it. */
-export function captionsOf({ captionTracks }: Sequence, [from, to]: readonly [start: number, end: number]): SceneCaption[] {
+export function captionsSeenIn({ captionTracks }: Sequence, [from, to]: readonly [start: number, end: number]): SceneCaption[] {
   const isInside = ({ start, duration }: CaptionCue) => start + duration / 2 >= from && start + duration / 2 < to;
   return captionTracks.flatMap((track) => (track.locked ? [] : track.cues.filter(isInside).map((cue) => ({ track, cue }))));
 }
@@ -142,7 +142,7 @@ export function putCaptions(sequence: Sequence, captions: readonly SceneCaption[
 
 /** Takes the captions of a scene off their tracks. What it answers puts them back so many frames later. */
 export function liftCaptions(sequence: Sequence, range: readonly [start: number, end: number]): (delta: number) => void {
-  const captions = captionsOf(sequence, range);
+  const captions = captionsSeenIn(sequence, range);
   const lifted = new Set(captions.map(({ cue }) => cue.id));
   if (lifted.size === 0) return () => undefined;
   sequence.captionTracks = sequence.captionTracks.map((track) => (track.locked ? track : { ...track, cues: track.cues.filter(({ id }) => !lifted.has(id)) }));

@@ -88,7 +88,7 @@ function giveWay(track: Track, [start, end]: FrameRange, nested: Track, from: nu
 }
 
 /** Lets nested clips fade by themselves where they dissolved from or to neighbours that stay behind on another track than the nested clip's. */
-function keepFades(track: Track, nested: Track, from: number): void {
+function keepDissolves(track: Track, nested: Track, from: number): void {
   const edges = new Set(nested.clips.flatMap((clip) => [clip.start + from, clipEnd(clip) + from]));
   const joining = track.transitions.filter(({ cutAt }) => edges.has(cutAt));
   nested.transitions = [...nested.transitions, ...joining.map((transition) => transitionOn(nested, transition, from))];
@@ -158,7 +158,7 @@ export const nestClips = trackEdit((context: EditContext, ids: readonly string[]
 
   const [pictureTrack, soundTrack] = [pictureCarrier(video), soundCarrier(sequence, audio, spans.audio)];
   for (const [track, into] of nestedTracks) {
-    if (track !== pictureTrack && track !== soundTrack) keepFades(track, into, from);
+    if (track !== pictureTrack && track !== soundTrack) keepDissolves(track, into, from);
     if (track.kind === 'video') Object.assign(into, { muted: track.muted, hidden: track !== pictureTrack && track.hidden });
     else if (soundTrack) takeFader(into, track, soundTrack, from);
   }

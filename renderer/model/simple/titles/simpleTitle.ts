@@ -32,7 +32,7 @@ export function paceOf(project: Project, clip: Clip): [across: number, down: num
 }
 
 /** Moves or resizes a title with all that it shows: what lies around its text, or its sticker, goes along and grows around the same place. */
-export function placeTitle(project: Project, clip: Clip, part: Partial<TitlePlace>): void {
+export function moveTitle(project: Project, clip: Clip, part: Partial<TitlePlace>): void {
   const graphic = textDoc(project, clip);
   const main = graphic && primaryLayerOf(graphic);
   if (!main) return;

@@ -31,7 +31,7 @@ import { reshapeGraphic, reshapeTitles } from './reshapeGraphic';
 import { addSticker, getSticker, setSticker } from './simpleSticker';
 import { addGraphicClip, primaryLayerOf, textDoc } from './simpleGraphic';
 import { addText, addTitle, captionLines, getText, rewordLayer, roomOf, setText, setWords } from './simpleText';
-import { placeTitle } from './simpleTitle';
+import { moveTitle } from './simpleTitle';
 import { STICKERS } from './stickers';
 import { TEXT_STYLES } from './textPresets';
 
@@ -808,7 +808,7 @@ test('a name that was grouped with its bar in the advanced editor has its words,
   groupLayers(graphic, [name.id, bar.id]);
   setText(project, clip, { text: 'Eva Smyth', animIn: 'fade' });
   const from = name.position[1];
-  placeTitle(project, clip, { y: from + 0.25 });
+  moveTitle(project, clip, { y: from + 0.25 });
   expect([roleOf(project, seqOf(project), clip), name.text, name.position[1] - from, bar.position[1]]).toEqual(['text', 'Eva Smyth', 0.25, 0.75]);
   expect(name.keyframes).toHaveProperty('opacity');
 });
@@ -819,7 +819,7 @@ test('a name that is moved or resized takes the bar behind it along', () => {
   const bar = createLayer('rectangle', { position: [0.5, 0.6], scale: [100, 50] });
   textDoc(project, clip)!.layers.push(bar);
   const placed = (part: { x?: number; scale?: number }) => {
-    placeTitle(project, clip, part);
+    moveTitle(project, clip, part);
     return [...bar.position, ...bar.scale];
   };
   expect(placed({ x: 0.25 })).toEqual([0.25, 0.6, 100, 50]);
