@@ -64,7 +64,7 @@ test('a film is edited by keys and menus alone, and saved as it was left', async
   await choose(program, 'Clip', 'Enable');
   await choose(program, 'Markers', 'Add Marker');
   await program.page.keyboard.press('Alt+Shift+ArrowRight');
-  await choose(program, 'Edit', 'Undo');
+  await choose(program, 'Edit', 'Undo Nudge Clips');
   const film = await saved(program, /Marker 1/);
   const whole = ['0-50@0', '50-100@50', '100-150@100'];
   expect(['V1', 'A1'].map((name) => layout(film, name))).toEqual([whole, whole]);

@@ -772,6 +772,15 @@ test('of chapters that follow each other, the one is cleared that begins at the 
   expect(activeSequence()!.markers.map(({ start }) => start)).toEqual([0]);
 });
 
+test('Undo and Redo name the step that they mean', async () => {
+  const shown = () => contextMenuItems([{ id: 'edit.undo' }, { id: 'edit.redo' }], {}).map((item) => item && item.label);
+  expect(shown()).toEqual(['Undo', 'Redo']);
+  mutate('Ripple Trim', (_, sequence) => { sequence!.name = 'Trimmed'; });
+  expect(shown()).toEqual(['Undo Ripple Trim', 'Redo']);
+  await dispatch('edit.undo');
+  expect(shown()).toEqual(['Undo', 'Redo Ripple Trim']);
+});
+
 test('menus name the keys that are in force', () => {
   const bind = (keys: string, scope?: string) => set(({ shortcuts }) => ({ shortcuts: rebindCommand(shortcuts, 'sequence.snap', keys, scope) }));
   const shown = () => contextMenuItems([{ id: 'sequence.snap' }, { id: 'edit.undo' }], {}).map((item) => item && item.keys);

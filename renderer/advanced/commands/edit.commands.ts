@@ -125,19 +125,18 @@ async function editOriginal(): Promise<void> {
 /** In the Project panel, clips elsewhere aren't meant. */
 const isMeant = () => focusedItems()?.length !== 0;
 
+const undoing = (label: string | undefined) => (label === undefined ? undefined : t('Undo {label}', { label }));
+const redoing = (label: string | undefined) => (label === undefined ? undefined : t('Redo {label}', { label }));
+
 export default {
   'edit.undo': {
-    run() {
-      const label = keepingInHand(undo);
-      setStatus(label === undefined ? t('Nothing to undo') : t('Undo {label}', { label }));
-    },
+    label: ({ history }) => undoing(history.undoLabel),
+    run: () => setStatus(undoing(keepingInHand(undo)) ?? t('Nothing to undo')),
     isEnabled: ({ history }) => history.undoLabel !== undefined,
   },
   'edit.redo': {
-    run() {
-      const label = keepingInHand(redo);
-      setStatus(label === undefined ? t('Nothing to redo') : t('Redo {label}', { label }));
-    },
+    label: ({ history }) => redoing(history.redoLabel),
+    run: () => setStatus(redoing(keepingInHand(redo)) ?? t('Nothing to redo')),
     isEnabled: ({ history }) => history.redoLabel !== undefined,
   },
   'edit.cut': {

@@ -7,7 +7,7 @@ import type { MenuNode } from '../core/menus/menuTree';
 import { buildMenuTree } from '../core/menus/menuTree';
 import { openProjectChecked } from '../core/project/projectFiles';
 import { recentImports } from '../core/project/recents';
-import { commandChecked, commandEnabled, commandExists, dispatch } from '../core/registry/commands';
+import { commandChecked, commandEnabled, commandExists, commandLabel, dispatch } from '../core/registry/commands';
 import { getState } from '../core/store/store';
 import { bringIn } from '../media/ingest/importFiles';
 
@@ -29,7 +29,7 @@ function itemOf({ id, label, kind, description }: Command): MenuItem {
   if (id === 'file.openRecent') return { label, items: recentProjects() };
   if (id === 'file.importRecentFile') return { label, items: importedMedia() };
   return {
-    label, keys: commandKeys(id), tip: description, disabled: !commandEnabled(id),
+    label: commandLabel(id, label), keys: commandKeys(id), tip: description, disabled: !commandEnabled(id),
     checked: kind === 'item' ? undefined : commandChecked(id), run: () => void dispatch(id),
   };
 }

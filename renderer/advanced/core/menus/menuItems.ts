@@ -1,7 +1,7 @@
 import type { MenuEntries, MenuItem } from '../../../ui';
 import { commandById } from '../commands/catalogue/catalogue';
 import { commandKeys } from '../keys/commandKeys';
-import { commandEnabled, commandExists, dispatch } from '../registry/commands';
+import { commandEnabled, commandExists, commandLabel, dispatch } from '../registry/commands';
 import { tellFailure } from '../store/notices';
 import type { ContextMenuEntry } from './contextMenu';
 import { contextActionChecked, contextActionEnabled, contextActionExists, isContextActionId, performContextAction } from './contextActions';
@@ -31,7 +31,7 @@ function itemOf(entry: ContextMenuEntry, target: Readonly<Record<string, unknown
     } : undefined;
   }
   return commandExists(id) ? {
-    label, keys: commandKeys(id), tip: commandById(id)?.description, disabled: !commandEnabled(id),
+    label: commandLabel(id, label), keys: commandKeys(id), tip: commandById(id)?.description, disabled: !commandEnabled(id),
     run: () => void dispatch(id, target),
   } : undefined;
 }

@@ -13,6 +13,8 @@ import { Registry } from './registry';
 export interface CommandHandler {
   /** `args`: what the caller hands over, such as paths. May take its time. */
   run(args?: unknown): unknown;
+  /** What its menu items say while that is more than its name, such as which step Undo takes back. */
+  label?(state: AppState): string | undefined;
   /** Whether it can run now. Absent: as `commands/rules.ts` says of its family. */
   isEnabled?(state: AppState): boolean;
   /** Whether its menu item has a check mark. Absent: likewise. */
@@ -49,6 +51,9 @@ export function commandChecked(id: string): boolean {
   const state = getState();
   return commandRegistry.get(id)?.isChecked?.(state) ?? isTicked(id, state);
 }
+
+/** What a menu item says, which has a name for it otherwise. */
+export const commandLabel = (id: string, name: string): string => commandRegistry.get(id)?.label?.(getState()) ?? name;
 
 /** Runs a command for a menu, a key or a button. Its failure is told to the person. */
 export async function dispatch(id: string, args?: unknown): Promise<void> {
