@@ -59,6 +59,7 @@ export function faultsOf(message, translation, language, { terms, same }) {
   }
   if (translation === message && !wordsOf(english.words).every((word) => same.has(word))) faults.push('is left in English');
   if (language === 'fr' && translation.includes("'")) faults.push('has a straight apostrophe');
+  if (language === 'fr' && /« | [:;!?»]/.test(translation)) faults.push('has a plain blank beside « » : ; ! or ?, where a line could end');
   for (const { word, pattern, except } of terms) {
     if (word.test(english.words) && !pattern.test(own.words) && !except.has(message)) faults.push(`says "${word.exec(english.words)[0]}" otherwise than ${pattern}`);
   }

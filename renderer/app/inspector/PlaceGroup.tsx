@@ -18,7 +18,7 @@ import { percent } from './values';
 const FITS: readonly { value: FitChoice; label: string }[] = [
   { value: 'fit', label: t('Fit with bars') },
   { value: 'blur', label: t('Blurred bars') },
-  { value: 'fill', label: t('Fill') },
+  { value: 'fill', label: t('Fill{frame}', { frame: null }) },
 ];
 
 /** A place in the frame, from 0 to 1, as a slider from -100 to 100. */

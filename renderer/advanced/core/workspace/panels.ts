@@ -14,7 +14,7 @@ export const PANEL_TITLES = {
   'program-monitor': t('Program Monitor'),
   'reference-monitor': t('Reference Monitor'),
   timeline: t('Timeline'),
-  tools: t('Tools'),
+  tools: t('Tools{panel}', { panel: null }),
   'audio-meters': t('Audio Meters'),
   'effect-controls': t('Effect Controls'),
   'ruzudod-color': t('Ruzudod Color'),

@@ -15,6 +15,7 @@ const RATES = [
 
 const NO_CROP = { left: 0, top: 0, right: 0, bottom: 0 };
 const SIDES = { left: t('left'), top: t('top'), right: t('right'), bottom: t('bottom') } as const;
+const SIDE_NAMES = { left: t('Left'), top: t('Top'), right: t('Right'), bottom: t('Bottom') } as const;
 const BITRATE_MODES: Readonly<Record<ExportSettings['bitrateMode'], string>> = {
   'VBR, 1 pass': t('VBR, 1 pass'), 'VBR, 2 pass': t('VBR, 2 pass'), CBR: 'CBR', CQ: 'CQ',
 };
@@ -53,7 +54,7 @@ export function videoRows(settings: ExportSettings, matchSource: () => void): Fo
     { control: 'choice', field: 'pixelFormat', label: t('Pixel format'), options: pixelFormats, nameOf },
     { control: 'choice', field: 'profile', label: t('Profile'), options: profiles ?? [], nameOf, shown: () => profiles !== undefined },
     {
-      control: 'choice', field: 'level', label: t('Level'), options: levels ?? [], shown: () => levels !== undefined,
+      control: 'choice', field: 'level', label: t('Level{encoder}', { encoder: null }), options: levels ?? [], shown: () => levels !== undefined,
       hint: t('A film that is too large or too fast for this level gets the one that it needs.'),
     },
     null,
@@ -81,10 +82,13 @@ export function videoRows(settings: ExportSettings, matchSource: () => void): Fo
     {
       label: t('Crop'),
       draw: ({ crop = NO_CROP }, change) => (Object.keys(SIDES) as (keyof typeof SIDES)[]).map((edge) => (
-        <NumberField
-          key={edge} label={t('Crop {edge}', { edge: SIDES[edge] })} min={0} max={4096} value={crop[edge]}
-          onCommit={(pixels) => change({ crop: { ...crop, [edge]: Math.round(pixels) } })}
-        />
+        <label key={edge} className="export-side">
+          <NumberField
+            label={t('Crop {edge}', { edge: SIDES[edge] })} min={0} max={4096} value={crop[edge]}
+            onCommit={(pixels) => change({ crop: { ...crop, [edge]: Math.round(pixels) } })}
+          />
+          {SIDE_NAMES[edge]}
+        </label>
       )),
     },
     null,

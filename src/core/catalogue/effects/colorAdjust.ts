@@ -326,7 +326,7 @@ export const COLOR_ADJUST_EFFECTS: readonly EffectDef[] = [
     name: t('Threshold'),
     category: markMessage('Stylize'),
     params: [
-      numberParam('level', t('Level'), 128, 0, 255),
+      numberParam('level', t('Level{tone}', { tone: null }), 128, 0, 255),
     ],
     glsl: `
       // A hair's breadth of tolerance: a grey of exactly this level is white, however its luma was rounded.
@@ -338,7 +338,7 @@ export const COLOR_ADJUST_EFFECTS: readonly EffectDef[] = [
     name: t('Posterize'),
     category: markMessage('Stylize'),
     params: [
-      numberParam('levels', t('Level'), 4, 2, 64),
+      numberParam('levels', t('Level{tone}', { tone: null }), 4, 2, 64),
     ],
     glsl: `
       float count = max(2.0, floor(@levels));
