@@ -243,6 +243,25 @@ test('a recording whose clock runs beside its samples, as those of phones and br
   expect(peakOf(bends.subarray(1000, -1000))).toBeLessThan(0.003);
 });
 
+test.each([
+  ['as it is', () => undefined],
+  ['with an echo on the master, which is mixed in long stretches', ({ sequence }: Film) => { sequence.master.inserts = [effect('delay')]; }],
+])('tracks tell how loud each is behind its fader in a film %s', async (_, change) => {
+  const film = filmOf([[{ duration: 60 }], [{ itemId: 'bass', duration: 60 }], [{ duration: 60 }], [{ start: 30, duration: 30 }]]);
+  const { audioTracks } = film.sequence;
+  Object.assign(audioTracks[0]!, { volumeDb: -20, pan: -100 });
+  audioTracks[2]!.muted = true;
+  change(film);
+  await mixer.render(film, 0, 15);
+  await mixer.render(film, 15, 30);
+  const levels = (frame: number) => {
+    const known = mixer.levelsAt(film.sequence, frame);
+    return audioTracks.map(({ id }) => (known.get(id) ?? [0, 0]).map((peak) => Number(peak.toFixed(2))));
+  };
+  const heard = [[0.06, 0], [0.4, 0.4], [0, 0]];
+  expect([levels(10), levels(40)]).toEqual([[...heard, [0, 0]], [...heard, [0.4, 0.4]]]);
+});
+
 test('a steady sound has no jump where it is cut, whatever comes next', async () => {
   const hum = { itemId: 'bass', duration: 40 };
   const quieter = effect('volume', { level: -20 });

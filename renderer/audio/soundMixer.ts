@@ -16,6 +16,8 @@ import type { Port } from './mix/portCalls';
 import { PortCalls } from './mix/portCalls';
 import { REFERENCE_TONE, referenceTone } from './mix/referenceTone';
 import { cutFromStretches } from './mix/stretches';
+import type { MixedLevels } from './mix/trackLevels';
+import { TrackLevels } from './mix/trackLevels';
 import type { ChannelBuffer, MixGraph, ReadSound, SoundRequest } from './types';
 
 /** A sequence as one version of its project has it. Versions are told apart by identity: never change one in place. */
@@ -56,7 +58,12 @@ function startWorkers(): Port[] {
     new Worker(new URL('./mix/mix.worker.ts', import.meta.url), { type: 'module' }));
 }
 
-const newWindows = () => new ByteCache<Float32Array[]>(WINDOW_BYTES, bytesOfChannels);
+interface Mixed {
+  channels: Float32Array[];
+  levels: MixedLevels;
+}
+
+const newWindows = () => new ByteCache<Mixed>(WINDOW_BYTES, ({ channels }) => bytesOfChannels(channels));
 
 /** Workers that mix together, and the roads to them. */
 interface Team {
@@ -78,6 +85,7 @@ export class SoundMixer {
   clipBytes = CLIP_BYTES;
   private team?: Team;
   private windows = newWindows();
+  private readonly levels = new TrackLevels();
   private looks = 0;
   private readonly nested = new Map<string, Listening>();
   /** Editing copies by the files that they stand in for. */
@@ -98,6 +106,11 @@ export class SoundMixer {
     if (to <= from) return null;
     const channels = await this.range({ ...film, sampleRate, strict, hardEdges, looks: this.looks, around: [] }, from, to);
     return channels.length ? { channels, sampleRate } : null;
+  }
+
+  /** How loud each track is in a frame that was mixed, behind its fader: the peaks of the left and the right. Silent ones may be absent. */
+  levelsAt({ id }: Sequence, frame: number): ReadonlyMap<string, readonly [left: number, right: number]> {
+    return this.levels.at(id, frame);
   }
 
   /** Reads all files anew from now on: some have come back or were written anew. What is being mixed comes to its end. */
@@ -136,16 +149,20 @@ export class SoundMixer {
 
   private async range(heard: Listening, from: number, to: number): Promise<Float32Array[]> {
     const reach = mixReach(heard.sequence);
-    if (!reach.before && !reach.after) return this.mix(heard, from, to, reach);
+    const noted = ({ channels, levels }: Mixed) => {
+      this.levels.note(levels);
+      return channels;
+    };
+    if (!reach.before && !reach.after) return noted(await this.mix(heard, from, to, reach));
     const name = nameOf(heard);
-    const channels = await cutFromStretches(from, to, WINDOW, (index) => this.windows.get(`${name} ${index}`, () => {
+    const channels = await cutFromStretches(from, to, WINDOW, async (index) => noted(await this.windows.get(`${name} ${index}`, () => {
       const start = index * WINDOW.length;
       return this.mix(heard, start, start + WINDOW.length + WINDOW.seam, reach);
-    }));
+    })));
     return channels.map((samples) => samples.slice());
   }
 
-  private async mix(heard: Listening, from: number, to: number, reach: Reach): Promise<Float32Array[]> {
+  private async mix(heard: Listening, from: number, to: number, reach: Reach): Promise<Mixed> {
     const { project, sequence, sampleRate, hardEdges, looks } = heard;
     const { timebase } = sequence.settings;
     const frame = samplesPerFrame(sampleRate, timebase);
@@ -156,7 +173,9 @@ export class SoundMixer {
     // A long echo on one track needs no past of the others.
     const firstOf = (track: Track) => frameBefore(trackReach(track).before + buses.before);
     const graph = buildMixGraph(project, sequence, start, end - start, sampleRate, firstOf);
-    if (graph.sources.length === 0) return [];
+    const joined = frameBefore(buses.before);
+    const levels = { sequenceId: sequence.id, startFrame: joined, endFrame: end, tracks: new Map<string, Float32Array>() };
+    if (graph.sources.length === 0) return { channels: [], levels };
     for (const source of graph.sources) {
       if (hardEdges) {
         source.edges = source.edges.filter(({ isInside }) => isInside);
@@ -165,23 +184,28 @@ export class SoundMixer {
       if (source.path && source.copy) this.copies.set(source.path, source.copy);
       if (source.nestedSequenceId) source.path = this.pathOfNested(heard, source.nestedSequenceId, source.camera);
     }
-    const joined = frameBefore(buses.before);
     const leadIn = sampleAt(joined, sampleRate, timebase) - graph.startSample;
     const workers = this.workers();
-    const fed = await this.mixTracks(workers, graph, leadIn, heard);
-    if (fed.flat().every((samples) => samples.length === 0)) return [];
+    const fed = await this.mixTracks(workers, graph, leadIn, heard, (track, peaks) => levels.tracks.set(track, peaks.subarray(2 * (joined - start))));
+    if (fed.flat().every((samples) => samples.length === 0)) return { channels: [], levels };
     const startSample = graph.startSample + leadIn;
     const rest = { ...graph, startFrame: joined, startSample, lengthSamples: graph.lengthSamples - leadIn, strips: [], sources: [] };
-    return workers[0]!.ask({ graph: rest, fed, from: from - startSample, length: to - from, looks }, fed.flat());
+    const channels = await workers[0]!.ask({ graph: rest, fed, from: from - startSample, length: to - from, looks }, fed.flat());
+    return { channels, levels };
   }
 
   /** What the tracks feed into the buses from a sample on. They are shared out by their place, so that each worker knows the clips of its own. */
-  private mixTracks(workers: Team['calls'], graph: MixGraph, from: number, { strict, looks }: Listening): Promise<Float32Array[][]> {
-    return Promise.all(workers.map((worker, i) => {
+  private mixTracks(
+    workers: Team['calls'], graph: MixGraph, from: number, { strict, looks }: Listening, onLevels: (trackId: string, peaks: Float32Array) => void,
+  ): Promise<Float32Array[][]> {
+    return Promise.all(workers.map(async (worker, i) => {
       const strips = graph.strips.filter((_, track) => track % workers.length === i);
       const ids = new Set(strips.map((strip) => strip.trackId));
       const sources = graph.sources.filter((source) => ids.has(source.trackId));
-      return sources.length ? worker.ask({ graph: { ...graph, strips, sources }, from, strict, clipBytes: this.clipBytes, looks }) : [];
+      if (sources.length === 0) return [];
+      const found = await worker.ask({ graph: { ...graph, strips, sources }, from, strict, clipBytes: this.clipBytes, looks });
+      for (const [at, peaks] of found.splice(-strips.length).entries()) onLevels(strips[at]!.trackId, peaks);
+      return found;
     }));
   }
 

@@ -6,7 +6,7 @@ import type { Port } from './portCalls';
 import { PortCalls } from './portCalls';
 import { finishMix, renderStrips } from './renderMix';
 
-/** Mix some strips of a graph, as {@link renderStrips} does. */
+/** Mix some strips of a graph, as {@link renderStrips} does. The levels of the strips follow what they feed. */
 export interface StripsJob {
   graph: MixGraph;
   /** The first sample that is answered: the others are lead-in. */
@@ -50,8 +50,8 @@ class MixRenderer {
   async run(job: MixJob): Promise<Float32Array[]> {
     const options = { readImpulse: this.readImpulse };
     if (!('fed' in job)) {
-      const fed = await renderStrips(job.graph, this.providerFor(job), options);
-      return fed.map((samples) => samples.subarray(job.from));
+      const { fed, levels } = await renderStrips(job.graph, this.providerFor(job), options);
+      return [...fed.map((samples) => samples.subarray(job.from)), ...levels];
     }
     const { channels } = await finishMix(job.graph, job.fed, options);
     return channels.map((samples) => samples.subarray(job.from, job.from + job.length));

@@ -1,7 +1,7 @@
 import type { ImpulseReader } from '../effects/chain';
 import { runChain } from '../effects/chain';
 import { reachOfChain } from '../effects/reach';
-import { addScaled, applyGain, applyPan, dbToGain, makeChannelBuffer, panGains, scale } from '../kernels/levels';
+import { addScaled, applyGain, applyPan, dbToGain, makeChannelBuffer, panGains, peakOf, scale } from '../kernels/levels';
 import type { ChannelBuffer, EffectChainEntry, MixGraph, MixSource, MixStrip } from '../types';
 import { applyEdge, reachesInto } from './edges';
 import { applyEnvelope } from './envelopes';
@@ -24,21 +24,24 @@ export async function renderMix(
   provider: ClipSoundProvider,
   options: RenderOptions,
 ): Promise<ChannelBuffer> {
-  return finishMix(graph, [await renderStrips(graph, provider, options)], options);
+  return finishMix(graph, [(await renderStrips(graph, provider, options)).fed], options);
 }
 
-/**
- * What the strips feed into the master and the submixes, in this order and channel by channel. Channels into which
- * nothing was fed are empty.
- */
+export interface RenderedStrips {
+  /** What goes into the master and the submixes, in this order and channel by channel. Channels into which nothing was fed are empty. */
+  fed: Float32Array[];
+  /** How loud each strip is, behind its fader: the peaks of the left and the right, frame by frame. */
+  levels: Float32Array[];
+}
+
 export async function renderStrips(
   graph: MixGraph,
   provider: ClipSoundProvider,
   options: RenderOptions,
-): Promise<Float32Array[]> {
+): Promise<RenderedStrips> {
   const mix = new Mix(graph, options);
-  await mix.addStrips(provider);
-  return mix.fed();
+  const levels = await mix.addStrips(provider);
+  return { fed: mix.fed(), levels };
 }
 
 /** Runs submixes and master on what several groups of strips have fed into them. */
@@ -73,18 +76,31 @@ class Mix {
     this.submixes = new Map(graph.submixes.map(({ id }) => [id, this.bus()]));
   }
 
-  async addStrips(provider: ClipSoundProvider): Promise<void> {
-    const strips = this.graph.strips.filter(({ muted }) => !muted);
+  /** Answers their levels. */
+  async addStrips(provider: ClipSoundProvider): Promise<Float32Array[]> {
+    const { strips, sources } = this.graph;
     // All are asked for at once: reading and decoding take their time side by side.
-    const sounds = await Promise.all(strips.map((strip) => Promise.all(this.graph.sources
-      .filter((source) => source.trackId === strip.trackId)
+    const sounds = await Promise.all(strips.map((strip) => Promise.all(sources
+      .filter((source) => source.trackId === strip.trackId && !strip.muted)
       .map(async (source) => ({ source, sound: await provider(source, this.graph, this.channels) })))));
     const bus = this.bus();
+    const levels: Float32Array[] = [];
     for (const [i, strip] of strips.entries()) {
       clear(bus);
       for (const { source, sound } of sounds[i]!) this.addClip(bus, source, sound);
       await this.finishStrip(bus, strip);
+      levels.push(this.levelsOf(bus));
     }
+    return levels;
+  }
+
+  private levelsOf({ channels, from, to }: Bus): Float32Array {
+    const { samplesPerFrame, lengthSamples } = this.graph;
+    if (to <= from) return new Float32Array();
+    return Float32Array.from({ length: 2 * Math.ceil(lengthSamples / samplesPerFrame) }, (_, i) => {
+      const frame = i >> 1;
+      return peakOf(channels[Math.min(i & 1, channels.length - 1)]!.subarray(Math.round(frame * samplesPerFrame), Math.round((frame + 1) * samplesPerFrame)));
+    });
   }
 
   fed(): Float32Array[] {

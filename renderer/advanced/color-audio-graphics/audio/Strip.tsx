@@ -5,14 +5,13 @@ import type { LiveValueProps } from '../../../ui';
 import { Button, classes, SliderRow } from '../../../ui';
 import { flipping, tellWhereToRecord } from '../../core/commands/onTrack';
 import { adjustProject } from '../../core/store/edits';
-import { LiveMeter, PeakMeterBars } from './meters';
+import { LiveMeter } from './meters';
 
 /** dB below full scale at the foot of the mixers' meters. */
 const RANGE = 60;
-const REST = [-RANGE, -RANGE];
 
-/** The engine meters the whole mix, and no track by itself. */
-export const StripMeter = ({ isLive }: { isLive: boolean }) => (isLive ? <LiveMeter range={RANGE} /> : <PeakMeterBars peaks={REST} range={RANGE} />);
+/** Of a track behind its fader, or of the whole mix. */
+export const StripMeter = ({ trackId }: { trackId?: string }) => <LiveMeter range={RANGE} trackId={trackId} />;
 
 export const Pan = (props: LiveValueProps<number> & { disabled?: boolean }) => (
   <SliderRow label={t('Pan')} hideLabel center min={-100} max={100} reset={0} field={{ precision: 0, width: 40 }} {...props} />

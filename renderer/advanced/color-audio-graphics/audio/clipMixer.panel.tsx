@@ -16,7 +16,6 @@ import { VerticalFader } from './VerticalFader';
 
 interface ClipStripProps {
   track: Track;
-  isLive: boolean;
   isRecording: boolean;
 }
 
@@ -30,7 +29,7 @@ function useRide(trackId: string, clip: Clip | undefined, setting: keyof typeof 
   };
 }
 
-const ClipStrip = memo(({ track, isLive, isRecording }: ClipStripProps) => {
+const ClipStrip = memo(({ track, isRecording }: ClipStripProps) => {
   const { id, name, locked } = track;
   const clip = useApp(({ playhead }) => clipAt(track, playhead));
   const level = useRide(id, clip, 'level', isRecording);
@@ -39,7 +38,7 @@ const ClipStrip = memo(({ track, isLive, isRecording }: ClipStripProps) => {
     <Strip name={name} kind="clip">
       <span className="mixer-clip mv-cut" dir="auto" data-tip={locked ? t('This track is locked. Unlock it first.') : undefined}>{clip?.name ?? '—'}</span>
       <VerticalFader label={t('{name} clip volume', { name })} disabled={locked} {...level} />
-      <StripMeter isLive={isLive} />
+      <StripMeter trackId={id} />
       <Pan
         disabled={locked} value={balance.shown}
         onPreview={(next) => (next === null ? balance.drop() : balance.hold(next))} onCommit={balance.set}
@@ -49,7 +48,7 @@ const ClipStrip = memo(({ track, isLive, isRecording }: ClipStripProps) => {
   );
 });
 
-const ROWS = ['scale', { row: 'pan', name: t('Pan') }] as const;
+const ROWS = ['scale', { row: 'pan', name: t('Pan{row}', { row: null }) }] as const;
 
 function AudioClipMixerPanel() {
   const sequence = useSequence();
@@ -65,7 +64,7 @@ function AudioClipMixerPanel() {
       <div className="mixer">
         <div className="mixer-board">
           <RowNames kind="clip" rows={ROWS} />
-          {sequence.audioTracks.map((track, at) => <ClipStrip key={track.id} track={track} isLive={at === 0} isRecording={isRecording} />)}
+          {sequence.audioTracks.map((track) => <ClipStrip key={track.id} track={track} isRecording={isRecording} />)}
         </div>
       </div>
     </div>

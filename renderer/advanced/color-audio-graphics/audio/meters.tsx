@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react';
 import type { CSSProperties } from 'react';
-import type { MeterReading } from '../../../audio/types';
 import { classes, useStore } from '../../../ui';
 import { getState, subscribe } from '../../core/store/store';
+import type { EngineReading } from '../../media/playback/audioEngine';
 import { audioEngine } from '../../media/playback/audioEngine';
 import type { HeldLevels } from './heldLevels';
 import { HOLD_MS, holdLevels, NO_LEVELS } from './heldLevels';
@@ -11,7 +11,7 @@ import './meters.css';
 const ENGINE = { get: () => audioEngine.meters, subscribe: (listener: () => void) => audioEngine.onMeters(listener) };
 
 /** A part of what the engine's meters show now. */
-export const useMeters = <Value,>(select: (reading: MeterReading) => Value): Value => useStore(ENGINE, select);
+export const useMeters = <Value,>(select: (reading: EngineReading) => Value): Value => useStore(ENGINE, select);
 
 /** dBFS from which on a level is close to the limit, and at which it is there. */
 const [HIGH, LIMIT] = [-6, -0.1];
@@ -45,19 +45,28 @@ export function PeakMeterBars({ peaks, range, held = NO_LEVELS, showValleys }: P
   );
 }
 
+const SILENCE = [-Infinity, -Infinity];
+
+/** Of a track, or of the whole mix. */
+const peaksIn = ({ peaks, tracks }: EngineReading, trackId: string | undefined): readonly number[] =>
+  (trackId === undefined ? peaks : tracks[trackId] ?? SILENCE);
+
 export interface LiveMeterProps extends Pick<PeakMeterBarsProps, 'range' | 'showValleys'> {
+  /** The one that is measured. Absent: the whole mix. */
+  trackId?: string;
   /** Marks stay until the film plays anew. */
   isStatic?: boolean;
 }
 
-/** The level of all that sounds now, with its loudest moment marked. */
-export function LiveMeter({ range, showValleys, isStatic = false }: LiveMeterProps) {
-  const [{ peaks, held }, set] = useState({ peaks: audioEngine.meters.peaks, held: NO_LEVELS });
+/** The level of what sounds now, with its loudest moment marked. */
+export function LiveMeter({ range, showValleys, isStatic = false, trackId }: LiveMeterProps) {
+  const [{ peaks, held }, set] = useState({ peaks: peaksIn(audioEngine.meters, trackId), held: NO_LEVELS });
   useEffect(() => {
     let resting: ReturnType<typeof setTimeout>;
     const letGo = () => set((now) => ({ ...now, held: NO_LEVELS }));
     const endReadings = audioEngine.onMeters((reading) => {
-      set((now) => ({ peaks: reading.peaks, held: holdLevels(now.held, reading.peaks, performance.now(), isStatic) }));
+      const levels = peaksIn(reading, trackId);
+      set((now) => ({ peaks: levels, held: holdLevels(now.held, levels, performance.now(), isStatic) }));
       clearTimeout(resting);
       // Readings end with the sound.
       if (!isStatic) resting = setTimeout(letGo, HOLD_MS);
@@ -73,6 +82,6 @@ export function LiveMeter({ range, showValleys, isStatic = false }: LiveMeterPro
       endReadings();
       endPlaying();
     };
-  }, [isStatic]);
+  }, [isStatic, trackId]);
   return <PeakMeterBars peaks={peaks} range={range} held={held} showValleys={showValleys} />;
 }

@@ -27,10 +27,9 @@ const LAYOUTS: readonly { value: ChannelLayout; label: string }[] = [
 interface TrackStripProps {
   track: Track;
   submixes: readonly Submix[];
-  isLive: boolean;
 }
 
-const TrackStrip = memo(({ track, submixes, isLive }: TrackStripProps) => {
+const TrackStrip = memo(({ track, submixes }: TrackStripProps) => {
   const { id, name, automationMode = 'read', volumeDb = 0, pan = 0, outputId } = track;
   /** What the hand on the fader has recorded, and the last frame of it. */
   const ridden = useRef<TrackRide & { last: number }>(undefined);
@@ -60,7 +59,7 @@ const TrackStrip = memo(({ track, submixes, isLive }: TrackStripProps) => {
           previewEdit(null);
         }}
       />
-      <StripMeter isLive={isLive} />
+      <StripMeter trackId={id} />
       <Pan value={pan} {...adjusted((value: number) => onTrack(id, (draft) => { draft.pan = value; }))} />
       <SelectField
         label={t('{name} output', { name })} hideLabel size="sm" className="mixer-output"
@@ -102,7 +101,7 @@ const MasterStrip = memo(({ master: { channelLayout, volumeDb = 0 } }: { master:
     )}
   >
     <VerticalFader label={t('Master volume')} value={volumeDb} onChange={(level) => changeMaster({ volumeDb: level })} />
-    <StripMeter isLive />
+    <StripMeter />
     <Button size="sm" className="mixer-output" onClick={({ currentTarget }) => addSubmix(currentTarget.closest('.mixer')!)}>
       {t('Add Submix')}
     </Button>
@@ -116,7 +115,7 @@ function slotLines({ audioTracks }: Sequence, slots: 'inserts' | 'sends'): numbe
 }
 
 const ROWS = [
-  { row: 'inserts', name: t('Inserts') }, { row: 'sends', name: t('Sends') }, 'scale', { row: 'pan', name: t('Pan') }, { row: 'output', name: t('Output') },
+  { row: 'inserts', name: t('Inserts') }, { row: 'sends', name: t('Sends') }, 'scale', { row: 'pan', name: t('Pan{row}', { row: null }) }, { row: 'output', name: t('Output') },
 ] as const;
 
 function AudioTrackMixerPanel() {
@@ -128,7 +127,7 @@ function AudioTrackMixerPanel() {
     <div className="mixer" style={lines}>
       <div className="mixer-board">
         <RowNames kind="track" rows={ROWS} />
-        {audioTracks.map((track, at) => <TrackStrip key={track.id} track={track} submixes={submixes} isLive={at === 0} />)}
+        {audioTracks.map((track) => <TrackStrip key={track.id} track={track} submixes={submixes} />)}
         {submixes.map((submix) => <SubmixStrip key={submix.id} submix={submix} />)}
         <MasterStrip master={master} />
       </div>

@@ -1,16 +1,23 @@
 import type { Sequence } from '../../../../src/core/model/sequence';
 import { measureFilm } from '../../../audio/exportSound';
 import { buildMixGraph } from '../../../audio/mix/mixGraph';
+import { gainToDb } from '../../../audio/kernels/levels';
 import { emptyMeters, readMeters } from '../../../audio/loudness/meters';
 import type { Film } from '../../../audio/soundMixer';
 import { Speakers } from '../../../audio/speakers';
 import type { ChannelBuffer, LoudnessReading, MeterReading } from '../../../audio/types';
 import { sequenceDuration } from '../../../model/timeline/lookup';
+import { playsIn } from '../../core/state/monitors';
 import { activeSequence } from '../../core/store/edits';
 import { getState } from '../../core/store/store';
 import { projectMixer } from '../files';
 
-type MeterListener = (reading: MeterReading) => void;
+/** The levels of the whole mix, and by track in dBFS what is heard of it: none for those that are silent. */
+export interface EngineReading extends MeterReading {
+  tracks: Readonly<Record<string, readonly number[]>>;
+}
+
+type MeterListener = (reading: EngineReading) => void;
 
 /** Samples that a reading looks at: more than sound between two display frames. */
 const WINDOW = 2048;
@@ -21,7 +28,7 @@ const SILENCE = -150;
 class AudioEngine {
   /** Where monitors play to. */
   readonly speakers = new Speakers((context) => this.wire(context));
-  private reading = emptyMeters();
+  private reading: EngineReading = { ...emptyMeters(), tracks: {} };
   private readonly listeners = new Set<MeterListener>();
   private analysers: AnalyserNode[] = [];
   private speaker: GainNode | undefined;
@@ -29,7 +36,7 @@ class AudioEngine {
   private frame = 0;
 
   /** What the meters show now. */
-  get meters(): MeterReading {
+  get meters(): EngineReading {
     return this.reading;
   }
 
@@ -98,18 +105,28 @@ class AudioEngine {
         analyser.getFloatTimeDomainData(samples);
         return samples;
       });
-      const reading = readMeters(channels);
-      const isSilent = ({ peaks }: MeterReading) => peaks.every((peak) => peak < SILENCE);
+      const mix = readMeters(channels);
+      const reading = { ...mix, tracks: tracksHeard(!isSilent([mix.peaks])) };
       // Silence is told once.
-      if (!isSilent(reading) || !isSilent(this.reading)) this.publish(reading);
+      if (![reading, this.reading].every(({ peaks, tracks }) => isSilent([peaks, ...Object.values(tracks)]))) this.publish(reading);
       this.watch();
     });
   }
 
-  private publish(reading: MeterReading): void {
+  private publish(reading: EngineReading): void {
     this.reading = reading;
     for (const listener of this.listeners) listener(reading);
   }
+}
+
+const isSilent = (levels: readonly (readonly number[])[]): boolean => levels.flat().every((peak) => peak < SILENCE);
+
+/** The tracks of the open sequence at its playhead, while that plays or a hand moves it. */
+function tracksHeard(isSounding: boolean): EngineReading['tracks'] {
+  const { playback, playhead } = getState();
+  const sequence = activeSequence();
+  if (!sequence || !(playback.playing ? playsIn('program', playback) : isSounding)) return {};
+  return Object.fromEntries(Array.from(projectMixer.levelsAt(sequence, playhead), ([id, peaks]) => [id, peaks.map(gainToDb)]));
 }
 
 function filmOf(sequence: Sequence | null = activeSequence()): Film | null {
