@@ -50,6 +50,7 @@ export function TrackArea() {
           <TrackHeaders rows={rows} />
           <div ref={measure} className="tracks-lanes" role="group" aria-label={t('Clips')}>
             <canvas ref={picture} className="mv-drawn" />
+            <canvas className="mv-drawn" hidden />
             <LaneButtons sequence={sequence} />
             <Carried />
             <Marquee />

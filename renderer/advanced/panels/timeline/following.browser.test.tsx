@@ -86,3 +86,30 @@ test('times are those of the sound, where somebody wants that', async () => {
   await expect.poll(written).not.toEqual(before);
   expect(written()[0]).toBe('00:00:00:0');
 });
+
+test('the name of a clip that goes on at the left stands still while the film scrolls on', async () => {
+  await openLongFilm('smooth-scroll');
+  const [width, height] = [150, 20];
+  const { left, top } = lanes();
+  const down = at(0, 'V1', 0).y - top;
+  /** What is seen at the left end of the lane, where the clip's name stands. */
+  const seenAt = async (scroll: number) => {
+    set({ timelineView: { ...getState().timelineView, scroll } });
+    for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame);
+    const context = Object.assign(document.createElement('canvas'), { width, height }).getContext('2d', { willReadFrequently: true })!;
+    for (const canvas of document.querySelectorAll<HTMLCanvasElement>('canvas.mv-drawn:not([hidden])')) {
+      const box = canvas.getBoundingClientRect();
+      context.drawImage(canvas, box.left - left, box.top - top - down, box.width, box.height);
+    }
+    return context.getImageData(0, 0, width, height).data;
+  };
+  set({ playhead: 400 });
+  const resting = await seenAt(500);
+  set({ playback: { playing: true, rate: 1 } });
+  for (const scroll of [512, 530, 600, 639, 640]) {
+    const now = await seenAt(scroll);
+    // Letters that lie over the picture are blended with it once more.
+    expect(Math.max(...resting.map((shade, at) => Math.abs(shade - now[at]!))), `scrolled to ${scroll}`).toBeLessThan(12);
+  }
+  set({ playback: { playing: false, rate: 0 } });
+});

@@ -40,10 +40,14 @@ export function presentView(drag = stage.get().drag): LanesView | undefined {
 /** Pixels that are drawn ahead while a film plays: it scrolls on and on, which then costs next to nothing. */
 const AHEAD = 128;
 
-/** Draws the lanes on the canvas that gets the `ref`, at most once for each frame of the display. */
+/**
+ * Draws the lanes on the canvas that gets the `ref`, at most once for each frame of the display. The canvas behind it is for names
+ * that stand still while the first one is moved.
+ */
 export function useLanesPicture(): (canvas: HTMLCanvasElement | null) => (() => void) | undefined {
   return useCallback((canvas: HTMLCanvasElement | null) => {
     if (!canvas) return undefined;
+    const names = canvas.nextElementSibling as HTMLCanvasElement;
     let frame = 0;
     const draw = () => {
       frame = 0;
@@ -51,8 +55,10 @@ export function useLanesPicture(): (canvas: HTMLCanvasElement | null) => (() => 
       if (!view || view.width === 0) return;
       const ahead = getState().playback.playing ? AHEAD : 0;
       const scroll = ahead ? Math.floor(view.scroll / ahead) * ahead : view.scroll;
-      picture.draw({ ...view, scroll, width: view.width + ahead });
+      picture.draw({ ...view, scroll, width: view.width + ahead }, ahead);
       canvas.style.transform = scroll === view.scroll ? '' : `translateX(${scroll - view.scroll}px)`;
+      names.hidden = ahead === 0;
+      if (ahead) picture.writeAtEdge(names, view.scroll - scroll);
     };
     const wake = () => { frame ||= requestAnimationFrame(draw); };
     const picture = new LanesPicture(canvas, wake);

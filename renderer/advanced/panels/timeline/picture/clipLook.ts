@@ -15,8 +15,11 @@ type Shown = Pick<LanesView, 'project' | 'lost'>;
 const DISABLED = 0.45;
 export const SILENT = 0.5;
 
-function kindOf(track: Track, item: ProjectItem | undefined): Look {
-  if (track.kind === 'audio') return item?.media && !item.media.video ? 'music' : 'voice';
+/** A song has two sides. Whoever speaks into a recorder mostly has one, and goes with the sound of the pictures. */
+const isSong = (item: ProjectItem | undefined): boolean => item?.media !== undefined && !item.media.video && item.media.audio[0]?.channels !== 1;
+
+function kindOf(track: Track, { movriSound }: Clip, item: ProjectItem | undefined): Look {
+  if (track.kind === 'audio') return movriSound ?? (isSong(item) ? 'music' : 'dialogue');
   if (item?.kind === 'graphic') return 'title';
   return item?.kind === 'adjustment-layer' ? 'adjust' : 'video';
 }
@@ -32,7 +35,7 @@ export function clipColor({ project: { settings, items }, lost }: Shown, track: 
   if (lacksFile(item, lost)) return 'missing';
   const label = clip.label ?? item?.label;
   const isFirst = item !== undefined && label === usualLabel(FIRST_LABELS, item);
-  return (isFirst ? undefined : settings.labels.find(({ id }) => id === label)?.color) ?? kindOf(track, item);
+  return (isFirst ? undefined : settings.labels.find(({ id }) => id === label)?.color) ?? kindOf(track, clip, item);
 }
 
 export const clipOpacity = ({ hidden, muted, kind }: Track, { enabled }: Clip): number =>

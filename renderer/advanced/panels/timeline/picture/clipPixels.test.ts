@@ -20,7 +20,7 @@ test('the waveform of a nested sequence goes on over the cuts inside it', async 
   const drawn: number[] = [];
   const pixels = { width: 200, column: (_color: number, x: number) => { drawn.push(x); } } as Partial<Pixels> as Pixels;
   const view = { ...film, scale: 0.5, scroll: 0 };
-  const tone = { edgeWidth: 2, isHatched: false, mark: 1 };
+  const tone = { edgeWidth: 2, mark: 1 };
   placeMedia(pixels, { view, ratio: 1, row: { kind: 'audio' } } as Lane, { clip, tone, box: { left: 0, top: 0, right: 200, bottom: 40 } } as Block, new Map());
   expect(drawn).toEqual(Array.from({ length: 196 }, (_, i) => i + 2));
 });

@@ -32,12 +32,12 @@ const inside = ({ box: { left, top, right, bottom }, tone: { edgeWidth } }: Bloc
 
 /** A block's box with its edge and round corners. */
 export function fillBlock(pixels: Pixels, block: Block): void {
-  const { box, tone: { box: color, edge, edgeWidth, isHatched, corner: { width, colors } }, isGoingOn } = block;
+  const { box, tone: { box: color, edge, edgeWidth, hatch, corner: { width, colors } }, isGoingOn } = block;
   const { left, top, right, bottom } = box;
   pixels.fill(edge, box);
   if (right - left <= 2 * edgeWidth) return;
   pixels.fill(color, inside(block));
-  if (isHatched) pixels.hatch(edge, HATCH * edgeWidth, inside(block));
+  if (hatch !== undefined) pixels.hatch(hatch, HATCH * edgeWidth, inside(block));
   if (isGoingOn) {
     for (let y = top; y < bottom; y += 4 * edgeWidth) pixels.fill(color, { left: left - edgeWidth, right: left + edgeWidth, top: y, bottom: Math.min(bottom, y + 2 * edgeWidth) });
     return;
@@ -141,7 +141,7 @@ function placeWaveform(pixels: Pixels, lane: Lane, color: number, room: Box, cli
 /** What a clip's box shows of its media. */
 export function placeMedia(pixels: Pixels, lane: Lane, block: Block, lacks: Lacks): void {
   const { clip, box, tone } = block;
-  if (!clip || tone.isHatched || box.right - box.left <= 3 * tone.edgeWidth) return;
+  if (!clip || tone.hatch !== undefined || box.right - box.left <= 3 * tone.edgeWidth) return;
   const { row, view: { sequence: { display } } } = lane;
   if (row.kind === 'video' && display.videoThumbnails !== 'none') placePictures(pixels, lane, block, clip, lacks);
   if (row.kind === 'audio' && display.audioWaveform) placeWaveform(pixels, lane, tone.mark, inside(block), clip, lacks);

@@ -13,6 +13,12 @@ import { Wishes } from './wishes';
 import { Words } from './words';
 import { writeBlocks } from './writeBlocks';
 
+/** What a row's words are written on: clips or captions, and the transitions over them. */
+type Written = ReturnType<typeof blocksOf>;
+
+const moved = (blocks: readonly Block[], by: number): Block[] =>
+  blocks.map((block) => ({ ...block, box: { ...block.box, left: block.box.left - by, right: block.box.right - by } }));
+
 const look = ({ project, lost, sequence, rows, scale, scroll, top, width, height, selected, lifted }: LanesView) =>
   // Where the rows end counts too: what is free below them is drawn with everything.
   [project.items, lost, project.settings, sequence.display, sequence.settings, rowsHeight(rows), scale, scroll, top, width, height, selected, lifted];
@@ -43,6 +49,9 @@ export class LanesPicture {
   private drawn: LanesView | undefined;
   /** Rows that got what they lacked. */
   private readonly incomplete = new Set<string>();
+  /** What is written, by row, and up to which pixel of the picture that is left to {@link writeAtEdge}. */
+  private readonly written = new Map<string, Written>();
+  private edge = 0;
 
   /**
    * `changed`: a file's picture or sound arrived, to be seen with the next drawing. `only`: the clips that are drawn, over
@@ -71,10 +80,12 @@ export class LanesPicture {
     this.wishes.keepOnly(new Set());
   }
 
-  draw(view: LanesView): void {
+  /** `ahead`: pixels by which the picture will be moved to the left before it is drawn anew. What gets to the edge meanwhile has no words yet. */
+  draw(view: LanesView, ahead = 0): void {
     const ratio = devicePixelRatio;
     const { drawn } = this;
     this.drawn = view;
+    this.edge = ahead * ratio;
     this.fit(view, ratio);
     const palette = this.palette ??= this.readLook(ratio);
     const visible = view.rows.filter(({ top, height }) => top < view.top + view.height && top + height > view.top);
@@ -91,9 +102,31 @@ export class LanesPicture {
     if (!before) this.pixels.fill(this.only ? 0 : palette.packed(palette.token('panel')), { left: 0, top: 0, right: this.pixels.width, bottom: this.pixels.height });
     const blocks = rows.map((row) => this.fillRow(view, palette, row, ratio));
     this.hand(before ? rows : undefined, view, ratio);
-    for (const row of blocks) writeBlocks({ context: this.context, words: this.words, icons: this.icons, ratio }, ...row);
+    if (!before) this.written.clear();
+    const isInside = ({ box: { left } }: Block) => !ahead || left >= this.edge;
+    for (const [at, [things, transitions]] of blocks.entries()) {
+      this.written.set(rows[at]!.track.id, [things, transitions]);
+      writeBlocks({ context: this.context, words: this.words, icons: this.icons, ratio }, things.filter(isInside), transitions.filter(isInside), transitions);
+    }
     if (!this.only) for (const row of rows) drawKeyframes(this.context, palette, view, row, ratio);
     if (this.only) this.castShadows(blocks.flatMap(([things]) => things), palette, ratio);
+  }
+
+  /** Writes what the picture lacks on a canvas over it that stays in its place: there, names stand still while their clips pass below. */
+  writeAtEdge(canvas: HTMLCanvasElement, by: number): void {
+    const { width, height } = this.pixels;
+    const context = canvas.getContext('2d')!;
+    if (canvas.width !== width || canvas.height !== height) Object.assign(canvas, { width, height });
+    context.clearRect(0, 0, width, height);
+    const { font, textBaseline } = this.context;
+    Object.assign(context, { font, textBaseline });
+    Object.assign(canvas.style, { width: this.canvas.style.width, height: this.canvas.style.height });
+    const ratio = devicePixelRatio;
+    const isAtEdge = ({ box: { left } }: Block) => left < this.edge;
+    for (const [things, transitions] of this.written.values()) {
+      const [below, above, over] = [things.filter(isAtEdge), transitions.filter(isAtEdge), transitions].map((blocks) => moved(blocks, by * ratio)) as [Block[], Block[], Block[]];
+      writeBlocks({ context, words: this.words, icons: this.icons, ratio }, below, above, over);
+    }
   }
 
   private fit({ width, height }: LanesView, ratio: number): void {
@@ -136,7 +169,7 @@ export class LanesPicture {
   }
 
   /** Fills a row, and answers the boxes that get words. */
-  private fillRow(view: LanesView, palette: Palette, row: Row, ratio: number): ReturnType<typeof blocksOf> {
+  private fillRow(view: LanesView, palette: Palette, row: Row, ratio: number): Written {
     const { pixels } = this;
     const top = Math.round((row.top - view.top) * ratio);
     const bottom = top + Math.round(row.height * ratio);

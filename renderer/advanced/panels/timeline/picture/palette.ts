@@ -6,8 +6,10 @@ const LOOKS = {
   video: ['clip-video', 'clip-video-mark', 'clip-text'],
   title: ['clip-title', 'clip-title-mark', 'clip-text'],
   adjust: ['clip-adjust', 'clip-adjust-mark', 'clip-text'],
-  voice: ['clip-voice', 'clip-voice-mark', 'clip-text'],
+  dialogue: ['clip-voice', 'clip-voice-mark', 'clip-text'],
   music: ['clip-music', 'clip-music-mark', 'clip-text'],
+  sfx: ['clip-sound', 'clip-sound-mark', 'clip-text'],
+  ambience: ['clip-overlay', 'clip-overlay-mark', 'clip-text'],
   missing: ['sunken', 'danger', 'text'],
   cue: ['raised', 'edge', 'text-2'],
   transition: ['text-2', 'text-2', 'frame'],
@@ -29,8 +31,8 @@ export interface Tone {
   opacity: number;
   /** Pixels of the edge. */
   edgeWidth: number;
-  /** Drawn through with thin lines. */
-  isHatched: boolean;
+  /** Of thin lines through the box, where there is no picture to see. */
+  hatch?: number;
   /** The box's upper left corner, rounded over the lane. */
   corner: Sprite;
 }
@@ -105,7 +107,8 @@ export class Palette {
       : [mix(color, 0.35, this.token('panel')), color, this.token('clip-text')] as const;
     const [box, mark, text] = isSelected ? [this.token('accent-soft'), ownMark, this.token('text')] : [ownBox, ownMark, ownText];
     const seen = (shown: string) => this.packed(mix(shown, opacity, lane, 'srgb'));
-    const edge = isSelected ? this.packed(this.token('accent')) : seen(mix(mark, 0.38, box));
+    const hatch = color === 'missing' ? seen(ownMark) : undefined;
+    const edge = isSelected ? this.packed(this.token('accent')) : hatch ?? seen(mix(mark, 0.38, box));
     const edgeWidth = Math.round((isSelected ? 2 : 1) * this.ratio);
     return {
       box: seen(box),
@@ -115,7 +118,7 @@ export class Palette {
       text: hex(seen(text)),
       opacity,
       edgeWidth,
-      isHatched: color === 'missing',
+      hatch,
       corner: this.round(edge, seen(box), this.packed(lane), edgeWidth),
     };
   }

@@ -57,8 +57,8 @@ function drawSlope({ context, ratio }: Writing, { box: { left, right, top, botto
   context.stroke();
 }
 
-/** Writes on the boxes of a row. */
-export function writeBlocks(writing: Writing, things: readonly Block[], transitions: readonly Block[]): void {
-  for (const block of things) write(writing, block, transitions);
+/** Writes on boxes of a row. `over`: all that lies over the things. */
+export function writeBlocks(writing: Writing, things: readonly Block[], transitions: readonly Block[], over = transitions): void {
+  for (const block of things) write(writing, block, over);
   for (const block of transitions) if (!write(writing, block, [])) drawSlope(writing, block);
 }
