@@ -44,6 +44,9 @@ const undecoded = (source: FrameSource): string => t('Could not decode frame {fr
   frame: source.sourceFrame, file: baseName(SourceFrameCache.pathOf(source) ?? ''),
 });
 
+/** Milliseconds after which a monitor whose size changed counts as let go. */
+const LET_GO = 200;
+
 /** The list before while it holds the same: whoever compares it needn't look inside. */
 const sameRanges = (before: readonly RenderedRange[], now: readonly RenderedRange[]): readonly RenderedRange[] =>
   (now.length === before.length && now.every((range, i) => range === before[i]) ? before : now);
@@ -56,6 +59,8 @@ export class TargetPlayer {
   private pictures = new FramePictures();
   /** The width at which each canvas shows the whole picture, in pixels of the screen. */
   private readonly widths = new Map<HTMLCanvasElement, number>();
+  /** While a monitor's size changes. */
+  private pulling: ReturnType<typeof setTimeout> | undefined;
   private followed: readonly unknown[] = [];
   private shownFrame = 0;
   /** The file that the message over the picture names. */
@@ -96,6 +101,11 @@ export class TargetPlayer {
 
   /** Pixels of the screen that a canvas takes with the whole picture. */
   setWidth(canvas: HTMLCanvasElement, width: number): void {
+    clearTimeout(this.pulling);
+    this.pulling = this.widths.has(canvas) ? setTimeout(() => {
+      this.pulling = undefined;
+      this.follow();
+    }, LET_GO) : undefined;
     this.widths.set(canvas, width);
     this.follow();
   }
@@ -182,7 +192,9 @@ export class TargetPlayer {
     const { playback, monitor: { playbackResolution, pausedResolution, displayMode, safeMargins } } = state;
     const { film: { project, sequence }, frame } = target;
     const plays = playsIn(this.name, playback);
-    const { width, height } = drawnSize(sequence.settings, playback.playing ? playbackResolution : pausedResolution, Math.max(0, ...this.widths.values()));
+    const { width, height } = drawnSize(
+      sequence.settings, playback.playing ? playbackResolution : pausedResolution, Math.max(0, ...this.widths.values()), playback.playing || this.pulling !== undefined,
+    );
     // The other modes may tell what is transparent, which rendered files have forgotten.
     const showsRendered = this.name === 'program' && displayMode === 'composite';
     this.rendered = sameRanges(this.rendered, showsRendered ? currentRanges(project, sequence).filter((range) => !this.unread.has(range)) : []);

@@ -9,5 +9,5 @@ interface Size {
 export function pictureSize(area: Size, shape: number, zoom: MonitorSettings['zoom']): Size {
   const fitting = Math.min(area.width, area.height * shape);
   const width = Math.floor(zoom === 'fit' ? fitting : zoom > 1 ? fitting * zoom : Math.min(fitting, area.width * zoom));
-  return { width, height: Math.floor(width / shape) };
+  return { width, height: Math.round(width / shape) };
 }
