@@ -32,11 +32,17 @@ export function useDrag(): (event: PointerEvent<HTMLElement | SVGElement>, drag:
     // What is drawn with SVG tells the same of the pointer, but for its type.
     const currentTarget = event.currentTarget as HTMLElement;
     currentTarget.setPointerCapture(pointerId);
+    const cursorOver = (element: Element) => getComputedStyle(element).cursor;
+    const { cursor } = currentTarget.style;
+    // Whoever follows the pointer gives it its look, too. That of what was pressed stays.
+    const pressed = cursorOver(event.target as Element);
+    if (pressed !== cursorOver(currentTarget)) currentTarget.style.cursor = pressed;
     const movement = ({ clientX: x, clientY: y, ctrlKey }: globalThis.PointerEvent) => ({ dx: x - clientX, dy: y - clientY, x, y, ctrlKey });
     const listening = new AbortController();
     const end = (last: Movement | null) => {
       if (listening.signal.aborted) return;
       listening.abort();
+      currentTarget.style.cursor = cursor;
       freeKeys();
       onEnd(last);
     };

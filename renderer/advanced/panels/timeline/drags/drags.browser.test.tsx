@@ -56,6 +56,18 @@ test('tools that move the view leave the clips alone on which they are used', as
   expect([getState().project === project, getState().selection]).toEqual([true, selection]);
 });
 
+test('the pointer says all the way that it trims', async () => {
+  openTimeline(testCut(100, 100));
+  const cursor = () => getComputedStyle(document.querySelector('.tracks-area')!).cursor;
+  const before = cursor();
+  await mouse('mouseMoved', at(98, 'V1'));
+  await mouse('mousePressed', at(98, 'V1'));
+  await mouse('mouseMoved', at(60, 'V1'));
+  const meanwhile = cursor();
+  await mouse('mouseReleased', at(60, 'V1'));
+  expect([meanwhile, cursor()]).toEqual(['ew-resize', before]);
+});
+
 test('the end of a clip that is pressed is stretched, with its sound', async () => {
   openTimeline(testCut(100, 100));
   set({ tool: 'rate-stretch' });
