@@ -5,13 +5,19 @@ const CODES = 'ar ara bg bul bn ben ca cat cs ces da dan de deu el ell en eng es
 
 /** What every caption track begins with, whatever is said in it. */
 const UNTOLD = 'en';
+/** Words that no other language uses as often, and the share of all words from which on they tell English. */
+const ENGLISH = /\b(?:the|and|you|that|this|with|they)\b/gi;
+const ENGLISH_SHARE = 0.05;
+
+const isEnglish = (text: string): boolean =>
+  (text.match(ENGLISH)?.length ?? 0) > ENGLISH_SHARE * (text.match(/\p{L}+/gu)?.length ?? 0);
 
 /**
- * The language of a caption track, such as "de" or "pt-BR", as a film names it: "deu", "por". Nothing for one that nobody has told,
- * or in other words: players choose captions by it.
+ * The language of a caption track, such as "de" or "pt-BR", as a film names it: "deu", "por". Nothing for one that nobody has told
+ * and whose text isn't English, or in other words: players choose captions by it.
  */
-export function filmLanguage(language: string): string | undefined {
+export function filmLanguage(language: string, text: string): string | undefined {
   const [code = ''] = language.trim().toLowerCase().split(/[-_]/);
-  if (code === UNTOLD || !/^[a-z]{2,3}$/.test(code)) return undefined;
+  if (!/^[a-z]{2,3}$/.test(code) || (code === UNTOLD && !isEnglish(text))) return undefined;
   return code.length === 3 ? code : new RegExp(`\\b${code} (...)`).exec(CODES)?.[1];
 }

@@ -62,5 +62,14 @@ test.each([
   ['Film.MOV', 'Film'], ['a.tar.mp4', 'a.tar'], ['a.mov.mp4', 'a.mov'], ['Day 1.2', 'Day 1.2'], ['notes.txt', 'notes.txt'], ['a.mpegts', 'a.mpegts'],
 ])('%s without its ending', (name, stripped) => expect(stripExtension(name)).toBe(stripped));
 
-test.each([['de', 'deu'], ['pt-BR', 'por'], ['DEU', 'deu'], ['en', undefined], ['', undefined], ['xx', undefined], ['German', undefined]])(
-  'captions whose track is in "%s" are "%s" in a film', (language, expected) => { expect(filmLanguage(language)).toBe(expected); });
+test.each([['de', 'deu'], ['pt-BR', 'por'], ['DEU', 'deu'], ['', undefined], ['xx', undefined], ['German', undefined]])(
+  'captions whose track is in "%s" are "%s" in a film', (language, expected) => { expect(filmLanguage(language, 'Words')).toBe(expected); });
+
+test.each([
+  ['We left before sunrise. Nobody had slept. The lake was still, and so were we.', 'eng'],
+  ['Wir gingen vor Sonnenaufgang los. Niemand hatte geschlafen. Der See war still, was uns an den Winter erinnerte.', undefined],
+  ['Nous sommes partis avant l’aube. Personne n’avait dormi. Le lac était calme, et nous aussi.', undefined],
+  ['Salimos antes del amanecer. Nadie había dormido. El lago estaba en calma, y nosotros también.', undefined],
+  ['We vertrokken voor zonsopgang. Niemand had geslapen. Het meer was stil, of leek dat maar zo.', undefined],
+  ['', undefined],
+])('every track begins as English: “%s” is %s', (text, expected) => { expect(filmLanguage('en', text)).toBe(expected); });

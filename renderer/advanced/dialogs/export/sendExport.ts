@@ -1,5 +1,5 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
-import { formatById } from '../../../../src/core/export/exportFormats';
+import { formatById, hasPicture } from '../../../../src/core/export/exportFormats';
 import type { ExportJob } from '../../../../src/core/export/exportJob';
 import { isUnfinished } from '../../../../src/core/export/exportJob';
 import { filmLanguage } from '../../../../src/core/export/captionLanguage';
@@ -61,7 +61,8 @@ export async function sendExport(sequence: Sequence, chosen: ExportSettings, { q
   }
   const project = currentProject();
   try {
-    const language = filmLanguage(exportedCaptions({ sequence, settings: chosen })[0]?.language ?? '');
+    const [captions] = exportedCaptions({ sequence, settings: chosen });
+    const language = captions && filmLanguage(captions.language, captions.cues.map(({ text }) => text).join(' '));
     const settings = { ...chosen, captions: { ...chosen.captions, language }, outputPath: await fullPath(named(chosen), project.path) };
     if (!await mayReplace(settings, agreedPath)) return false;
     const [start, end] = exportSourceRange(settings, rangeFacts(sequence));
@@ -70,7 +71,7 @@ export async function sendExport(sequence: Sequence, chosen: ExportSettings, { q
     });
     void followExport(ended);
     set({ lastExportSettings: chosen, lastExported: { id: sequence.id, name: sequence.name, projectPath: project.path } });
-    const isWithout = settings.captions.mode !== 'none' && !getsCaptions({ project, sequence, settings, start, end });
+    const isWithout = hasPicture(settings) && settings.captions.mode !== 'none' && !getsCaptions({ project, sequence, settings, start, end });
     if (isWithout) toast('warning', t('The film gets no captions: its range has none.'));
     toast('info', queue ? t('Added to the render queue.') : t('Export started.'), settings.outputPath);
     return true;
