@@ -115,6 +115,17 @@ test('the meters find a film as loud as FFmpeg does, and mark a peak that is too
   await peak.locator('svg').waitFor();
 });
 
+test('each strip of the mixer shows its own track, and the master the mix', async () => {
+  const program = await open();
+  const { page } = program;
+  const level = (strip: string) => page.getByRole('group', { name: strip, exact: true }).locator('.meter-bars > i').first().evaluate((bar: HTMLElement) => Number(bar.style.getPropertyValue('--fill')));
+  await solo(program, 'A2');
+  await page.keyboard.press('Space');
+  // The song's 0.3 are -10.5 dB, on a scale of 60.
+  await until(async () => await level('A2') > 0.8, 'the meter of the song');
+  expect(await Promise.all(['A1', 'A2', 'A3', 'Master'].map(level))).toEqual([0, expect.closeTo(0.825, 2), 0, expect.closeTo(0.825, 2)]);
+});
+
 test('music makes room for speech, and a crowd loses its width', async () => {
   const program = await open();
   await describe(program, 'talk', 'Dialogue');
