@@ -1,4 +1,4 @@
-import { useEffect, useImperativeHandle, useLayoutEffect, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useImperativeHandle, useLayoutEffect, useRef, useState } from 'react';
 import type { ComponentProps, FocusEvent, ReactNode, Ref } from 'react';
 import { flushSync } from 'react-dom';
 import { classes } from './classes';
@@ -15,7 +15,9 @@ export interface VirtualListProps extends Omit<ComponentProps<'div'>, 'children'
   handle?: Ref<VirtualListHandle>;
   /** Stays above the entries while they scroll, and moves sideways with them. */
   head?: ReactNode;
-  /** Draws one entry; all entries are equally high. */
+  /** Pixels at which each entry begins, and the last one ends, where they aren't equally high. Of lists with one column. */
+  tops?: readonly number[];
+  /** Draws one entry. */
   children(index: number): ReactNode;
 }
 
@@ -33,7 +35,7 @@ interface Visible {
 }
 
 /** A scrolling list that draws only the rows in sight, so that a list of ten thousand is as quick as one of ten. */
-export function VirtualList({ count, columns = 1, handle, head, children, className, ...rest }: VirtualListProps) {
+export function VirtualList({ count, columns = 1, handle, head, tops, children, className, ...rest }: VirtualListProps) {
   const scroller = useRef<HTMLDivElement>(null);
   const drawn = useRef<HTMLDivElement>(null);
   const headBox = useRef<HTMLDivElement>(null);
@@ -41,32 +43,35 @@ export function VirtualList({ count, columns = 1, handle, head, children, classN
   /** The row in which somebody types. It stays when they look elsewhere: the rest of their words would be commands. */
   const [typed, setTyped] = useState<number>();
   const rows = Math.ceil(count / columns);
+  const topOf = (at: number) => tops?.[Math.min(at, count)] ?? at * row;
 
   const look = () => {
-    const next = visibleRows(scroller.current, drawn.current);
+    const next = visibleRows(scroller.current, drawn.current, tops);
     if (next) setVisible((last) => (last.row === next.row && last.first === next.first && last.end === next.end ? last : next));
   };
   // In this frame: the rows that come into sight would be missing in it.
   const lookNow = () => flushSync(look);
+  const lookAgain = useEffectEvent(lookNow);
   useEffect(() => {
-    const watcher = new ResizeObserver(lookNow);
+    const watcher = new ResizeObserver(() => lookAgain());
     if (scroller.current) watcher.observe(scroller.current);
     return () => watcher.disconnect();
   }, []);
   // Other entries may be higher or lower than what was measured before. To measure at every drawing would cost a layout each.
-  useLayoutEffect(look, [count, columns]);
+  useLayoutEffect(look, [count, columns, tops]);
 
   useImperativeHandle(handle, () => ({
     reveal(index) {
       const box = scroller.current;
       if (!box) return;
-      const top = Math.floor(index / columns) * row;
+      const at = Math.floor(index / columns);
+      const [top, bottom] = [topOf(at), topOf(at + 1)];
       const room = box.clientHeight - (headBox.current?.offsetHeight ?? 0);
       if (top < box.scrollTop) box.scrollTop = top;
-      else if (top + row > box.scrollTop + room) box.scrollTop = top + row - room;
+      else if (bottom > box.scrollTop + room) box.scrollTop = bottom - room;
       lookNow();
     },
-  }), [columns, row]);
+  }));
 
   const from = Math.min(first, Math.max(0, rows - 1));
   const shownRows = Array.from({ length: Math.max(0, Math.min(rows, end) - from) }, (_, index) => from + index);
@@ -83,17 +88,17 @@ export function VirtualList({ count, columns = 1, handle, head, children, classN
   };
   const returnToTyped = () => {
     if (!isTypedAbove && !isTypedBelow) return;
-    scroller.current!.scrollTop = typed * row;
+    scroller.current!.scrollTop = topOf(typed);
     lookNow();
   };
   return (
     <div ref={scroller} className={classes('mv-virtual', className)} onScroll={lookNow} {...rest}>
       {head && <div ref={headBox} className="mv-virtual__head">{head}</div>}
-      <div style={{ height: rows * row }}>
+      <div style={{ height: topOf(rows) }}>
         <div
           ref={drawn} className="mv-virtual__rows"
           onFocus={followTyping} onBlur={() => setTyped(undefined)} onInput={returnToTyped}
-          style={{ transform: `translateY(${(from - Number(isTypedAbove)) * row}px)`, gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))` }}
+          style={{ transform: `translateY(${topOf(from) - (isTypedAbove ? topOf(typed + 1) - topOf(typed) : 0)}px)`, gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))` }}
         >
           {shown.map(children)}
         </div>
@@ -102,14 +107,15 @@ export function VirtualList({ count, columns = 1, handle, head, children, classN
   );
 }
 
-function visibleRows(scroller: HTMLElement | null, drawn: HTMLElement | null): Visible | null {
+function visibleRows(scroller: HTMLElement | null, drawn: HTMLElement | null, tops?: readonly number[]): Visible | null {
   const entry = drawn?.firstElementChild;
   if (!scroller || !drawn || !entry) return null;
   const row = entry.getBoundingClientRect().height + (Number.parseFloat(getComputedStyle(drawn).rowGap) || 0);
   if (!row) return null;
-  return {
-    row,
-    first: Math.max(0, Math.floor(scroller.scrollTop / row) - SPARE),
-    end: Math.ceil((scroller.scrollTop + scroller.clientHeight) / row) + SPARE,
+  const { scrollTop, clientHeight } = scroller;
+  const rowsAbove = (y: number) => {
+    const next = tops?.findIndex((top) => top >= y) ?? y / row;
+    return next < 0 ? tops!.length : next;
   };
+  return { row, first: Math.max(0, Math.floor(rowsAbove(scrollTop)) - SPARE), end: Math.ceil(rowsAbove(scrollTop + clientHeight)) + SPARE };
 }

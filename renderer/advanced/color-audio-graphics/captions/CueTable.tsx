@@ -1,11 +1,11 @@
-import { memo, useEffect, useEffectEvent, useRef, useState } from 'react';
-import type { MouseEvent, RefObject } from 'react';
+import { memo, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
+import type { CSSProperties, MouseEvent, RefObject } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { CaptionCue, CaptionTrack } from '../../../../src/core/model/captions';
 import type { SequenceSettings } from '../../../../src/core/model/sequence';
 import { spokenText } from '../../../model/captions/spokenText';
 import type { VirtualListHandle } from '../../../ui';
-import { Button, classes, EditorIcon, EmptyState, TextArea, useStore, VirtualList } from '../../../ui';
+import { Button, classes, EditorIcon, EmptyState, TextArea, useElementSize, useStore, VirtualList } from '../../../ui';
 import { TimecodeField } from '../../controls';
 import { typedCaption } from '../../core/commands/typeCaption';
 import { selectCues } from '../../core/store/selection';
@@ -23,6 +23,8 @@ interface CueRowProps {
   settings: SequenceSettings;
   /** All that the table shows. */
   shown: RefObject<readonly CaptionCue[]>;
+  /** In which the words are shown. */
+  lines: number;
 }
 
 /**
@@ -41,7 +43,7 @@ function select(id: string, { ctrlKey, metaKey, shiftKey, target }: MouseEvent, 
   } else selectCues(...cueIds.includes(id) ? cueIds.filter((other) => other !== id) : [...cueIds, id]);
 }
 
-const CueRow = memo(({ cue: { id, start, duration, text, words }, trackId, isSelected, settings, shown }: CueRowProps) => {
+const CueRow = memo(({ cue: { id, start, duration, text, words }, trackId, isSelected, settings, shown, lines }: CueRowProps) => {
   const field = useRef<HTMLTextAreaElement>(null);
   const isTyped = useStore(typedCaption, ({ cueId }) => cueId === id);
   useEffect(() => {
@@ -60,7 +62,10 @@ const CueRow = memo(({ cue: { id, start, duration, text, words }, trackId, isSel
     openContextMenu('caption-cue', event, { cueId: id, trackId, frame: getState().playhead });
   };
   return (
-    <div className={classes('captions-cue', isSelected && 'is-selected')} role="row" aria-selected={isSelected} onPointerDown={(event) => { if (event.button === 0) select(id, event, shown.current); }} onContextMenu={openMenu}>
+    <div
+      className={classes('captions-cue', isSelected && 'is-selected')} style={{ '--lines': lines } as CSSProperties} role="row" aria-selected={isSelected}
+      onPointerDown={(event) => { if (event.button === 0) select(id, event, shown.current); }} onContextMenu={openMenu}
+    >
       <div role="cell">
         <TimecodeField label={t('In')} value={start} {...time} onCommit={moveTo} />
         <TimecodeField
@@ -86,7 +91,7 @@ const CueRow = memo(({ cue: { id, start, duration, text, words }, trackId, isSel
       </div>
       <div role="cell">
         <TextArea
-          ref={field} label={t('Caption text')} hideLabel rows={2} dir="auto" spellCheck={false} value={text}
+          ref={field} label={t('Caption text')} hideLabel rows={1} dir="auto" spellCheck={false} value={text}
           onChange={({ target: { value } }) => editCaptionTrack(t('Edit Caption'), (track) => setCueText(track, id, value))}
         />
       </div>
@@ -109,6 +114,29 @@ function useFound({ id: trackId, cues }: CaptionTrack, search: string): readonly
   return wanted ? cues.filter((cue) => first.ids.has(cue.id) || holdsIt(cue)) : cues;
 }
 
+/** Pixels: of a row without its words and of a line of these, as the stylesheet has them, and beside the words in the list. */
+const [ROW, LINE, BESIDE] = [27, 17, 30];
+const pen = new OffscreenCanvas(1, 1).getContext('2d')!;
+/** In ems, with a little to spare. */
+const widths = new WeakMap<CaptionCue, number>();
+
+function widthOf(cue: CaptionCue): number {
+  const known = widths.get(cue);
+  if (known !== undefined) return known;
+  pen.font = `100px ${getComputedStyle(document.body).fontFamily}`;
+  const width = pen.measureText(cue.text).width / 96;
+  widths.set(cue, width);
+  return width;
+}
+
+/** Where the rows of captions begin in a list: those of one line are less high. */
+function rowTops(cues: readonly CaptionCue[], listWidth: number): number[] {
+  const room = (listWidth - BESIDE) / (Number.parseFloat(getComputedStyle(document.documentElement).fontSize) * 12 / 13);
+  const tops = [0];
+  for (const cue of cues) tops.push(tops.at(-1)! + ROW + LINE * (cue.text.includes('\n') || widthOf(cue) > room ? 2 : 1));
+  return tops;
+}
+
 interface CueTableProps {
   track: CaptionTrack;
   search: string;
@@ -120,6 +148,8 @@ export function CueTable({ track, search }: CueTableProps) {
   const cueIds = useApp(({ selection }) => selection.cueIds);
   const list = useRef<VirtualListHandle>(null);
   const cues = useFound(track, search);
+  const [box, { width }] = useElementSize();
+  const tops = useMemo(() => rowTops(cues, width), [cues, width]);
   const shown = useRef(cues);
   useEffect(() => { shown.current = cues; }, [cues]);
   const reveal = useEffectEvent(() => {
@@ -133,15 +163,18 @@ export function CueTable({ track, search }: CueTableProps) {
   }, [cueIds]);
   if (cues.length === 0) return search ? <EmptyState icon="search" title={t('No captions found')} /> : <EmptyState icon="captions" title={t('No captions yet')} />;
   return (
-    <VirtualList handle={list} className="captions-cues" count={cues.length} role="table" aria-label={t('Captions')} aria-rowcount={cues.length}>
-      {(index) => {
-        const cue = cues[index]!;
-        return (
-          <CueRow
-            key={cue.id} cue={cue} trackId={track.id} isSelected={cueIds.includes(cue.id)} settings={settings} shown={shown}
-          />
-        );
-      }}
-    </VirtualList>
+    <div ref={box} className="captions-list">
+      <VirtualList handle={list} className="captions-cues" count={cues.length} tops={tops} role="table" aria-label={t('Captions')} aria-rowcount={cues.length}>
+        {(index) => {
+          const cue = cues[index]!;
+          return (
+            <CueRow
+              key={cue.id} cue={cue} trackId={track.id} isSelected={cueIds.includes(cue.id)} settings={settings} shown={shown}
+              lines={(tops[index + 1]! - tops[index]! - ROW) / LINE}
+            />
+          );
+        }}
+      </VirtualList>
+    </div>
   );
 }

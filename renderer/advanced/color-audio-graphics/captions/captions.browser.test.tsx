@@ -111,6 +111,25 @@ test.each([[90, 5], [5, 90]])('who reads another caption while they type number 
   await expect.poll(() => below() >= 0 && below() < list.clientHeight).toBe(true);
 });
 
+test('each caption takes as many lines as it has, also far down in a long list', async () => {
+  const texts = ['Nobody had slept.', 'The lake was still, and so were we for a long while, until the first birds came.', 'Then\nthe ridge.'];
+  await open(Array.from({ length: 300 }, (_, at) => cue(at * 50, texts[at % 3]!)));
+  const list = document.querySelector<HTMLElement>('.captions-cues')!;
+  const shown = () => [...list.querySelectorAll('textarea')].map((field) => {
+    const { top, height } = field.closest('.captions-cue')!.getBoundingClientRect();
+    return { text: field.value, top, height, isWhole: field.scrollHeight <= field.clientHeight };
+  });
+  const [one, two, lines] = [44, 61, 61];
+  await expect.poll(() => shown().slice(0, 3).map(({ height }) => height)).toEqual([one, two, lines]);
+  expect(shown().every(({ isWhole }) => isWhole)).toBe(true);
+  setSelection({ cueIds: ['cue 14950'] });
+  // The last one ends where the list does.
+  await expect.poll(() => {
+    const { top = 0, height = 0, text } = shown().at(-1) ?? {};
+    return [text, Math.round(top + height - list.getBoundingClientRect().bottom)];
+  }).toEqual([texts[2], 0]);
+});
+
 test('captions that are made anew from their own words keep each its speaker', async () => {
   const said = ['<v Ann>Why did we walk all the way up here?', '<v Bob>Because of the sea and the clouds.', '<v Cem>Wonderful!'];
   await open(said.map((text, i) => cue(100 * i, text)));
