@@ -130,7 +130,10 @@ test('a label goes to the clips or the items that were pressed last, while its d
   const labels = () => [clips()['V1 0']!.label, getState().project.items.take!.label];
   await showDialog('clip.label');
   await expect.element(page.getByRole('dialog', { name: 'Label — Ridge walk.mov', exact: true })).toBeVisible();
+  const present = () => [...document.querySelectorAll('.label-choices [aria-pressed="true"]')].map(({ textContent }) => textContent);
+  expect(present()).toEqual(['Violet']);
   await userEvent.click(page.getByRole('button', { name: 'Teal', exact: true }));
+  expect(present()).toEqual(['Teal']);
   expect([labels(), undo(), labels()]).toEqual([['teal', 'violet'], 'Label', [undefined, 'violet']]);
   await userEvent.click(page.getByRole('button', { name: 'Close' }));
   expect(getState().dialogs).toEqual([]);
