@@ -147,6 +147,9 @@ interface MenuActions {
   point(depth: number, index: number, item: MenuItem, row: HTMLElement): void;
 }
 
+/** Keys that print next to nothing: a comma by itself looks like a speck. */
+const SMALL_SIGN = /[.,;:'`´^-]$/;
+
 interface MenuListProps {
   items: MenuEntries;
   label?: string;
@@ -190,7 +193,7 @@ function MenuList({ items, label, depth, actions, place }: MenuListProps) {
             >
               {hasMarks && <span className="mv-menu__mark">{mark && <Icon name={mark} size={16} />}</span>}
               <span className="mv-menu__label">{item.label}</span>
-              {item.keys && <kbd aria-hidden>{item.keys}</kbd>}
+              {item.keys && <kbd aria-hidden>{item.keys.slice(0, -1)}{SMALL_SIGN.test(item.keys) ? <b>{item.keys.at(-1)}</b> : item.keys.at(-1)}</kbd>}
               {item.items && <Icon name="chevron-right" size={14} className="mv-menu__more" />}
             </button>
             {open && item.items && (

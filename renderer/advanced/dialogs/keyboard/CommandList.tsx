@@ -54,7 +54,7 @@ export function CommandList({ groups, layout, conflicts, scope, onChange }: Comm
         {rows.map((row) => (
           <li key={row.command.id}>
             <span data-tip={row.command.description ?? row.command.id}>
-              {row.command.label} <small>{row.command.menu.slice(1).join(' › ')}</small>
+              {row.command.menu.slice(1).map((menu) => <small key={menu}>{menu} › </small>)}{row.command.label}
             </span>
             <div>{drawKeys(row)}</div>
           </li>
