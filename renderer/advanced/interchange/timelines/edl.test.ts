@@ -50,6 +50,15 @@ test('a dissolve cuts the outgoing clip where it begins, and says how long it ta
   ]);
 });
 
+test('a dissolve into a photo or a title takes as much of it as of the film: lists in which these differ are refused', () => {
+  const context = film();
+  const { project, sequence } = context;
+  applyTransition(sequence, { effectId: 'cross-dissolve', trackId: sequence.videoTracks[0]!.id, cutAt: 100, durationFrames: 25 });
+  Object.assign(sequence.videoTracks[0]!.clips[1]!, { inPoint: 0 });
+  project.items.B001!.media = undefined;
+  expect(linesOf(context)[5]).toMatch(/ D {4}025 00:00:00:00 00:00:04:12 00:00:03:13 00:00:08:00$/);
+});
+
 test('what is off is not in the list, nor a dissolve into it', () => {
   const context = film();
   const [video, audio] = [context.sequence.videoTracks[0]!, context.sequence.audioTracks[0]!];

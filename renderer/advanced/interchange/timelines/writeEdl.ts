@@ -149,7 +149,8 @@ class EventList {
   /** What a clip plays between two frames of the sequence, by the clock of its tape. */
   private source(clip: Clip, [from, to]: EdlEvent['record']): EdlEvent['source'] {
     const item = this.itemOf(clip);
-    const begin = pieceStart(clip, from - clip.start, to - from) * fileSpeed(item);
+    // A dissolve begins earlier in what has no frames before its first one, such as a photo: that shows the same for ever.
+    const begin = Math.max(0, pieceStart(clip, from - clip.start, to - from) * fileSpeed(item));
     const drops = item ? tapeDrops(item, this.timebase, this.dropFrame) : this.dropFrame;
     const first = item ? tapeClock(asRecorded(item), begin, this.timebase, drops) : Math.round(begin);
     return [first, first + Math.round((to - from) * sourceSpeed(clip, item))].map((frames) => edlTimecode(frames, this.timebase, drops));
