@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { createMarker } from '../../../../src/core/model/clip';
 import type { MediaInfo, VideoStreamInfo } from '../../../../src/core/model/media';
 import type { ProjectItem } from '../../../../src/core/model/project';
+import { createProject } from '../../../../src/core/model/project';
 import type { Track } from '../../../../src/core/model/sequence';
 import { rational } from '../../../../src/core/time/rational';
 import { newEffect } from '../../../model/effects/effects';
@@ -171,7 +172,7 @@ const segmentOf = (mob: AafObject, slot: number) => mob.objs('Slots')[slot]!.get
 test('an item has one master mob, with a slot for its picture and for each channel of its sound', () => {
   const mobs = mobsOf(film({ V1: [[0, 50], [50, 60]], A1: [[0, 50], [60, 70, { channelMap: [1], gainDb: 6 }]] }));
   expect([...mobs.keys()]).toEqual([
-    'SourceMob camera 1.mov', 'MasterMob camera 1.mov', 'SourceMob song.wav (channel 1)', 'SourceMob song.wav (channel 2)',
+    'SourceMob camera 1.mov', 'MasterMob camera 1.mov', 'SourceMob song.wav', 'SourceMob song.wav (channel 1)', 'SourceMob song.wav (channel 2)',
     'MasterMob song.wav', 'CompositionMob Film',
   ]);
   const descriptor = mobs.get('SourceMob song.wav (channel 2)')!.get('EssenceDescription') as AafObject;
@@ -181,6 +182,22 @@ test('an item has one master mob, with a slot for its picture and for each chann
   const gained = tracks[0]![2];
   expect(gained!.objs('Parameters')[0]!.get('Value')).toMatchObject({ value: { Numerator: 1_995_262, Denominator: 1_000_000 } });
   expect(gained!.get('Operation')).toEqual(auidToBytes(aafDefinitions.MonoAudioGain.auid));
+});
+
+test.each([
+  [25, 1, '10:00:05:07', '10:00:05.280', 900_132, false], [30, 1, '10:00:05:00', '10:00:05.000', 1_080_150, false],
+  [30_000, 1001, '01:00:00;00', '00:59:59.996', 107_892, true], [25, 1, undefined, '00:00:00:00', 0, false],
+])('at %d/%d files are found by their timecode %s, here and elsewhere', (num, den, startTimecode, found, start, drop) => {
+  const timeline = film({ V1: [[0, 50, { inPoint: 100 }]] });
+  timeline.sequence.settings.timebase = rational(num, den);
+  Object.assign(timeline.project.items['camera 1.mov']!, { tapeName: 'A001' });
+  Object.assign(timeline.project.items['camera 1.mov']!.media!, { startTimecode, video: { ...video(25), frameRate: rational(num, den) } });
+  const timecode = segmentOf(mobsOf(timeline).get('SourceMob A001')!, 0);
+  expect([timecode.get('Start'), timecode.get('Drop')]).toEqual([start, drop]);
+  const elsewhere = createProject();
+  const { sequence } = readAaf(elsewhere, writeAaf(timeline.project, timeline.sequence, IDENTIFICATION).bytes);
+  const [clip] = sequence.videoTracks[0]!.clips;
+  expect([clip!.inPoint, elsewhere.items[clip!.itemId!]!.media]).toMatchObject([100, { startTimecode: found, durationSeconds: expect.closeTo(40, 1) }]);
 });
 
 test('disabled clips, and all of hidden and muted tracks, are there to be switched on', () => {

@@ -6,7 +6,7 @@ import type { Sequence, Track } from '../../../../../src/core/model/sequence';
 import { createSequence, defaultSequenceSettings } from '../../../../../src/core/model/sequence';
 import type { Transition } from '../../../../../src/core/model/transitions';
 import type { Rational } from '../../../../../src/core/time/rational';
-import { isSameRatio, rational, secondsToFrames } from '../../../../../src/core/time/rational';
+import { isSameRatio, rateFactor, rational, secondsToFrames } from '../../../../../src/core/time/rational';
 import { fileSpeed } from '../../../../model/time/itemTime';
 import { AUDIBLE_DB } from '../../shared/clipLevel';
 import { canDropFrames } from '../../shared/dropFrame';
@@ -63,13 +63,17 @@ export class SequenceReader {
   readonly skipped = new Set<string>();
   private readonly slots: readonly AafObject[];
   private readonly timebase: Rational;
+  /** Seconds of the file for one of the film: ours write NTSC rates for whole ones. */
+  private readonly pace: number;
   /** Of sound, as its file counts them from 1. */
   private readonly channels = new Map<Clip, number[]>();
   private readonly note = (text: string): void => void this.skipped.add(text);
 
   constructor(project: Project, private readonly content: AafContent, private readonly composition: AafObject, private readonly folder: string, absent?: ReadonlySet<string>) {
     this.slots = composition.objs('Slots');
-    this.timebase = exactRate(composition, timebaseOf(content, this.slots));
+    const rate = timebaseOf(content, this.slots);
+    this.timebase = exactRate(composition, rate);
+    this.pace = rateFactor(rate, this.timebase);
     this.files = new FileItems(project, this.timebase, absent);
   }
 
@@ -123,7 +127,7 @@ export class SequenceReader {
   private clipOf({ file, from, to, start, end, speed, gainDb, enabled }: SlotClip, rate: Rational, kind: Track['kind']): Clip {
     const { name, path = pathBeside(this.folder, name), recording } = file;
     const item = this.files.itemOf({
-      path, name, ...recording && { startSeconds: recording.start, durationFrames: secondsToFrames(recording.length, this.timebase) },
+      path, name, ...recording && { startSeconds: recording.start / this.pace, durationFrames: secondsToFrames(recording.length / this.pace, this.timebase) },
     });
     // The item may be interpreted at another rate than that of its file.
     const pace = fileSpeed(item);

@@ -1,8 +1,11 @@
 import type { AudioStreamInfo, MediaInfo, VideoStreamInfo } from '../../../../../src/core/model/media';
 import type { ProjectItem } from '../../../../../src/core/model/project';
-import { gcd } from '../../../../../src/core/time/rational';
+import { gcd, nominalFps } from '../../../../../src/core/time/rational';
+import { isStill } from '../../../../model/media/media';
 import { toldFrames } from '../../shared/fileLength';
 import { pathToFileUrl } from '../../shared/fileUrl';
+import { asRecorded } from '../../shared/recorded';
+import { tapeClock, tapeDrops } from '../../shared/tapeClock';
 import { AafObject } from '../objects/aafObject';
 import type { AafExport, TrackData } from './aafExport';
 import { aafRational } from './aafExport';
@@ -37,13 +40,12 @@ export class MasterMobs {
     const { media } = item;
     const length = toldFrames(item, file.timebase);
     const master: MasterMob = { mob: file.mob('MasterMob', item.name), sound: [] };
+    const tape = isStill(item) ? undefined : this.buildTape(item, length);
     const addSlot = (data: TrackData, name: string, trackNumber: number, sourceName: string, descriptor: AafObject): number => {
       const source = file.mob('SourceMob', sourceName).strong('EssenceDescription', this.inFile(descriptor, media));
-      file.addSlot(source, 1, name, file.sourceClip(data, length));
+      file.addSlot(source, 1, name, file.sourceClip(data, length, 0, tape && { mob: tape, slotId: this.append(tape, name, file.sourceClip(data, length)) }));
       file.mobs.push(source);
-      const slotId = master.mob.objs('Slots').length + 1;
-      file.addSlot(master.mob, slotId, name, file.sourceClip(data, length, 0, { mob: source, slotId: 1 }), trackNumber);
-      return slotId;
+      return this.append(master.mob, name, file.sourceClip(data, length, 0, { mob: source, slotId: 1 }), trackNumber);
     };
 
     if (media.video) master.picture = addSlot('Picture', 'V1', 1, media.fileName, this.pictureDescriptor(media.video, length));
@@ -55,6 +57,25 @@ export class MasterMobs {
     file.mobs.push(master.mob);
     this.known.set(item.id, master);
     return master;
+  }
+
+  /** What a file was recorded on: its timecode, by which other programs look for a shot. */
+  private buildTape(item: FileItem, length: number): AafObject {
+    const { file } = this;
+    const drops = tapeDrops(item, file.timebase, false);
+    const timecode = file.component('Timecode', 'Timecode', length)
+      .set('Start', tapeClock(asRecorded(item), 0, file.timebase, drops)).set('FPS', nominalFps(file.timebase)).set('Drop', drops);
+    const tape = file.mob('SourceMob', item.tapeName || item.media.fileName).strong('EssenceDescription', new AafObject('ImportDescriptor'));
+    this.append(tape, 'TC1', timecode, 1);
+    file.mobs.push(tape);
+    return tape;
+  }
+
+  /** Adds a slot behind a mob's others, and answers its id. */
+  private append(mob: AafObject, name: string, segment: AafObject, trackNumber?: number): number {
+    const slotId = mob.objs('Slots').length + 1;
+    this.file.addSlot(mob, slotId, name, segment, trackNumber);
+    return slotId;
   }
 
   /** Says where the media lies. */
