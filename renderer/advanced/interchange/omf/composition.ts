@@ -38,11 +38,11 @@ export class OmfComposition {
   ) {}
 
   addTrack(track: Track): void {
-    const clips = track.clips.filter(({ enabled }) => enabled);
+    const { clips } = track;
     const channels = trackChannels(this.project, clips);
     if (clips.some((clip) => this.isAltered(clip))) this.notes.add(t('Clips at another speed went in as they sound.'));
-    const { segments, fades } = this.segmentsOf(track, clips);
-    this.noteClips(track, clips, segments);
+    const { segments, fades } = this.segmentsOf(track);
+    this.noteClips(track, segments);
     for (let channel = 0; channel < channels; channel++) {
       const components: number[] = [];
       let length = 0;
@@ -78,11 +78,11 @@ export class OmfComposition {
     return item !== undefined && isAltered(clip, item);
   }
 
-  private segmentsOf(track: Track, clips: readonly Clip[]): { segments: Segment[]; fades: Transition[] } {
+  private segmentsOf(track: Track): { segments: Segment[]; fades: Transition[] } {
     const { project, sequence } = this;
     const { fitted, shortened, dropped, fades } = fitTransitions(project, sequence, track);
     // Of an altered clip only what is heard is in the file.
-    const joined = segmentsOf(clips, fitted);
+    const joined = segmentsOf(track.clips, fitted);
     for (const [i, { clip, joint }] of joined.entries()) {
       if (!joint || !(joint.fit.before > 0 && this.isAltered(clip) || joint.fit.after > 0 && this.isAltered(joined[i - 1]!.clip))) continue;
       fitted.delete(joint.transition);
@@ -90,14 +90,14 @@ export class OmfComposition {
     }
     if (dropped.length > 0) this.notes.add(t('Cross-fades without media beyond the clips became cuts.'));
     if (shortened.length > 0) this.notes.add(t('Cross-fades longer than the media beyond the clips were shortened.'));
-    return { segments: segmentsOf(clips, fitted), fades };
+    return { segments: segmentsOf(track.clips, fitted), fades };
   }
 
-  private noteClips(track: Track, clips: readonly Clip[], segments: readonly Segment[]): void {
+  private noteClips(track: Track, segments: readonly Segment[]): void {
     const { project, sequence, notes } = this;
     const heard = segments.filter(({ clip }) => soundItemOf(project, clip));
     this.clips += heard.length;
-    if (segments.length < clips.length) notes.add(t('Clips that overlap others were left out.'));
+    if (segments.length < track.clips.length) notes.add(t('Clips that overlap others were left out.'));
     if (segments.some(({ clip }) => nestedSequenceOf(project, clip) !== undefined)) {
       notes.add(t('The sound of nested sequences does not travel in OMF.'));
     }

@@ -93,9 +93,10 @@ test('tracks hold clips, gaps, dissolves, fades and gains, one track for each ch
   const timeline = film({
     A1: [[10, 40, { gainDb: -3 }], [40, 80, { inPoint: 60 }], [80, 90, { enabled: false }], [90, 100, { itemId: 'voice.wav', sourceDuration: 100 }], [100, 110, { itemId: 'title' }]],
     A2: [[0, 25, { itemId: 'voice.wav', sourceDuration: 100, inPoint: 5 }]],
-    A3: [],
+    A3: [[0, 25]],
   });
   const { sequence } = timeline;
+  sequence.audioTracks[2]!.muted = true;
   const [first, second] = sequence.audioTracks.map(({ id }) => id) as [string, string];
   sequence.audioTracks[1]!.volumeDb = 6;
   for (const [trackId, cutAt, durationFrames, effectId] of [
@@ -110,7 +111,7 @@ test('tracks hold clips, gaps, dissolves, fades and gains, one track for each ch
     'A1 L': channel('L'), 'A1 R': channel('R'), A2: ['voice.wav 48000 from 9600 out 9600 type 2 × 130762/65536'], A3: [],
   });
   expect(omf.tracks().map(({ length }) => length)).toEqual([110 * 1920, 110 * 1920, 48_000, 0]);
-  expect(result).toMatchObject({ tracks: 4, clips: 4, notes: [] });
+  expect(result).toMatchObject({ tracks: 4, clips: 4, notes: ['Left out: 2 disabled clips'] });
   // Each file's sound is there once, however many clips play it.
   expect(omf.references(omf.head, 'HEAD:MediaData').length).toBe(3);
 });

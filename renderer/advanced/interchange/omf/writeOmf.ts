@@ -7,6 +7,7 @@ import type { ExportSink } from '../../../media/export/outputFormat';
 import { allTracks } from '../../../model/timeline/lookup';
 import { joinBytes } from '../shared/bytes';
 import { channelName } from '../shared/channels';
+import { withoutDisabled } from '../shared/switchedClips';
 import type { BentoPart } from './bentoWriter';
 import type { EmbeddedSound } from './composition';
 import { OmfComposition } from './composition';
@@ -83,11 +84,12 @@ export async function writeOmf(edited: Project, sequence: Sequence, run: OmfRun)
 }
 
 function planOmf(project: Project, whole: Sequence, company: string): OmfPlan {
-  const sequence = markedPart({ project, sequence: whole });
+  const part = markedPart({ project, sequence: whole });
+  const sequence = { ...part, audioTracks: part.audioTracks.map(withoutDisabled) };
   const file = new OmfFile(sequence.settings.audioSampleRate);
   const sounds: PlacedSound[] = [];
   const embedded = new Map<string, EmbeddedSound>();
-  for (const [key, source] of soundsOf(project, sequence, sequence !== whole)) {
+  for (const [key, source] of soundsOf(project, sequence, part !== whole)) {
     const channels = Array.from({ length: source.channels }, (_, channel) => {
       const placed = file.channel(channelName(source.name, channel, source.channels), source.length);
       if (file.size <= omfSoundLimit) return placed;
@@ -102,19 +104,22 @@ function planOmf(project: Project, whole: Sequence, company: string): OmfPlan {
   const composition = new OmfComposition(file, project, sequence, embedded);
   for (const track of sequence.audioTracks) composition.addTrack(track);
   const { notes, tracks, clips } = composition;
-  if (sequence !== whole) notes.add(t('Only the part between In and Out went in.'));
+  if (part !== whole) notes.add(t('Only the part between In and Out went in.'));
   const marked = [sequence, ...allTracks(sequence).flatMap((track) => track.clips)];
   if (marked.some(({ markers }) => markers?.length)) notes.add(t('Markers do not travel in OMF.'));
   if (sequence.videoTracks.some((track) => track.clips.length > 0)) {
     notes.add(t('OMF carries the sound only; send the picture as a video file or an AAF.'));
   }
+  const countOf = ({ audioTracks }: Sequence) => audioTracks.flatMap((track) => track.clips).length;
+  const off = countOf(part) - countOf(sequence);
+  if (off > 0) notes.add(t('Left out: {list}', { list: t('{n, plural, one {# disabled clip} other {# disabled clips}}', { n: off }) }));
   const parts = file.finish(sequence.name, tracks, company);
   const { offset, bytes } = parts.at(-1)!;
   return { parts, sounds, size: offset + bytes.length, notes: [...notes], tracks: tracks.length, clips };
 }
 
 function soundsOf(project: Project, { audioTracks, ...rest }: Sequence, isPart: boolean): Map<string, SoundSource> {
-  const clips = audioTracks.flatMap((track) => track.clips.filter(({ enabled }) => enabled));
+  const clips = audioTracks.flatMap((track) => track.clips);
   const longest = Math.max(0, ...audioTracks.flatMap((track) => track.transitions.map(({ duration }) => duration)));
   return soundSources(project, { audioTracks, ...rest }, clips, isPart ? longest : undefined);
 }
