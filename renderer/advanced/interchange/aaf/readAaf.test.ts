@@ -108,6 +108,27 @@ test('a clip that is one of several to choose from comes in as it is chosen, and
   expect(tracks).toEqual([['0+50 x2', '50+30 off'], SOUND]);
 });
 
+test('pictures are linked to their sounds, also where these begin earlier, go on below another, or lie in files of their own', () => {
+  const take = (start: number, end: number, kind: 'video' | 'audio', inPoint: number, itemId = 'take') => testClip(start, end, { itemId, kind, inPoint, name: itemId });
+  const context = testTimeline({
+    V1: [take(0, 50, 'video', 100), take(50, 100, 'video', 20, 'other'), take(100, 140, 'video', 200), take(170, 200, 'video', 270), take(200, 250, 'video', 0)],
+    A1: [take(0, 80, 'audio', 100), take(80, 200, 'audio', 180)], A2: [take(60, 90, 'audio', 30, 'other')], A3: [take(0, 250, 'audio', 7, 'music')],
+  });
+  const media = { container: 'mxf', sizeBytes: 1, durationSeconds: 60 };
+  const video = { index: 0, codec: '', width: 1, height: 1, frameRate: rational(25), pixelAspect: rational(1), fieldOrder: 'progressive' as const, bitDepth: 8, hasAlpha: false, durationSeconds: 60 };
+  const audio = [{ index: 1, codec: '', channels: 1, sampleRate: 48_000, layout: '', durationSeconds: 60 }];
+  for (const id of ['take', 'other', 'music']) addTestItem(context, { id, name: id, media: { ...media, path: `/${id}.mxf`, fileName: `${id}.mxf`, video, audio } });
+  const { root, mobs } = decodeAafFile(writeAaf(context.project, context.sequence, aafIdentification('')).bytes);
+  for (const mob of mobs) {
+    const descriptor = isA(mob, 'SourceMob') ? mob.get('EssenceDescription') as AafObject : undefined;
+    if (isA(descriptor, 'PCMDescriptor')) descriptor.objs('Locator')[0]!.set('URLString', `file:///sound of ${String(mob.get('Name'))}`);
+  }
+  const { sequence, missing } = readAaf(createProject(), writeCompoundFile(serializeAafTree(root)));
+  expect(missing).toHaveLength(5);
+  const links = [...new Set(allTracks(sequence).flatMap(({ clips }) => clips.flatMap(({ linkId }) => linkId ?? [])))];
+  expect(allTracks(sequence).map(({ clips }) => clips.map(({ linkId }) => links.indexOf(linkId!)))).toEqual([[0, 1, 2, 2, -1], [0, 2], [1], [-1]]);
+});
+
 test('speeds go by the map of frames, since others round the ratio', () => {
   const [auid, rationalType] = ['8d56827d-847e-11d5-935a-50f857c10000', '03010100-0000-0000-060e-2b3401040101'];
   const { tracks, skipped } = foreign(({ picture, dictionary }) => {
