@@ -90,6 +90,12 @@ test('clips keep their place beside what has no file, play at their speed, and s
   expect(project.items[project.rootBinId]!.children!.map((id) => project.items[id]!.name)).toEqual(['a b.mov', 'Imported timeline']);
 });
 
+test.each([['FreezeFrame.1', 'Video', 12], ['LinearTimeWarp.1', 'Video', 12], ['FreezeFrame.1', 'Audio', undefined]])('a %s of no speed holds the first picture: %s', (OTIO_SCHEMA, kind, held) => {
+  const text = timelineOf(clipOf(range(12, 50), { effects: [{ OTIO_SCHEMA, time_scalar: 0 }] }), clipOf(range(0, 10))).replace('"Video"', `"${kind}"`);
+  const clips = allTracks(readOtio(createProject(), text).sequence).flatMap((track) => track.clips);
+  expect(clips.map(({ start, duration, speed: { rate }, frameHold }) => [start, duration, rate, frameHold?.frame])).toEqual([[0, 50, 1, held], [50, 10, 1, undefined]]);
+});
+
 const unread = { id: 'fx', effectId: 'gaussian-blur', params: { radius: null } };
 test.each([
   ['a list cut short', fixture('simple_cut').slice(0, 3000), /^Not an OTIO file: /],

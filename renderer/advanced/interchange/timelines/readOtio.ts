@@ -14,7 +14,7 @@ import type { Rational } from '../../../../src/core/time/rational';
 import { framesToSeconds, rational } from '../../../../src/core/time/rational';
 import { markToSource } from '../../../model/editing/sourceMarks';
 import { fileSpeed } from '../../../model/time/itemTime';
-import { setSourceStart } from '../../../model/time/clipSpeed';
+import { setSourceStart, sourceStart } from '../../../model/time/clipSpeed';
 import { trimTo } from '../../../model/timeline/cutting';
 import { itemDurationFrames } from '../../../model/timeline/items';
 import { clipEnd } from '../../../model/timeline/lookup';
@@ -61,11 +61,9 @@ function knownTransition(kind: Track['kind'], { effectId, params }: OurMetadata)
   return definition?.kind === kind ? { effectId: definition.id, params: completeParams(definition, params ?? {}) } : undefined;
 }
 
-/** The speed of a clip, negative backwards. */
-function timeScalar({ effects }: OtioItem): number {
-  const warp = effects?.find((effect) => isA(effect, 'LinearTimeWarp'));
-  return warp?.time_scalar || 1;
-}
+/** The speed of a clip, negative backwards; 0 where one picture stands. */
+const timeScalar = ({ effects }: OtioItem): number =>
+  effects?.find((effect) => ['LinearTimeWarp', 'FreezeFrame'].some((schema) => isA(effect, schema)))?.time_scalar ?? 1;
 
 /** Makes a sequence of a timeline, and items for the files that the project doesn't know. Changes nothing in the project. */
 class TimelineReader {
@@ -116,7 +114,7 @@ class TimelineReader {
 
   /** Whole frames that something takes on its track. */
   private lengthOf(item: OtioItem): number {
-    if (isA(item, 'Clip')) return Math.max(1, Math.round(this.frames(clipRange(item)!.duration) / (this.isFirstVersion ? Math.abs(timeScalar(item)) : 1)));
+    if (isA(item, 'Clip')) return Math.max(1, Math.round(this.frames(clipRange(item)!.duration) / (this.isFirstVersion ? Math.abs(timeScalar(item)) || 1 : 1)));
     if (item.source_range) return Math.round(this.frames(item.source_range.duration));
     const lengths = (item.children ?? []).map((child) => this.lengthOf(child));
     return isA(item, 'Stack') ? Math.max(0, ...lengths) : lengths.reduce((sum, length) => sum + length, 0);
@@ -191,10 +189,12 @@ class TimelineReader {
       duration,
       name: source.name || item.name,
       enabled: source.enabled !== false,
-      speed: { ...defaultClipSpeed(), rate: Math.abs(speed) / fileSpeed(item), reverse: speed < 0 },
+      speed: { ...defaultClipSpeed(), rate: (Math.abs(speed) || 1) / fileSpeed(item), reverse: speed < 0 },
       ...ownFields(source.metadata?.movri ?? {}),
     });
     setSourceStart(clip, this.inPointOf(source, item));
+    // A sound goes on below a picture that stands.
+    if (speed === 0 && kind === 'video') clip.frameHold = { reference: 'in-point', frame: sourceStart(clip), holdFilters: false, deinterlace: false };
     if (item.media?.durationSeconds) clip.sourceDuration = sourceFrames(item, this.timebase);
     if (item.sequenceId) {
       clip.nestedSequenceId = item.sequenceId;
