@@ -10,7 +10,7 @@ import { removeTransition } from '../../model/timeline/transitions';
 import { deleteCues } from '../core/commands/deleteCues';
 import { editAndSelect, editSequence } from '../core/commands/editSequence';
 import { keepingInHand } from '../core/commands/keepingInHand';
-import { focusedClip, focusedItems, requireSelection, requireSequence } from '../core/commands/subjects';
+import { focusedClip, focusedItems, requireSelection, requireSequence, selectedGap } from '../core/commands/subjects';
 import { host } from '../core/host/hostAdapter';
 import type { Commands } from '../core/registry/commands';
 import { dispatch, opensDialog } from '../core/registry/commands';
@@ -176,7 +176,10 @@ export default {
     run(clicked) {
       // An empty place of a lane: what is selected elsewhere isn't meant.
       if (typeof clicked === 'object' && clicked !== null && 'frame' in clicked) return dispatch('sequence.closeGap', clicked);
-      return clear(t('Ripple Delete'), true);
+      const gap = focusedItems() ? null : selectedGap();
+      if (!gap) return clear(t('Ripple Delete'), true);
+      clearSelection();
+      return dispatch('sequence.closeGap', { trackId: gap.trackId, frame: gap.range[0] });
     },
     isEnabled: isMeant,
   },

@@ -4,12 +4,14 @@ import type { ProjectItem } from '../../../../src/core/model/project';
 import type { SourceRequest } from '../../../model/editing/sourceEdit';
 import { squareSize } from '../../../model/frameGraph/frameShape';
 import { isBin } from '../../../model/housekeeping/listedItems';
-import { allTracks, clipAt, clipEnd, editedTracks, findClip, openClips } from '../../../model/timeline/lookup';
+import { trackGaps } from '../../../model/timeline/gaps';
+import { allTracks, clipAt, clipEnd, editedTracks, findClip, openClips, trackById } from '../../../model/timeline/lookup';
 import { keyframeTime } from '../../../model/titles/responsive';
 import { presentLayers } from '../../../model/titles/layerTree';
 import { titleMoment } from '../../../model/titles/titleMoment';
 import { usualScaling } from '../project/usualScaling';
 import type { ActionSubject } from '../registry/actions';
+import type { Selection } from '../state/selection';
 import type { AppState } from '../store/appState';
 import { activeOf, activeSequence } from '../store/edits';
 import { toast } from '../store/notices';
@@ -69,6 +71,13 @@ export function cameraClip(): Clip | undefined {
   const { playhead, selection: { clipIds } } = getState();
   const cameras = activeSequence()?.videoTracks.flatMap((track) => clipAt(track, playhead) ?? []).filter(({ multicam }) => multicam);
   return cameras?.find(({ id }) => clipIds.includes(id)) ?? cameras?.[0];
+}
+
+/** The selected gap, for as long as the film has it. */
+export function selectedGap({ project, selection: { gap } } = getState()): Selection['gap'] {
+  const sequence = activeOf(project);
+  const track = gap && sequence && trackById(sequence, gap.trackId);
+  return track && trackGaps(track).some(([from, to]) => from === gap.range[0] && to === gap.range[1]) ? gap : null;
 }
 
 /** The selected items of the project, in the order in which they were selected. Dialogs for a single one take the first. */

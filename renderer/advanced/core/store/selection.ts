@@ -10,18 +10,18 @@ export const clearSelection = (): void => set({ selection: emptySelection() });
 
 /** Selects something of the film, and nothing else of it: Delete means that, and no clip that was selected before. */
 export const selectOnly = (chosen: Partial<Omit<Selection, 'itemIds'>>): void =>
-  setSelection({ clipIds: [], focusedClipId: null, layerIds: [], transitionIds: [], cueIds: [], ...chosen });
+  setSelection({ clipIds: [], focusedClipId: null, layerIds: [], transitionIds: [], cueIds: [], gap: null, ...chosen });
 
 export const selectCues = (...cueIds: readonly string[]): void => selectOnly({ cueIds: [...cueIds] });
 
 /**
- * Selects clips, or adds them to those that are selected, and neither transitions nor captions: panels and Delete would take those
+ * Selects clips, or adds them to those that are selected, and no transition, caption or gap: panels and Delete would take those
  * instead. The last clip gets the focus.
  */
 export function selectClips(clipIds: readonly string[], add = false): void {
   set(({ selection }) => {
     const all = add ? [...new Set([...selection.clipIds, ...clipIds])] : [...clipIds];
-    return { selection: { ...selection, clipIds: all, focusedClipId: all.at(-1) ?? null, transitionIds: [], cueIds: [] } };
+    return { selection: { ...selection, clipIds: all, focusedClipId: all.at(-1) ?? null, transitionIds: [], cueIds: [], gap: null } };
   });
 }
 

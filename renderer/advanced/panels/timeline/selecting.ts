@@ -1,9 +1,11 @@
+import { trackGaps } from '../../../model/timeline/gaps';
 import { expandSelection } from '../../../model/timeline/links';
 import { editedTitleClip } from '../../core/commands/subjects';
 import type { Selection } from '../../core/state/selection';
 import { activeSequence } from '../../core/store/edits';
 import { selectClips, selectCues, selectOnly } from '../../core/store/selection';
 import { getState } from '../../core/store/store';
+import type { Row } from './rows';
 
 /** The clip with what is selected together with it. It comes last, and so gets the focus. */
 export function withPartners(id: string): string[] {
@@ -27,6 +29,12 @@ export function selectClip(id: string, { altKey, shiftKey }: { altKey: boolean; 
     // Layers stay selected as long as the clip of their title is: the picture shows no frames of what isn't meant, and Delete leaves it alone.
     layerIds: editedTitleClip()?.id === id ? layerIds : [],
   });
+}
+
+/** What the clips of a row leave free around a frame. */
+export function gapAt({ kind, track }: Row, frame: number): Selection['gap'] {
+  const range = kind === 'caption' ? undefined : trackGaps(track).find(([from, to]) => from <= frame && frame < to);
+  return range ? { trackId: track.id, range } : null;
 }
 
 /** Selects what a button on the lanes stands for. */

@@ -82,6 +82,27 @@ test('a press selects a picture with its sound; a rectangle selects what it cros
   expect(getState().statusText).toContain('Hold Shift');
 });
 
+test('a gap that is pressed is seen, and closed by Ripple Delete; no other one after it', async () => {
+  const opened = testCut(100, 60, 40, 20);
+  const [main, sounds] = [opened.sequence.videoTracks[0]!, opened.sequence.audioTracks[0]!];
+  for (const { clips } of [main, sounds]) clips.splice(0, 4, clips[0]!, clips[2]!, { ...clips[3]!, start: 260 });
+  openTimeline(opened);
+  const starts = () => film().videoTracks[0]!.clips.map(({ start }) => start);
+  await drag(at(130, 'V1'));
+  expect([...presentView()!.landing]).toEqual([[main.id, [[100, 160]]]]);
+  await dispatch('edit.rippleDelete');
+  expect([starts(), presentView()!.landing.size]).toEqual([[0, 100, 200], 0]);
+  await dispatch('edit.rippleDelete');
+  expect([starts(), getState().toasts.at(-1)?.text]).toEqual([[0, 100, 200], 'Select a clip first.']);
+  // Whatever fills or moves a gap lets go of it, and so does a clip that is selected.
+  await drag(at(170, 'V1'));
+  mutate('Fill', (_, sequence) => { sequence!.videoTracks[0]!.clips[1]!.duration = 60; });
+  expect(presentView()!.landing.size).toBe(0);
+  await drag(at(180, 'V1'));
+  await drag(at(50, 'V1'));
+  expect(presentView()!.landing.size).toBe(0);
+});
+
 test('of clips within a rectangle the main picture comes first, though others lie above it: the first one stays when they are synchronized', async () => {
   const opened = testCut(100, 60);
   const [main, above] = opened.sequence.videoTracks;

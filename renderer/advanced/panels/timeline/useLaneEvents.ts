@@ -18,7 +18,7 @@ import { useKeyframes } from './keyframes/useKeyframes';
 import { markerOf, openMenu, openThing } from './opening';
 import { pressClip, razorSnap } from './pressClip';
 import { Lanes } from './scene';
-import { choose, gather } from './selecting';
+import { choose, gapAt, gather } from './selecting';
 import type { Thing } from './things';
 import { thingUnder } from './things';
 import { showSnap, zoomBy } from './view';
@@ -68,7 +68,7 @@ export function useLaneEvents() {
         set({ captionTrackId: thing.trackId });
         break;
       default:
-        selectOnly({});
+        selectOnly({ gap: thing ? gapAt(thing.row, new Lanes(event.currentTarget).frame(event.clientX)) : null });
         drawMarquee(event);
     }
   };

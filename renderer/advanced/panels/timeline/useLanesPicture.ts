@@ -1,7 +1,9 @@
 import { useCallback } from 'react';
 import { onStripsDrawnAnew } from '../../../media/strips/drawnAnew';
 import { whenRestored } from '../../../ui';
+import { selectedGap } from '../../core/commands/subjects';
 import type { Selection } from '../../core/state/selection';
+import type { AppState } from '../../core/store/appState';
 import { activeOf, shownProject } from '../../core/store/edits';
 import { getState, subscribe } from '../../core/store/store';
 import { LanesPicture } from './picture/lanesPicture';
@@ -20,6 +22,16 @@ function selectedIds(selection: Selection): ReadonlySet<string> {
 
 const NOTHING: ReadonlySet<string> = new Set();
 const NOWHERE: LanesView['landing'] = new Map();
+const gaps = new WeakMap<NonNullable<Selection['gap']>, LanesView['landing']>();
+
+/** The selected gap as a box, the same one for as long as it is selected. */
+function gapOf(state: AppState): LanesView['landing'] {
+  const gap = selectedGap(state);
+  if (!gap) return NOWHERE;
+  const box = gaps.get(gap) ?? new Map([[gap.trackId, [gap.range]]]);
+  gaps.set(gap, box);
+  return box;
+}
 
 /** What the lanes show now, with what is being dragged; null leaves that out. */
 export function presentView(drag = stage.get().drag): LanesView | undefined {
@@ -33,7 +45,7 @@ export function presentView(drag = stage.get().drag): LanesView | undefined {
     project, lost, sequence, rows: rowsOf(sequence), scale, top, width, height,
     // Whole pixels of the display: else boxes would change their widths while they scroll.
     scroll: Math.round(scroll * devicePixelRatio) / devicePixelRatio,
-    selected: drag?.selected ?? selectedIds(selection), lifted: drag?.lifted ?? NOTHING, landing: drag?.landing ?? NOWHERE,
+    selected: drag?.selected ?? selectedIds(selection), lifted: drag?.lifted ?? NOTHING, landing: drag?.landing ?? gapOf(state),
   } : undefined;
 }
 

@@ -21,6 +21,6 @@ export interface LanesView {
   selected: ReadonlySet<string>;
   /** Clips in the hand: their places are outlined. */
   lifted: ReadonlySet<string>;
-  /** Frames that something would fill, by track. */
+  /** Frames that something would fill, or a selected gap, by track. */
   landing: ReadonlyMap<string, readonly FrameRange[]>;
 }
