@@ -102,7 +102,6 @@ test.each([
   ['a number that is none', timelineOf(clipOf(range(0, 'NaN'))), 'tracks.children.0.children.0.source_range.duration.value'],
   ['another kind of file', '{"OTIO_SCHEMA":"SerializableCollection.1"}', 'Not an OTIO timeline (expected a Timeline at the top).'],
   ['a gap that runs back', timelineOf({ OTIO_SCHEMA: 'Gap.1', source_range: range(0, -1e6) }), 'children.0.source_range.duration.value'],
-  ['a clip long before its media', timelineOf(clipOf(range(-1e6, 10), { name: 'Take 1' })), 'The clip “Take 1” begins before its media.'],
   ['a clip without a length', timelineOf(clipOf(null)), 'children.0.source_range'],
   ['effects of another shape', timelineOf(clipOf(range(0, 5), { metadata: { movri: { effects: [unread] } } })), 'movri.effects.0.params.radius'],
   ['a timeline within itself, over and over', timelineOf().replace('[]', `[${'{"OTIO_SCHEMA":"Stack.1","children":['.repeat(5000)}${']}'.repeat(5000)}]`), 'tracks can’t be read'],
@@ -151,6 +150,14 @@ test('clips that count by timecode without a word on their media begin where the
   addTestItem(context, { id: 'take', media: { ...MEDIA, path: 'C:\\Media\\a b.mov', durationSeconds: 4, startTimecode: '00:00:20:00' } });
   const { sequence } = readOtio(context.project, timelineOf(clipOf(range(510, 20)), clipOf(range(30, 20))));
   expect(sequence.videoTracks[0]!.clips.map(({ inPoint }) => inPoint)).toEqual([10, 30]);
+});
+
+test('a clip that begins before the timecode of its media counts from its first frame; one that can’t is left out by name, and the others come in', () => {
+  const media_references = { DEFAULT_MEDIA: { OTIO_SCHEMA: 'ExternalReference.1', target_url: '/a.mov', available_range: range(90_000, 1500) } };
+  const clips = [90_300, 300, 80_000, -20].map((start) => clipOf(range(start, 50), { name: `from ${start}`, media_references }));
+  const { sequence, skipped } = readOtio(createProject(), timelineOf(...clips));
+  expect(cutOf(sequence)).toEqual([['from 90300 0-50@300', 'from 300 50-100@300']]);
+  expect(skipped).toEqual([80_000, -20].map((start) => `The clip “from ${start}” begins before its media and was left out`));
 });
 
 const [FILM, PAL, FAST] = [rational(24_000, 1001), rational(25), rational(50)];

@@ -27,7 +27,7 @@ import { jointOf } from '../shared/joint';
 import { FASTEST } from '../shared/limits';
 import { asRecorded, pictureAt } from '../shared/recorded';
 import type { OtioItem, OtioMarker, OtioTime, OtioTimeline, OurMetadata } from './otioFile';
-import { clipRange, isA, OtioFormatError, parseOtio, referenceOf } from './otioFile';
+import { clipRange, isA, parseOtio, referenceOf } from './otioFile';
 
 /** The rate at which a timeline counts its own time, else that of its first clip. Sound may count its samples, and a bare start whole seconds. */
 function rateOf({ global_start_time: start }: OtioTimeline, tracks: readonly OtioItem[]): number {
@@ -181,6 +181,11 @@ class TimelineReader {
       this.skipped.add(t('A clip whose media could not be found was left out'));
       return undefined;
     }
+    const inPoint = this.inPointOf(source, item);
+    if (inPoint === undefined) {
+      this.skipped.add(t('The clip “{name}” begins before its media and was left out', { name: source.name || item.name }));
+      return undefined;
+    }
     const speed = timeScalar(source);
     const clip = createClip({
       itemId: item.id,
@@ -192,7 +197,7 @@ class TimelineReader {
       speed: { ...defaultClipSpeed(), rate: (Math.abs(speed) || 1) / fileSpeed(item), reverse: speed < 0 },
       ...ownFields(source.metadata?.movri ?? {}),
     });
-    setSourceStart(clip, this.inPointOf(source, item));
+    setSourceStart(clip, inPoint);
     // A sound goes on below a picture that stands.
     if (speed === 0 && kind === 'video') clip.frameHold = { reference: 'in-point', frame: sourceStart(clip), holdFilters: false, deinterlace: false };
     if (item.media?.durationSeconds) clip.sourceDuration = sourceFrames(item, this.timebase);
@@ -204,16 +209,18 @@ class TimelineReader {
     return clip;
   }
 
-  /** Where in its item a clip begins: frames with fractions, counted as the item is interpreted. */
-  private inPointOf(source: OtioItem, item: ProjectItem): number {
+  /** Where in its item a clip begins: frames with fractions, counted as the item is interpreted. Nothing for one that begins before. */
+  private inPointOf(source: OtioItem, item: ProjectItem): number | undefined {
     const { start_time: start } = clipRange(source)!;
     const begin = this.frames(start);
     const available = referenceOf(source)?.available_range;
-    // Those that don't tell what there is of the media may count from its first frame, or by its timecode and so beyond its end.
-    const countsFrames = item.media !== undefined && begin < itemSequenceFrames(asRecorded(item), this.timebase);
-    const first = available ? this.frames(available.start_time) : countsFrames ? 0 : startTimecode(asRecorded(item), this.timebase);
+    const clock = available ? this.frames(available.start_time) : startTimecode(asRecorded(item), this.timebase);
+    const length = available ? this.frames(available.duration) : item.media ? itemSequenceFrames(asRecorded(item), this.timebase) : 0;
     const pace = fileSpeed(item);
-    if (Math.round((begin - first) / pace) < 0) throw new OtioFormatError(t('The clip “{name}” begins before its media.', { name: source.name || item.name }));
+    const isBefore = (first: number) => Math.round((begin - first) / pace) < 0;
+    // Some programs count from the media's first frame, whatever its timecode: where that is told, the clip begins before it.
+    const first = begin < length && (!available || isBefore(clock)) ? 0 : clock;
+    if (isBefore(first)) return undefined;
     const own = source.metadata?.movri?.sourceStart ?? undefined;
     const picture = Math.round((begin - first) * start.rate / this.rate);
     if (own !== undefined && pictureAt(own, item, this.timebase) === picture) return own;
