@@ -1,16 +1,14 @@
-import { readFileSync, statSync, writeFileSync } from 'node:fs';
+import { writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { fromText, toText } from '../renderer/model/saving/projectText';
+import { toText } from '../renderer/model/saving/projectText';
 import type { Clip } from '../src/core/model/clip';
 import { createClip, defaultClipSpeed } from '../src/core/model/clip';
 import type { Project } from '../src/core/model/project';
-import { createProject } from '../src/core/model/project';
 import type { Sequence, Track } from '../src/core/model/sequence';
-import { createSequence, defaultSequenceSettings } from '../src/core/model/sequence';
-import { rational } from '../src/core/time/rational';
 import type { Program } from './program';
-import { closePrograms, startProgram, until } from './program';
+import { closePrograms, startProgram } from './program';
+import { savedSequence, takeFilm } from './takeFilm';
 
 /** Clips are edited by hand on the tracks of the advanced editor, and the film is read from its file after every step. */
 
@@ -19,17 +17,7 @@ const SPEEDS = [[1, false], [1, true], [0.5, false], [1.5, true]] as const;
 const LENGTH = 100;
 
 function film(): Project {
-  const project = createProject('Tracks');
-  const sequence = createSequence('Cut', defaultSequenceSettings(), 3, 3);
-  project.items.take = {
-    id: 'take', kind: 'media', name: 'Take', parentId: project.rootBinId, createdAt: 0, durationFrames: 1000, frameRate: rational(25),
-    media: {
-      path: '/nowhere/take.mp4', fileName: 'take.mp4', container: 'mp4', sizeBytes: 0, durationSeconds: 40, startTimecode: '00:00:00:00',
-      video: { index: 0, codec: 'h264', width: 320, height: 180, frameRate: rational(25), pixelAspect: rational(1), fieldOrder: 'progressive', bitDepth: 8, hasAlpha: false, durationSeconds: 40 },
-      audio: [{ index: 1, codec: 'aac', channels: 1, sampleRate: 48_000, layout: 'mono', durationSeconds: 40 }],
-    },
-  };
-  project.items[project.rootBinId]!.children!.push('take');
+  const { project, sequence } = takeFilm('Tracks', 3);
   for (const [at, [rate, reverse]] of SPEEDS.entries()) {
     for (const track of [sequence.videoTracks[0]!, sequence.audioTracks[0]!]) {
       track.clips.push(createClip({
@@ -39,23 +27,13 @@ function film(): Project {
     }
   }
   sequence.playhead = 1500;
-  project.sequences[sequence.id] = sequence;
-  project.activeSequenceId = sequence.id;
-  project.movri = { mode: 'advanced', advancedEdited: true };
   return project;
 }
 
 let program: Program;
 let file: string;
 
-/** The film's tracks, as saved. */
-async function saved(): Promise<Sequence> {
-  const before = statSync(file).ino;
-  await program.page.keyboard.press('Control+s');
-  // The new file takes the old one's place.
-  await until(() => statSync(file).ino !== before, 'the saved film');
-  return Object.values(fromText(readFileSync(file, 'utf8')).sequences)[0]!;
-}
+const saved = () => savedSequence(program.page, file);
 
 const tracksOf = ({ videoTracks, audioTracks }: Sequence) => [...videoTracks, ...audioTracks];
 const shape = ({ start, duration, inPoint, inFraction = 0, speed }: Clip) => ({ start, duration, inPoint, inFraction, speed });
