@@ -55,14 +55,15 @@ test('transitions are where clips meet, one at a cut, and are known again', () =
   repeatTransition(project, wipe);
   expect(mainTrack(seqOf(project)).transitions).toMatchObject([100, 200, 350].map((cutAt) => ({ cutAt, effectId: 'wipe', params: { angle: 45 }, duration: 60 })));
   applyToAllCuts(project, 'black');
-  expect([mainTrack, voiceTrack].map((lane) => lane(seqOf(project)).transitions.map(({ cutAt }) => cutAt))).toEqual([[100, 200, 350], [100]]);
+  expect([mainTrack, voiceTrack].map((lane) => lane(seqOf(project)).transitions.map(({ cutAt }) => cutAt))).toEqual([[100, 200, 350], [100, 200]]);
+  expect(voiceTrack(seqOf(project)).transitions[1], 'before a photo a sound fades alone').toMatchObject({ side: 'outgoing', start: 170, duration: 30 });
   expect(applyEdit(project, (film) => applyToAllCuts(film, 'black')), 'the same ones once more are no change').toBe(project);
   mainTrack(seqOf(project)).locked = true;
   expect([setTransition(project, 100, 'white'), setTransitionLength(project, 100, 1), applyToAllCuts(project, 'white'), removeTransitionAt(project, 100)])
     .toEqual([null, false, false, false]);
   mainTrack(seqOf(project)).locked = false;
   expect([removeTransitionAt(project, 100), removeTransitionAt(project, 100)]).toEqual([true, false]);
-  expect([mainTrack, voiceTrack].map((lane) => lane(seqOf(project)).transitions.length)).toEqual([2, 0]);
+  expect([mainTrack, voiceTrack].map((lane) => lane(seqOf(project)).transitions.length)).toEqual([2, 1]);
 });
 
 test.each<[string, Partial<TransitionRequest>, number]>([

@@ -8,6 +8,7 @@ import type { Transition } from '../../../src/core/model/transitions';
 import { sortTransitions } from '../timeline/cutting';
 import { clipEnd, nearestTo } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
+import type { CutClips } from '../timeline/transitions';
 import { applyTransition, clipsAtCut, setTransitionDuration, shareBeforeCut } from '../timeline/transitions';
 import { cutsOf } from '../timeline/transitionUpkeep';
 import { frames, seconds as inSeconds } from './clips';
@@ -77,16 +78,15 @@ function lengthBetween(now: Sequence, seconds: number, clips: readonly (Clip | u
   return Math.max(2, Math.min(wished, ...clips.flatMap((clip) => clip?.duration ?? [])));
 }
 
-/** A transition between two clips that meet, or into one alone, made on a copy of their track that holds nothing else. */
-function joined(now: Sequence, track: Track, [outgoing, incoming]: [Clip | undefined, Clip], effectId: string, durationFrames: number): Transition[] {
-  const apart: Track = { ...track, clips: outgoing ? [outgoing, incoming] : [incoming], transitions: [] };
-  const made = applyTransition({ ...now, videoTracks: [apart], audioTracks: [] }, {
-    effectId, trackId: track.id, cutAt: incoming.start, durationFrames, alignment: outgoing ? 'center-at-cut' : 'start-at-cut',
-  });
+/** A transition between two clips that meet at a cut, or of one that is alone there, made on a copy of their track that holds nothing else. */
+function joined(now: Sequence, track: Track, cutAt: number, { outgoing, incoming }: CutClips, effectId: string, durationFrames: number): Transition[] {
+  const apart: Track = { ...track, clips: [outgoing, incoming].flatMap((clip) => clip ?? []), transitions: [] };
+  const made = applyTransition({ ...now, videoTracks: [apart], audioTracks: [] }, { effectId, trackId: track.id, cutAt, durationFrames });
   return made ? [{ ...made, ...outgoing && { movriOut: outgoing.id } }] : [];
 }
 
-const belongs = (sound: Clip | undefined, { linkId }: Clip): boolean => linkId !== undefined && sound?.linkId === linkId;
+/** Whether nothing is heard on one side of a cut but the picture's own sound. */
+const isOwnSound = (sound: Clip | undefined, { linkId }: Clip): boolean => !sound || (linkId !== undefined && sound.linkId === linkId);
 
 /** What takes a transition's place gets its id: the same one chosen again changes nothing. */
 function replaceAt(track: Track, at: ReadonlySet<number>, made: readonly Transition[]): void {
@@ -97,8 +97,8 @@ function replaceAt(track: Track, at: ReadonlySet<number>, made: readonly Transit
 }
 
 /**
- * Joins the main clips at each of the cuts, and their sounds where they meet there too. After a gap a clip only fades in if it did so
- * already. False when their lane is locked.
+ * Joins the main clips at each of the cuts, and their sounds there: beside a silent picture, such as a photo, the other one's fades. After a
+ * gap a clip only fades in if it did so already. False when their lane is locked.
  */
 function joinAll(project: Project, at: readonly number[], look: Look | undefined, seconds: number): boolean {
   const sequence = seqOf(project);
@@ -114,14 +114,14 @@ function joinAll(project: Project, at: readonly number[], look: Look | undefined
     const outgoing = before && clipEnd(before) === incoming.start ? before : undefined;
     if (!chosen.has(incoming.start) || !(outgoing ?? transitionAtCut(now, incoming.start))) continue;
     const duration = lengthBetween(now, seconds, [outgoing, incoming]);
-    for (const made of joined(now, lane, [outgoing, incoming], look.effectId, duration)) {
+    for (const made of joined(now, lane, incoming.start, { outgoing, incoming }, look.effectId, duration)) {
       pictures.push({ ...made, ...look, params: { ...made.params, ...look.params } });
     }
     if (!outgoing) continue;
     met.add(incoming.start);
-    const { outgoing: leaving, incoming: coming } = soundsAt(incoming.start);
-    if (!coming || !belongs(leaving, outgoing) || !belongs(coming, incoming)) continue;
-    crossfades.push(...joined(now, voice, [leaving, coming], 'constant-power', duration));
+    const sounds = soundsAt(incoming.start);
+    if (!isOwnSound(sounds.outgoing, outgoing) || !isOwnSound(sounds.incoming, incoming)) continue;
+    crossfades.push(...joined(now, voice, incoming.start, sounds, 'constant-power', duration));
   }
   replaceAt(mainTrack(sequence), chosen, pictures);
   if (!voice.locked) replaceAt(voiceTrack(sequence), met, crossfades);
