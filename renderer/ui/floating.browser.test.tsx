@@ -123,6 +123,23 @@ test('tooltips: after a rest, on focus by keyboard, for what was cut; gone with 
   expect(tip()).toBeNull();
 });
 
+test('something long, partly out of sight, has its tooltip at the pointer; something short in its middle', async () => {
+  show(
+    <>
+      <div style={{ position: 'fixed', left: -5000, top: 100, width: 6000, height: 50 }} data-tip="Interview" />
+      <div style={{ position: 'fixed', left: 300, top: 200, width: 24, height: 24 }} data-tip="Zoom in, by a half" />
+    </>,
+  );
+  const place = () => document.querySelector('.mv-tip')?.getBoundingClientRect();
+  await mouse('mouseMoved', { x: 800, y: 120 });
+  await expect.poll(place).toBeTruthy();
+  expect(place()!.left).toBeLessThanOrEqual(801);
+  expect(place()!.right).toBeGreaterThanOrEqual(799);
+  await mouse('mouseMoved', { x: 303, y: 210 });
+  await expect.poll(() => document.querySelector('.mv-tip')?.textContent).toBe('Zoom in, by a half');
+  expect(place()!.left + place()!.width / 2).toBeCloseTo(312, 0);
+});
+
 test('what scrolls past the pointer has no tooltip before it rests there', async () => {
   show(<><Button tip="First">1</Button><Button tip="Second">2</Button></>);
   const tip = () => document.querySelector('.mv-tip')?.textContent ?? null;

@@ -16,6 +16,8 @@ let hiddenAt = -Infinity;
 let wanted = true;
 /** From a drop until the pointer moves, the browser takes it for where the drag began. */
 let isLost = false;
+/** Of the pointer, in pixels from the window's left edge. */
+let pointerX = 0;
 
 /** Whether tooltips show at all; a preference. */
 export function setTooltips(shown: boolean): void {
@@ -27,6 +29,7 @@ function listen(): void {
   document.addEventListener('pointerover', (event) => { if (!isLost) rest(event.target); });
   window.addEventListener('dragend', () => { isLost = true; }, true);
   window.addEventListener('pointermove', (event) => {
+    pointerX = event.clientX;
     if (isLost) rest(event.target);
     isLost = false;
   }, { capture: true, passive: true });
@@ -74,7 +77,10 @@ function show(element: Element): void {
   document.body.append(tip);
   const around = element.getBoundingClientRect();
   const { width, height } = tip.getBoundingClientRect();
-  const left = Math.min(around.left + (around.width - width) / 2, window.innerWidth - width - GAP);
+  const middle = (Math.max(0, around.left) + Math.min(window.innerWidth, around.right)) / 2;
+  // Something long, such as a clip, has it where the pointer is.
+  const center = element.matches(':hover') ? Math.max(pointerX - width / 2, Math.min(pointerX + width / 2, middle)) : middle;
+  const left = Math.min(center - width / 2, window.innerWidth - width - GAP);
   const below = around.bottom + GAP;
   tip.style.left = `${Math.max(GAP, left)}px`;
   tip.style.top = `${below + height + GAP > window.innerHeight ? around.top - GAP - height : below}px`;
