@@ -52,15 +52,19 @@ const AT_ONCE: Partial<Record<ToolId, (thing: ClipThing, frame: number, everywhe
   'track-select-backward': (thing, _, everywhere) => selectFrom(thing, false, everywhere),
 };
 
-/** A cut between two clips, or two cameras: the one that is near, else the next. */
-function planRoll(sequence: Sequence, { clip, near, change }: ClipThing, isAlone: boolean, frame: number): Pull {
-  const cameras = near ? undefined : change ?? cameraChanges(clip).find((at) => at > frame);
-  return cameras === undefined ? planTrim(sequence, clip, near ?? 'out', 'rolling', isAlone) : planCameras(sequence, clip, cameras);
+/** The cut that is near, between two clips or two cameras. The middle of a clip stands for its end, unless there are cuts inside. */
+function planRoll(sequence: Sequence, { clip, near, change }: ClipThing, isAlone: boolean): Pull | undefined {
+  if (near || cameraChanges(clip).length === 0) return planTrim(sequence, clip, near ?? 'out', 'rolling', isAlone);
+  return change === undefined ? undefined : planCameras(sequence, clip, change);
 }
 
-/** Tools that do the same to a clip wherever it is pressed. Some pull the nearer end. */
-const PULLS: Partial<Record<ToolId, (sequence: Sequence, thing: ClipThing, isAlone: boolean, frame: number) => Pull>> = {
-  'ripple-edit': (sequence, { clip, near = 'out' }, isAlone) => planTrim(sequence, clip, near, 'ripple', isAlone),
+/** At a change of the camera there is nothing to make longer or shorter. */
+const planRipple = (sequence: Sequence, { clip, near, change }: ClipThing, isAlone: boolean): Pull | undefined =>
+  (near || change === undefined ? planTrim(sequence, clip, near ?? 'out', 'ripple', isAlone) : undefined);
+
+/** Tools that do the same to a clip wherever it is pressed. Some pull the nearer end, or nothing. */
+const PULLS: Partial<Record<ToolId, (sequence: Sequence, thing: ClipThing, isAlone: boolean) => Pull | undefined>> = {
+  'ripple-edit': planRipple,
   'rolling-edit': planRoll,
   slip: (_, { clip }) => planSlip(clip),
   slide: (sequence, { clip }) => planSlide(sequence, clip),
@@ -80,14 +84,15 @@ export function pressClip(event: PointerEvent<HTMLElement>, thing: ClipThing): C
     return undefined;
   }
   const sequence = activeSequence()!;
-  const pull = PULLS[tool]?.(sequence, thing, altKey, frame) ?? (near && planTrim(sequence, clip, near, 'normal', altKey));
+  const pullOf = PULLS[tool];
+  const pull = pullOf ? pullOf(sequence, thing, altKey) : near && planTrim(sequence, clip, near, 'normal', altKey);
   // Of several that are selected, a drag takes all along. A click means this one.
   const onClick = () => {
     if (!shiftKey) selectClips(altKey ? [clip.id] : withPartners(clip.id));
     else if (selection.clipIds.includes(clip.id)) gather(clip.id, 'clip');
   };
-  if (!pull) return dragClips(thing, getState().selection.clipIds, altKey, frame, onClick);
+  if (!pull && !pullOf) return dragClips(thing, getState().selection.clipIds, altKey, frame, onClick);
   // It changes this one alone.
   if (!shiftKey) onClick();
-  return { ...dragAlong(pull, frame), onClick };
+  return { ...pull ? dragAlong(pull, frame) : { read: () => undefined }, onClick };
 }

@@ -5,6 +5,7 @@ import type { Clip } from '../../../../../src/core/model/clip';
 import type { Transition } from '../../../../../src/core/model/transitions';
 import { testItem } from '../../../../model/simple/testFilm';
 import { allTracks, clipEnd } from '../../../../model/timeline/lookup';
+import { enableMulticam, switchCameraAngle } from '../../../../model/timeline/multicamAngles';
 import { addTestItem } from '../../../../model/timeline/testTimeline';
 import { applyTransition } from '../../../../model/timeline/transitions';
 import type { Point } from '../../../../ui/testing';
@@ -106,6 +107,23 @@ test('the end of a film that fills the timeline is trimmed back, and the lanes s
   await mouse('mouseReleased', back);
   expect(getState().timelineView.scroll).toBe(0);
   expect(clipEnd(film().videoTracks[0]!.clips[1]!)).toBeLessThan(800);
+});
+
+test.each([
+  ['rolling-edit', 51, [0, 60, 80]],
+  ['rolling-edit', 56, [0, 50, 80]],
+  ['ripple-edit', 51, [0, 50, 80]],
+] as const)('where cameras change in a clip, the tool %s pressed at %i moves that cut or none', async (tool, from, switches) => {
+  const opened = testCut(100, 100);
+  const clip = opened.sequence.videoTracks[0]!.clips[0]!;
+  enableMulticam(clip, 2);
+  for (const [at, frame] of [50, 80].entries()) switchCameraAngle(opened, clip.id, frame, (at + 1) % 2);
+  openTimeline(opened);
+  set({ tool });
+  await drag(at(from, 'V1'), at(from + 10, 'V1'));
+  const { clips } = film().videoTracks[0]!;
+  expect([clips.map(({ start }) => start), clips[0]!.multicam!.switches.map(({ time }) => time)]).toEqual([[0, 100], switches]);
+  expect(getState().selection.clipIds).toContain(clip.id);
 });
 
 test('with Alt, the sound of a cut is trimmed alone: an edit is split by hand', async () => {
