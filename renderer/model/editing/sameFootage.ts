@@ -19,8 +19,9 @@ interface Stretch {
 function stretchesOf(project: Project, item: ProjectItem, before: MediaInfo, media: MediaInfo): { was: Stretch; is: Stretch; later?: number } {
   const { interpret: _, ...asRecorded } = { ...item, media };
   const rate = itemRate(project, asRecorded);
-  const stretchOf = ({ startTimecode: text, durationSeconds }: MediaInfo): Stretch => ({
-    start: startTimecode({ ...asRecorded, media: { ...media, startTimecode: text } }, rate), length: secondsToFrames(durationSeconds, rate),
+  // Its sound may be longer than its picture, which timelines from elsewhere tell.
+  const stretchOf = ({ startTimecode: text, durationSeconds, video }: MediaInfo): Stretch => ({
+    start: startTimecode({ ...asRecorded, media: { ...media, startTimecode: text } }, rate), length: secondsToFrames(video?.durationSeconds || durationSeconds, rate),
   });
   const [was, is] = [stretchOf(before), stretchOf(media)];
   // One may have been recorded over midnight, and the other begin after it.

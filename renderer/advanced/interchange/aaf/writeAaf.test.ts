@@ -6,6 +6,7 @@ import type { ProjectItem } from '../../../../src/core/model/project';
 import { createProject } from '../../../../src/core/model/project';
 import type { Track } from '../../../../src/core/model/sequence';
 import { rational } from '../../../../src/core/time/rational';
+import { linkFile } from '../../../media/reading/replacedFiles';
 import { newEffect } from '../../../model/effects/effects';
 import { allTracks, clipEnd } from '../../../model/timeline/lookup';
 import type { TestClip } from '../../../model/timeline/testTimeline';
@@ -198,6 +199,17 @@ test.each([
   const { sequence } = readAaf(elsewhere, writeAaf(timeline.project, timeline.sequence, IDENTIFICATION).bytes);
   const [clip] = sequence.videoTracks[0]!.clips;
   expect([clip!.inPoint, elsewhere.items[clip!.itemId!]!.media]).toMatchObject([100, { startTimecode: found, durationSeconds: expect.closeTo(40, 1) }]);
+});
+
+test('clips show the same pictures once their files are found, also of a camera at another rate whose sound is longer', () => {
+  const { project, sequence } = film({ V1: [[0, 50, { inPoint: 500 }]] }, 25);
+  const camera = project.items['camera 1.mov']!;
+  const media = { ...camera.media!, startTimecode: '10:00:00:00', durationSeconds: 40.2, fingerprint: '1', video: { ...video(25), frameRate: rational(30_000, 1001) } };
+  Object.assign(camera, { media, frameRate: media.video.frameRate, durationFrames: 1199 });
+  const elsewhere = createProject();
+  const { sequence: back } = readAaf(elsewhere, writeAaf(project, sequence, IDENTIFICATION).bytes);
+  linkFile(elsewhere, back.videoTracks[0]!.clips[0]!.itemId!, { media });
+  expect(elsewhere.sequences[back.id]!.videoTracks[0]!.clips[0]!.inPoint).toBe(500);
 });
 
 test('disabled clips, and all of hidden and muted tracks, are there to be switched on', () => {
