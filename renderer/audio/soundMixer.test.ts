@@ -260,6 +260,8 @@ test.each([
   };
   const heard = [[0.06, 0], [0.4, 0.4], [0, 0]];
   expect([levels(10), levels(40)]).toEqual([[...heard, [0, 0]], [...heard, [0.4, 0.4]]]);
+  audioTracks[1]!.muted = true;
+  expect(levels(40)[1], 'muted since').toEqual([0, 0]);
 });
 
 test('a steady sound has no jump where it is cut, whatever comes next', async () => {

@@ -5,6 +5,7 @@ import { reportFault } from '../bridge/faults';
 import { baseName } from '../bridge/files';
 import { hostErrorMessage } from '../bridge/host';
 import { soundRevision } from '../model/frameGraph/revisions';
+import { heardTracks } from '../model/timeline/lookup';
 import { soundOfCamera } from '../model/timeline/multicamSound';
 import type { Reach } from './effects/reach';
 import { busReach, mixReach, trackReach } from './mix/busReach';
@@ -109,8 +110,10 @@ export class SoundMixer {
   }
 
   /** How loud each track is in a frame that was mixed, behind its fader: the peaks of the left and the right. Silent ones may be absent. */
-  levelsAt({ id }: Sequence, frame: number): ReadonlyMap<string, readonly [left: number, right: number]> {
-    return this.levels.at(id, frame);
+  levelsAt(sequence: Sequence, frame: number): ReadonlyMap<string, readonly [left: number, right: number]> {
+    const known = this.levels.at(sequence.id, frame);
+    // What was mixed before a track was muted tells of it still.
+    return new Map(heardTracks(sequence).flatMap(({ id }) => (known.has(id) ? [[id, known.get(id)!] as const] : [])));
   }
 
   /** Reads all files anew from now on: some have come back or were written anew. What is being mixed comes to its end. */
