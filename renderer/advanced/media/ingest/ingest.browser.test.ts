@@ -27,12 +27,13 @@ import { copySettings, makeProxies } from './makeProxies';
 const RATE = rational(25);
 
 function infoOf(path: string, fields: Partial<MediaInfo> = {}): MediaInfo {
+  const { durationSeconds = 2.1 } = fields;
   const video = {
     index: 0, codec: 'h264', width: 160, height: 90, frameRate: RATE, pixelAspect: rational(1), fieldOrder: 'progressive', bitDepth: 8, hasAlpha: false,
-    durationSeconds: 2,
+    durationSeconds: Math.max(0, durationSeconds - 0.1),
   } as const;
   // The sound is a little longer.
-  return { path, fileName: path.split('/').at(-1)!, container: 'mp4', sizeBytes: 9, durationSeconds: 2.1, video, audio: [{ index: 1, codec: 'aac', channels: 2, sampleRate: 48_000, layout: 'stereo', durationSeconds: 2.1 }], ...fields };
+  return { path, fileName: path.split('/').at(-1)!, container: 'mp4', sizeBytes: 9, durationSeconds, video, audio: [{ index: 1, codec: 'aac', channels: 2, sampleRate: 48_000, layout: 'stereo', durationSeconds: 2.1 }], ...fields };
 }
 
 let photoUrl = '';
