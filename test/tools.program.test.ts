@@ -44,7 +44,6 @@ const steadied: Record<string, (page: Program['page']) => Promise<void>> = {
     await page.getByRole('region', { name: 'Project' }).getByRole('tab', { name: 'Effects' }).click();
     await page.getByRole('searchbox').first().fill('Warp');
     await page.getByRole('option', { name: /Warp Stabilizer/ }).click();
-    await page.getByRole('button', { name: 'Expand Warp Stabilizer' }).click();
     await page.getByRole('button', { name: 'Analyse', exact: true }).click();
     await page.getByText(/^Analysed/).waitFor();
     await page.getByRole('radio', { name: 'Simple', exact: true }).click();
