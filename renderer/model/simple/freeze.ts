@@ -2,9 +2,8 @@ import type { Clip } from '../../../src/core/model/clip';
 import type { EffectInstance } from '../../../src/core/model/effects';
 import type { Project } from '../../../src/core/model/project';
 import { effectDefinition } from '../effects/effects';
-import { heldEffect } from '../effects/heldEffect';
-import { heldPosition } from '../time/shownClip';
-import { pieceOf, putClips } from '../timeline/cutting';
+import { putClips } from '../timeline/cutting';
+import { stillOf } from '../timeline/frameHold';
 import { clipEnd } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
 import { arrange } from './arrange';
@@ -19,17 +18,8 @@ import { mainTrack, seqOf } from './lanes';
 const nameOf = ({ name, effectId }: EffectInstance): string => (name === NAMES.kenBurns ? effectDefinition(effectId).name : name);
 
 function heldClip(project: Project, clip: Clip, frame: number, duration: number): Clip {
-  const held = heldPosition(project, seqOf(project), clip, frame);
-  const { linkId: _link, movriFades: _fades, movriPip: _pip, markers: _markers, ...still } = pieceOf(clip, frame, frame + 1);
-  return {
-    ...still,
-    // The camera that is seen, and none that comes later.
-    ...still.multicam && { multicam: { ...still.multicam, switches: still.multicam.switches.slice(0, 1) } },
-    duration,
-    inPoint: Math.floor(held),
-    effects: still.effects.map((effect) => ({ ...heldEffect(effect, frame - clip.start), name: nameOf(effect) })),
-    frameHold: { reference: 'source-timecode', frame: held, holdFilters: false, deinterlace: false },
-  };
+  const { movriPip: _pip, ...still } = stillOf({ project, sequence: seqOf(project) }, clip, frame, duration);
+  return { ...still, effects: still.effects.map((effect) => ({ ...effect, name: nameOf(effect) })) };
 }
 
 /** Lets a main clip's picture stand still at a frame, in silence. Answers the still's id; null unless the clip is there, or while it or its sound is locked. */
