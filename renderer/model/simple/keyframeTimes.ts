@@ -1,30 +1,27 @@
-import { freeze } from 'immer';
 import type { Keyframe } from '../../../src/core/model/animation';
 import type { Clip } from '../../../src/core/model/clip';
 import { deepCopy } from '../../../src/core/model/copy';
 import type { EffectInstance, Mask } from '../../../src/core/model/effects';
 import { isAnimatedParam, stretchedKey } from '../../../src/core/model/keyframes';
-import { isMeasured, keyframesAround } from '../effects/measured';
+import { isMeasured } from '../effects/measured';
 import { TIME_REMAPPING } from '../time/speedRamp';
 import { forReading } from '../timeline/reading';
 import { NAMES } from './effects';
 
-type Change = (keyframes: readonly Keyframe[], isMask: boolean) => Keyframe[];
-
-/** Changes the lists of keyframes of a clip's effects and their masks. `which` leaves out effects or masks. */
-function changeKeyframes(clip: Clip, change: Change, which: (effect: EffectInstance, mask?: Mask) => boolean): void {
+/** Changes the keyframes of a clip's effects and their masks. `which` leaves out effects or masks. */
+function changeKeyframes(clip: Clip, change: (key: Keyframe) => Keyframe, which: (effect: EffectInstance, mask?: Mask) => boolean): void {
   // Looked for in the clip as it reads: a grade has some eighty parameters, and a new list may hold drafts of old effects.
   for (const [i, now] of forReading(clip).effects.entries()) {
     // A speed ramp counts source frames.
     if (now.effectId === TIME_REMAPPING) continue;
     for (const [id, stored] of which(now) ? Object.entries(now.params) : []) {
       if (!isAnimatedParam(stored) || !stored.keyframes?.length) continue;
-      clip.effects[i]!.params[id] = { ...stored, keyframes: change(stored.keyframes, false) };
+      clip.effects[i]!.params[id] = { ...stored, keyframes: stored.keyframes.map(change) };
     }
     for (const [k, mask] of (now.masks ?? []).entries()) {
       const offset = mask.keyframes?.offset;
       if (!offset?.length || !which(now, mask)) continue;
-      clip.effects[i]!.masks![k]!.keyframes = { offset: change(offset, true) as Keyframe<number[]>[] };
+      clip.effects[i]!.masks![k]!.keyframes = { offset: offset.map(change) as Keyframe<number[]>[] };
     }
   }
 }
@@ -39,13 +36,13 @@ const isAnimatedOnPicture = (effect: EffectInstance, mask?: Mask): boolean =>
 /** Keeps keyframes at their pictures when the clip begins `frames` later. `which`: those that a person set there, unless told. */
 export function shiftKeyframes(clip: Clip, frames: number, which: typeof isAnimatedOnPicture = isAnimatedOnPicture): void {
   if (frames === 0) return;
-  changeKeyframes(clip, (keys) => keys.map((key) => ({ ...key, time: key.time - frames })), which);
+  changeKeyframes(clip, (key) => ({ ...key, time: key.time - frames }), which);
 }
 
 /** The same when its picture comes at `factor` times its time. */
 export function stretchKeyframes(clip: Clip, factor: number, which: typeof isAnimatedOnPicture = isAnimatedOnPicture): void {
   if (factor === 1) return;
-  changeKeyframes(clip, (keys) => keys.map((key) => stretchedKey(key, factor)), which);
+  changeKeyframes(clip, (key) => stretchedKey(key, factor), which);
 }
 
 /** Whether a person animated it, or the clip's own length did: not what was measured on its pictures, nor what makes room for others' speech. */
@@ -60,12 +57,4 @@ export function stretchAnimation(clip: Clip, factor: number): void {
   if (factor === 1) return;
   clip.effects = deepCopy(clip.effects);
   stretchKeyframes(clip, factor, isAnimatedByHand);
-}
-
-/**
- * Leaves a piece [from, to) of a clip the keyframes that it needs, which it then counts from its own start. The lists are frozen: an
- * edit copies everything new that isn't, each time it looks at its draft.
- */
-export function cutKeyframes(clip: Clip, from: number, to: number): void {
-  changeKeyframes(clip, (keys, isMask) => freeze(keyframesAround(keys, from, to, isMask).map((key) => ({ ...key, time: key.time - from })), true), () => true);
 }

@@ -4,8 +4,9 @@ import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { followPictures } from '../effects/measured';
 import { splitClipAt, trimTo } from '../timeline/cutting';
 import { clipEnd } from '../timeline/lookup';
-import { fadeableOf, fadeFrames, getFades, isFaded, regainFades, withFades, withoutFades } from './fades';
-import { cutKeyframes, shiftKeyframes } from './keyframeTimes';
+import { forReading } from '../timeline/reading';
+import { fadeableOf, getFades, isFaded, keepFades, regainFades, withFades, withoutFades } from './fades';
+import { shiftKeyframes } from './keyframeTimes';
 import { seqOf } from './lanes';
 import { endEntrance, fitEntrance } from './pip';
 import { shareTitle } from './titles/shareTitle';
@@ -51,35 +52,12 @@ export function resizeClip(sequence: Sequence, clip: Clip, start: number, end: n
   fitEntrance(sequence, clip, duration);
 }
 
-/** Shares the fades between two halves. One that the cut would shorten stays as it looks, but is no fade any more. */
-function shareFades(sequence: Sequence, left: Clip, right: Clip): [left: ClipFades, right: ClipFades] {
-  const whole = left.duration + right.duration;
-  const { fadeIn, fadeOut } = getFades(left);
-  const keeps = (half: Clip, seconds: number) =>
-    fadeFrames(sequence, half.duration, seconds) === fadeFrames(sequence, whole, seconds);
-  return [
-    { fadeIn: keeps(left, fadeIn) ? fadeIn : 0, fadeOut: 0 },
-    { fadeIn: 0, fadeOut: keeps(right, fadeOut) ? fadeOut : 0 },
-  ];
-}
-
 /** Cuts a clip in two that together show and sound as it did. Answers the right half; nothing for a cut at its edge. */
 export function splitClip(project: Project, track: Track, clip: Clip, frame: number): Clip | undefined {
-  const halves = splitClipAt(track, clip, frame, false);
+  const halves = splitClipAt(track, clip, frame);
   if (!halves) return undefined;
   const [left, right] = halves;
-  const sequence = seqOf(project);
-  const shared = shareFades(sequence, left, right);
-  const fades = { fadeIn: shared[0].fadeIn, fadeOut: shared[1].fadeOut };
-  const cut = left.duration;
-  for (const half of halves) takeOffFades(half, fades);
-  cutKeyframes(left, 0, cut);
-  cutKeyframes(right, cut, cut + right.duration);
-  for (const [i, half] of halves.entries()) {
-    if (!half.movriFades) continue;
-    half.movriFades = shared[i]!;
-    layOnFades(sequence, half);
-  }
+  for (const half of halves) keepFades(seqOf(project), forReading(half), () => half);
   endEntrance(right);
   shareTitle(project, left, right);
   return right;

@@ -91,7 +91,7 @@ test('what a cut left of a fade goes when that fade is set anew', () => {
   for (const frame of [10, 170]) split(project, frame);
   const pieces = [mainTrack(sequence), voiceTrack(sequence)].flatMap(({ clips }) => clips);
   const curves = () => pieces.map((clip) => (clip.kind === 'audio' ? curve(clip, 'volume', 'level') : curve(clip, 'opacity', 'opacity')));
-  expect(curves().slice(0, 3)).toEqual(['0:0 30:100 140:100', '-10:0 20:100 130:100 190:0', '-170:0 -140:100 -30:100 30:0']);
+  expect(curves().slice(0, 3)).toEqual(['0:0 30:100 140:100 200:0', '-10:0 20:100 130:100 190:0', '-170:0 -140:100 -30:100 30:0']);
   for (const seconds of [0.1, 0]) {
     for (const piece of mainTrack(sequence).clips) setFades(sequence, piece, { fadeIn: seconds, fadeOut: seconds });
   }

@@ -132,13 +132,12 @@ function endAt(clip: Clip, frame: number): void {
 
 /**
  * The clip, shortened, and a new one for what lies right of the frame; nothing where the clip has no inside there. Together they
- * look and sound as it did, unless the caller sees to that: then `goesOn` is false.
+ * look and sound as it did.
  */
-export function splitClipAt(track: Track, clip: Clip, frame: number, goesOn = true): [left: Clip, right: Clip] | undefined {
+export function splitClipAt(track: Track, clip: Clip, frame: number): [left: Clip, right: Clip] | undefined {
   if (frame <= clip.start || frame >= clipEnd(clip)) return undefined;
-  const right = (goesOn ? continuedPiece : pieceOf)(clip, frame, clipEnd(clip));
-  if (goesOn) endAt(clip, frame);
-  else trimTo(clip, clip.start, frame);
+  const right = continuedPiece(clip, frame, clipEnd(clip));
+  endAt(clip, frame);
   putClips(track, forReading(track.clips).findIndex((other) => other.id === clip.id) + 1, right);
   sortClips(track);
   return [clip, right];

@@ -87,16 +87,15 @@ export function shareTitle(project: Project, left: Clip, right: Clip): void {
   const keeps = (half: Clip, kind: TitleAnimation, seconds: number) =>
     kind === 'none' || fadeFrames(sequence, half.duration, seconds) === fadeFrames(sequence, duration, seconds);
   const animation = first.movri;
-  const isWhole = animation && !left.whole && keeps(left, animation.animIn, animation.animInSec) && keeps(right, animation.animOut, animation.animOutSec);
+  const isWhole = animation && left.whole?.before === 0 && left.whole.duration === duration && keeps(left, animation.animIn, animation.animInSec) && keeps(right, animation.animOut, animation.animOutSec);
   const isMadeAnew = isWhole && onlyComesAndGoes(project, left, first);
   if (animation) {
     first.movri = { ...deepCopy(animation), animOut: 'none' };
     second.movri = { ...deepCopy(animation), animIn: 'none' };
   }
-  if (isMadeAnew) {
-    for (const half of [left, right]) writeAnimation(project, half);
-  } else {
-    left.whole ??= { before: 0, duration };
-    right.whole ??= { before: left.duration, duration };
+  if (!isMadeAnew) return;
+  for (const half of [left, right]) {
+    delete half.whole;
+    writeAnimation(project, half);
   }
 }
