@@ -19,7 +19,7 @@ function partingPoint(track: Track, cut: number, shotOf: ShotOf): number {
 /** Lets the sound that made way for one over a cut be heard up to its picture's edge again: silence would stand there. */
 function regainSound(sequence: Sequence, track: Track, from: number, cut: number): void {
   const side = from < cut ? 'out' : 'in';
-  const sound = track.clips.find((clip) => frameOf({ track, clip, side }) === from);
+  const sound = track.clips.find((clip) => frameOf({ clip, side }) === from);
   const picture = sound && seenWith(shotsOf(sequence)(sound), sound);
   const delta = picture?.[side === 'in' ? 0 : 1] === cut ? trimLimit(track, sound!, side, cut - from, 'normal') : 0;
   if (delta !== 0) moveEdge(sequence, sound!, side, delta);

@@ -4,8 +4,9 @@ import type { Track } from '../../../src/core/model/sequence';
 import { pictureLength } from '../effects/measured';
 import { isStill } from '../media/media';
 import { playAt } from '../timeline/clipAtSpeed';
-import { headHandle, tailHandle } from '../timeline/handles';
-import { clipEnd, clipNeighbours, placedClip } from '../timeline/lookup';
+import type { TrimSide, Way } from '../timeline/edges';
+import { edgeWay, frameOf, freeWay, lossBeyond, moveEdge, trimLimit, within } from '../timeline/edges';
+import { clipEnd, overlap, placedClip } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
 import { arrange } from './arrange';
 import { clampNumber } from './clampNumber';
@@ -14,60 +15,43 @@ import { mainTrack, seqOf } from './lanes';
 import { resizeClip, underFades } from './pieces';
 import { fitEntrance } from './pip';
 
-type Side = 'start' | 'end';
-
 /** Whether a clip's edge goes where its picture's edge goes. One that lies inside the picture stays, and only makes way. */
-const goesAlong = (each: Clip, picture: Clip, side: Side): boolean =>
-  (side === 'start' ? each.start <= picture.start : clipEnd(each) >= clipEnd(picture));
+const goesAlong = (each: Clip, picture: Clip, side: TrimSide): boolean =>
+  (side === 'in' ? each.start <= picture.start : clipEnd(each) >= clipEnd(picture));
 
-/** How far an edge can go: as the sources allow, and on free lanes up to the neighbours. Frames; positive is later. */
-function edgeRange(group: readonly Clip[], side: Side, neighbours?: { prev?: Clip; next?: Clip }): [number, number] {
-  const clip = group[0]!;
-  const along = group.filter((each) => goesAlong(each, clip, side));
-  // A frame of each clip stays.
-  if (side === 'start') {
-    const head = Math.min(...along.map(headHandle));
-    const room = neighbours ? clip.start - (neighbours.prev ? clipEnd(neighbours.prev) : 0) : Infinity;
-    const shortest = Math.min(...group.map((each) => clipEnd(each) - Math.min(each.start, clip.start)));
-    return [-Math.min(Number.isFinite(head) ? head : clip.start, room), shortest - 1];
-  }
-  const room = neighbours?.next ? neighbours.next.start - clipEnd(clip) : Infinity;
-  const shortest = Math.min(...group.map((each) => Math.max(clipEnd(each), clipEnd(clip)) - each.start));
-  return [1 - shortest, Math.min(room, ...along.map(tailHandle))];
-}
+/** How far an edge can go until a frame is left of a clip that lies inside the picture. */
+const untilGone = (each: Clip, picture: Clip, side: TrimSide): Way =>
+  (side === 'in' ? [-Infinity, clipEnd(each) - picture.start - 1] : [each.start + 1 - clipEnd(picture), Infinity]);
 
 /**
  * Moves an edge of a clip by some frames, as far as its source and its neighbours allow, and that of a picture's sound
  * with it. The main lane closes up behind. Answers false when nothing moved.
  */
-export function trim(project: Project, id: string, side: Side, delta: number): boolean {
+export function trim(project: Project, id: string, edge: 'start' | 'end', delta: number): boolean {
   const sequence = seqOf(project);
   const placed = placedClip(sequence, id);
   if (!placed || placed.track.locked) return false;
   const { clip, track } = placed;
+  const side = edge === 'start' ? 'in' : 'out';
   const isMain = track.id === mainTrack(sequence).id;
-  const [start, end] = [clip.start, clipEnd(clip)];
+  const end = clipEnd(clip);
   const sounds = clip.kind === 'audio' ? [] : linked(sequence, clip);
-  const group = [clip, ...sounds.filter((each) => each.start < end && clipEnd(each) > start)];
+  const group = [clip, ...sounds.filter((each) => overlap(each, clip))];
   const later = sounds.filter((each) => each.start >= end);
-  const [least, most] = edgeRange(group, side, isMain ? undefined : clipNeighbours(track, clip));
-  const moved = Math.round(clampNumber(delta, least, Math.max(least, most)));
+  const ways = group.map((each) => (goesAlong(each, clip, side) ? edgeWay(each, side) : untilGone(each, clip, side)));
+  const moved = within(delta, isMain ? ways : [...ways, freeWay(track, clip, side)]);
   if (moved === 0) return false;
-  const along = new Set(group.filter((each) => goesAlong(each, clip, side)));
+  const frame = frameOf({ clip, side }) + moved;
+  const steps = group.map((each) => (goesAlong(each, clip, side) ? moved : lossBeyond(frame, { clip: each, side })));
   arrange(project, () => {
-    for (const each of group) {
-      const [from, to] = [each.start, clipEnd(each)];
-      if (side === 'start') {
-        resizeClip(sequence, each, along.has(each) ? from + moved : Math.max(from, start + moved), to);
-        // Seen from the picture's start, which stays for now.
-        each.start -= moved;
-      } else {
-        resizeClip(sequence, each, from, along.has(each) ? to + moved : Math.min(to, end + moved));
-      }
+    for (const [i, each] of group.entries()) {
+      moveEdge(sequence, each, side, steps[i]!);
+      // Seen from the picture's start, which stays for now.
+      if (side === 'in') each.start -= moved;
     }
     // What is only heard after the picture, as it is once a pause was cut out there, goes with its end.
     for (const each of later) each.start += clipEnd(clip) - end;
-    if (side === 'start' && !isMain) clip.start += moved;
+    if (side === 'in' && !isMain) clip.start += moved;
   });
   return true;
 }
@@ -78,8 +62,7 @@ export function stepToVideoEnd(project: Project, song: Clip): number {
   const placed = placedClip(sequence, song.id);
   const end = Math.max(0, ...mainTrack(sequence).clips.map(clipEnd));
   if (!placed || end <= song.start) return 0;
-  const [least, most] = edgeRange([song], 'end', clipNeighbours(placed.track, placed.clip));
-  return Math.round(clampNumber(end - clipEnd(song), least, Math.max(least, most)));
+  return trimLimit(placed.track, placed.clip, 'out', end - clipEnd(song), 'normal');
 }
 
 /**

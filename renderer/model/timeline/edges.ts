@@ -26,7 +26,11 @@ export interface Edge extends PlacedClip {
 
 export const otherSide = (side: TrimSide): TrimSide => (side === 'in' ? 'out' : 'in');
 
-export const frameOf = ({ clip, side }: Edge): number => (side === 'in' ? clip.start : clipEnd(clip));
+export const frameOf = ({ clip, side }: Pick<Edge, 'clip' | 'side'>): number => (side === 'in' ? clip.start : clipEnd(clip));
+
+/** How far an edge has to go for nothing to be left beyond a frame. */
+export const lossBeyond = (frame: number, edge: Pick<Edge, 'clip' | 'side'>): number =>
+  (edge.side === 'out' ? Math.min(0, frame - frameOf(edge)) : Math.max(0, frame - frameOf(edge)));
 
 /** The edges whose clips are there and not locked. */
 export const findEdges = (sequence: Sequence, edges: readonly TrimEdge[]): Edge[] =>
@@ -63,11 +67,11 @@ export const within = (delta: number, ways: readonly Way[]): number =>
   Math.round(Math.max(...ways.map(([least]) => least), Math.min(...ways.map(([, most]) => most), delta))) + 0;
 
 /** How far an edge can go by its clip's source, of which a frame stays. */
-const edgeWay = (clip: Clip, side: TrimSide): Way =>
+export const edgeWay = (clip: Clip, side: TrimSide): Way =>
   (side === 'in' ? [-headHandle(clip), clip.duration - 1] : [1 - clip.duration, tailHandle(clip)]);
 
 /** How far it can go before it meets a neighbour. */
-function freeWay(track: Track, clip: Clip, side: TrimSide): Way {
+export function freeWay(track: Track, clip: Clip, side: TrimSide): Way {
   const { prev, next } = clipNeighbours(track, clip);
   return side === 'in' ? [(prev ? clipEnd(prev) : 0) - clip.start, Infinity] : [-Infinity, next ? next.start - clipEnd(clip) : Infinity];
 }

@@ -5,7 +5,7 @@ import { rollCameras } from './cameraCuts';
 import { closeHole } from './closeHole';
 import { takeClip } from './cutting';
 import type { Edge } from './edges';
-import { findEdges, frameOf, moveEdge, newTo, otherSide, touchingEdge, trimLimit } from './edges';
+import { findEdges, frameOf, lossBeyond, moveEdge, newTo, otherSide, touchingEdge, trimLimit } from './edges';
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
 import { nearestEditPoint } from './editPoints';
@@ -71,10 +71,6 @@ function leadsOver(sequence: Sequence, shot: Edge, edge: Edge): boolean {
   return tracks.some(({ clips }) => clips.some((clip) =>
     frameOf({ ...edge, clip, side: otherSide(edge.side) }) === end && clip.start <= cut && clipEnd(clip) >= cut));
 }
-
-/** How far an edge has to go for nothing to be left beyond a frame. */
-const lossBeyond = (frame: number, edge: Edge): number =>
-  (edge.side === 'out' ? Math.min(0, frame - frameOf(edge)) : Math.max(0, frame - frameOf(edge)));
 
 /**
  * Trims the clips under the playhead to it, on the named or the targeted tracks, and closes the film by what the first of them
