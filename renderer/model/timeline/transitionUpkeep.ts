@@ -17,34 +17,35 @@ export function cutsOf(track: Track): (frame: number) => CutClips {
   return (frame) => ({ outgoing: ending.get(frame), incoming: starting.get(frame) });
 }
 
-/** The ids of a track's clips, and of those at the cut of each transition, by its id. */
-interface Joints {
-  clips: Set<string>;
-  byTransition: Map<string, { outgoing?: string; incoming?: string }>;
+/** The ids of the clips that a transition joins. */
+export interface Joint {
+  outgoing?: string;
+  incoming?: string;
 }
 
-function jointsOf(track: Track): Joints {
+/** By the transitions' ids. */
+export type Joints = Map<string, Joint>;
+
+/** Notes what the transitions of a track join, before an edit moves clips. */
+export function jointsOf(track: Track): Joints {
   const clipsAt = cutsOf(track);
-  return {
-    clips: new Set(forReading(track.clips).map((clip) => clip.id)),
-    byTransition: new Map(forReading(track.transitions).map(({ id, cutAt }) => {
-      const { outgoing, incoming } = clipsAt(cutAt);
-      return [id, { outgoing: outgoing?.id, incoming: incoming?.id }];
-    })),
-  };
+  return new Map(forReading(track.transitions).map(({ id, cutAt }) => {
+    const { outgoing, incoming } = clipsAt(cutAt);
+    return [id, { outgoing: outgoing?.id, incoming: incoming?.id }];
+  }));
 }
 
-/** Takes transitions along whose clips moved their cut. It stays where one of the clips, or a piece of one, stayed. */
-function followCuts(track: Track, before: Joints): void {
+/** Takes transitions along whose clips moved their cut. It stays where one of the clips, or a piece of one, stayed. `known`: the clips before. */
+function followCuts(track: Track, joints: Joints, known: ReadonlySet<string>): void {
   const clips = new Map(forReading(track.clips).map((clip) => [clip.id, clip]));
   const clipsAt = cutsOf(track);
   for (const transition of track.transitions) {
-    const { outgoing = '', incoming = '' } = before.byTransition.get(transition.id) ?? {};
+    const { outgoing = '', incoming = '' } = joints.get(transition.id) ?? {};
     const edges = [clips.get(incoming)?.start, clips.has(outgoing) ? clipEnd(clips.get(outgoing)!) : undefined]
       .filter((edge) => edge !== undefined);
     const cut = edges[0];
     const piece = clipsAt(transition.cutAt).outgoing;
-    if (cut === undefined || edges.includes(transition.cutAt) || (piece && !before.clips.has(piece.id))) continue;
+    if (cut === undefined || edges.includes(transition.cutAt) || (piece && !known.has(piece.id))) continue;
     transition.start += cut - transition.cutAt;
     transition.cutAt = cut;
   }
@@ -56,9 +57,9 @@ function followCuts(track: Track, before: Joints): void {
  */
 export function keepTransitions<T>(tracks: readonly Track[], edit: () => T): T {
   const joined = tracks.filter((track) => track.transitions.length > 0);
-  const before = joined.map(jointsOf);
+  const before = joined.map((track) => ({ joints: jointsOf(track), known: new Set(forReading(track.clips).map(({ id }) => id)) }));
   const result = edit();
-  for (const [i, track] of joined.entries()) followCuts(track, before[i]!);
+  for (const [i, track] of joined.entries()) followCuts(track, before[i]!.joints, before[i]!.known);
   for (const track of tracks) reconcileTransitions(track);
   return result;
 }
