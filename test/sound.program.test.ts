@@ -122,8 +122,7 @@ test('each strip of the mixer shows its own track, and the master the mix', asyn
   await solo(program, 'A2');
   await page.keyboard.press('Space');
   // The song's 0.3 are -10.5 dB, on a scale of 60.
-  await until(async () => await level('A2') > 0.8, 'the meter of the song');
-  expect(await Promise.all(['A1', 'A2', 'A3', 'Master'].map(level))).toEqual([0, expect.closeTo(0.825, 2), 0, expect.closeTo(0.825, 2)]);
+  await expect.poll(() => Promise.all(['A1', 'A2', 'A3', 'Master'].map(level))).toEqual([0, expect.closeTo(0.825, 2), 0, expect.closeTo(0.825, 2)]);
 });
 
 test('music makes room for speech, and a crowd loses its width', async () => {
