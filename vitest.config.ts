@@ -26,6 +26,18 @@ const workersAsImports: Plugin = {
   },
 };
 
+/** Each page keeps the modules that it has read for its next test file. Only where nobody changes them meanwhile. */
+const keptModules: Plugin = {
+  name: 'kept-modules',
+  configureServer: ({ middlewares }) => void middlewares.use((request, response, next) => {
+    if (/\.(tsx?|js|css)(\?|$)/.test(request.url ?? '')) {
+      const setHeader = response.setHeader.bind(response);
+      response.setHeader = (name, value) => setHeader(name, name === 'Cache-Control' ? 'max-age=3600' : value);
+    }
+    next();
+  }),
+};
+
 /** On a fresh machine vitest begins with the longest texts. The screens in every language are short ones, and take longest. */
 class LongestFirst extends BaseSequencer {
   override async sort(files: TestSpecification[]): Promise<TestSpecification[]> {
@@ -39,7 +51,7 @@ class LongestFirst extends BaseSequencer {
  * program from its own built files (`test/*.program.test.ts`).
  */
 export default defineConfig({
-  plugins: [react(), workersAsImports],
+  plugins: [react(), workersAsImports, process.argv.includes('run') && keptModules],
   optimizeDeps: {
     // Found late, a dependency reloads the page in the middle of a test.
     include: [
