@@ -140,6 +140,12 @@ test.each([
   expect(clip.effects).toEqual([]);
 });
 
+test.each([NAMES.kenBurns, NAMES.pip])('a picture is whole on its side under another motion, too: %s', (name) => {
+  const clip = picture({ effects: [newEffect('motion', name, { scale: 35 })] });
+  turnPicture(newProject('Film', '16:9'), clip, 90, 16 / 9);
+  expect([getFrame(clip).rotation, getFrame(clip).zoom, clip.effects.length]).toEqual([90, 56.25, 2]);
+});
+
 test('a cropped picture that is turned all the way round has its old size to the last digit', () => {
   const clip = picture({});
   setCrop(clip, { left: 32, top: 17, right: 1, bottom: 2 });
