@@ -92,6 +92,23 @@ test.each<[string, (context: EditContext) => unknown, pictures: string[], sounds
   }
 });
 
+const chosen = (context: EditContext, id: string) => expandSelection(context.sequence, [id]);
+
+test.each<[string, (context: EditContext) => unknown, pictures: string[], sounds: string[]]>([
+  ['first part is cleared', (context) => deleteClips(context, chosen(context, 'a'), false), ['60-100@110', '100-200@50'], ['40-110@90', '110-200@60']],
+  ['last part is deleted', (context) => deleteClips(context, chosen(context, 'b'), true), ['10-40@60', '60-160@50'], ['0-60@50', '70-160@60']],
+  ['first part is slowed down', (context) => setClipSpeed(context, ['a'], { speed: 0.5, rippleTrailing: true }),
+    ['10-70@60', '90-130@110', '130-230@50'], ['0-70@55', '70-140@90', '140-230@60']],
+  ['words reach further over the next shot', (context) => makeSplitEdit(context, 'a', 'l-cut', 5), ['10-40@60', '60-100@110', '100-200@50'], ['0-115@50', '115-200@65']],
+])('an interview that leads and trails its picture keeps both with the parts beside a cutaway when its %s', (_, edit, pictures, sounds) => {
+  const talk = (id: string, start: number, end: number, kind: 'video' | 'audio' = 'video') =>
+    testClip(start, end, { id, itemId: 'talk', linkId: 'talk', inPoint: 50 + start, sourceDuration: 400, kind });
+  const next = (start: number, kind: 'video' | 'audio') => testClip(start, 200, { itemId: 'next', linkId: 'next', inPoint: start - 50, sourceDuration: 400, kind });
+  const context = testTimeline({ V1: [talk('a', 10, 40), talk('b', 60, 100), next(100, 'video')], A1: [talk('s', 0, 110, 'audio'), next(110, 'audio')] });
+  edit(context);
+  expect([layout(context, 'V1'), layout(context, 'A1')]).toEqual([pictures, sounds]);
+});
+
 test.each<[string, (context: EditContext) => unknown]>([
   ['sped up', (context) => setClipSpeed(context, ['b'], { speed: 1.3 })],
   ['slowed down', (context) => setClipSpeed(context, ['b'], { speed: 0.7, rippleTrailing: true })],

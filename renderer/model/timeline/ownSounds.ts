@@ -49,9 +49,15 @@ function cutSounds(sequence: Sequence, sounds: readonly RunningOn[], framesOf: (
   }
 }
 
+/** Frames between the pieces: what leads to the first one, or goes on after the last, belongs to that. */
+function amongPieces({ pieces }: RunningOn, frames: readonly number[]): number[] {
+  const [from, to] = extentOf(pieces);
+  return [...new Set(frames)].filter((frame) => frame > from && frame < to);
+}
+
 /** Where chosen clips begin and end on the track of the pieces: with those goes what is said below cutaways between them that are chosen, too. */
-const edgesOfChosen = (sequence: Sequence, { pieces }: RunningOn, chosen: ReadonlySet<string>): number[] =>
-  rangesOf(trackOfClip(sequence, pieces[0]!.id)!.clips.filter(({ id }) => chosen.has(id))).flat();
+const edgesOfChosen = (sequence: Sequence, sound: RunningOn, chosen: ReadonlySet<string>): number[] =>
+  amongPieces(sound, rangesOf(trackOfClip(sequence, sound.pieces[0]!.id)!.clips.filter(({ id }) => chosen.has(id))).flat());
 
 const partFromOthers = (sequence: Sequence, chosen: ReadonlySet<string>, sounds: readonly RunningOn[]): void => cutSounds(
   sequence, sounds.filter(({ pieces }) => new Set(pieces.map(({ id }) => chosen.has(id))).size > 1), (sound) => edgesOfChosen(sequence, sound, chosen));
@@ -76,7 +82,7 @@ export function takeOwnSounds(sequence: Sequence, ids: readonly string[]): void 
   const chosen = new Set(expandSelection(sequence, ids, true));
   const isChosen = ({ id }: Clip) => chosen.has(id);
   whereSoundsRunOn(sequence, (plain, sounds) => cutSounds(plain, sounds.filter(({ pieces }) => pieces.some(isChosen)),
-    (sound) => [...new Set([...edgesOfChosen(plain, sound, chosen), ...sound.pieces.filter(isChosen).map(clipEnd)])]));
+    (sound) => amongPieces(sound, [...edgesOfChosen(plain, sound, chosen), ...sound.pieces.filter(isChosen).map(clipEnd)])));
 }
 
 /** Gives each piece of a picture the sound that is heard with it, and silent cutaways between them theirs: for whoever cuts scenes. */

@@ -158,7 +158,8 @@ export const makeSplitEdit = trackEdit((
   if (!clip) return editResult(t('Split Edit'));
   const [side, delta] = cut === 'j-cut' ? ['in', -offset] as const : ['out', offset] as const;
   const result = editResult(cut === 'j-cut' ? t('J Cut') : t('L Cut'));
-  const partners = shotsOf(sequence)(clip).clips.filter(({ id }) => id !== clipId);
+  // Other pieces of the same picture stay.
+  const partners = shotsOf(sequence)(clip).rows.filter(({ clips }) => !clips.some(({ id }) => id === clipId)).flatMap(({ clips }) => clips);
   for (const edge of outermost(findEdges(sequence, partners.map(({ id }) => ({ clipId: id, side }))))) {
     const kind = touchingEdge(edge) ? 'rolling' : 'normal';
     if (trimLimit(edge.track, edge.clip, side, delta, kind) === 0) result.warnings = [t('There is no more sound that could reach over this cut.')];
