@@ -6,7 +6,7 @@ import type { Sequence } from '../../../src/core/model/sequence';
 import { rational } from '../../../src/core/time/rational';
 import { moveClips } from '../../model/editing/moveClips';
 import { fromText, toText } from '../../model/saving/projectText';
-import { sourceStart } from '../../model/time/clipSpeed';
+import { sourceStart } from '../../model/time/curve';
 import { momentOf, sourceMoment } from '../../model/time/sourceMoment';
 import type { EditContext, EditResult } from '../../model/timeline/edit';
 import { expandSelection } from '../../model/timeline/links';

@@ -10,7 +10,7 @@ import { getFrame } from '../../model/simple/frame';
 import { seqOf } from '../../model/simple/lanes';
 import { fileSpeed } from '../../model/time/itemTime';
 import { fileOf } from '../../model/time/shownClip';
-import { remappedSourceFrame } from '../../model/time/sourceMoment';
+import { sourceFrameAt } from '../../model/time/sourceMoment';
 import { soundsInside } from '../../model/timeline/nestedSounds';
 import { useStore } from '../store/useStore';
 
@@ -76,6 +76,6 @@ export function ClipMedia({ item, ...media }: MediaProps & { item: ProjectItem }
   if (clip.kind === 'audio') return soundOf(item, media);
   const path = fileOf(item);
   if (!path) return null;
-  const secondsAt = (frame: number) => pictureSeconds(item, remappedSourceFrame(clip, frame) / fps * fileSpeed(item));
+  const secondsAt = (frame: number) => pictureSeconds(item, sourceFrameAt(clip, frame) / fps * fileSpeed(item));
   return <FilmStrip {...media} pictureAt={(frame) => ({ path, seconds: secondsAt(frame) })} turn={turnOf(clip)} />;
 }

@@ -1,6 +1,6 @@
 import type { Clip } from '../../../src/core/model/clip';
-import { momentOf, SLACK } from '../../model/time/moment';
-import { sourceMoment } from '../../model/time/sourceMoment';
+import { curveOf } from '../../model/time/curve';
+import { SLACK } from '../../model/time/moment';
 import { hasSpeedRamp } from '../../model/time/speedRamp';
 import { clipEnd } from '../../model/timeline/lookup';
 import { cameraParts } from '../../model/timeline/multicamSound';
@@ -13,12 +13,10 @@ function manner(clip: Clip, time: number): string {
   return JSON.stringify([nestedSequenceId, chain.length > 0 && gainDb, channelMap, rate, reverse, maintainAudioPitch, hasSpeedRamp(clip), chain]);
 }
 
-const sourceAt = (clip: Clip, frame: number): number => sourceMoment({ ...clip, frameHold: undefined }, momentOf(frame)).at;
-
 function isOneSound(left: Clip, right: Clip): boolean {
   const cut = right.start;
   return clipEnd(left) === cut && left.enabled && right.enabled && left.itemId === right.itemId
-    && Math.abs(sourceAt(left, cut) - sourceAt(right, cut)) < SLACK
+    && Math.abs(curveOf(left).at(cut) - curveOf(right).at(cut)) < SLACK
     && cameraParts(left).at(-1)!.camera === cameraParts(right)[0]!.camera && manner(left, left.duration) === manner(right, 0);
 }
 

@@ -1,7 +1,8 @@
 import { memo } from 'react';
 import type { Clip } from '../../../src/core/model/clip';
 import type { ProjectItem } from '../../../src/core/model/project';
-import { hasSpeedRamp, rampPosition } from '../../model/time/speedRamp';
+import { curveOf } from '../../model/time/curve';
+import { hasSpeedRamp } from '../../model/time/speedRamp';
 import { useLoaded } from '../../ui';
 import { useStripKey } from './drawnAnew';
 import type { Part } from './FilmStrip';
@@ -29,11 +30,15 @@ interface Span {
   ramped?: Clip;
 }
 
+/** How much a clip with a ramp has played, of the source that its speed takes, when a share of it has passed. */
+function playedShare(clip: Clip, share: number): number {
+  const { at } = curveOf(clip);
+  return Math.abs(at(clip.start + clip.duration * share) - at(clip.start)) / (clip.duration * clip.speed.rate);
+}
+
 /** The outline of some of the bars: vertical lines around the middle. */
 export function barsPath(levels: SoundLevels, { start, end, bars, ramped }: Span, first: number, last: number): string {
-  const shareAt = ramped
-    ? (bar: number) => rampPosition(ramped, ramped.duration * bar / bars) / (ramped.duration * ramped.speed.rate)
-    : (bar: number) => bar / bars;
+  const shareAt = (bar: number) => (ramped ? playedShare(ramped, bar / bars) : bar / bars);
   const placeOf = (bar: number) => Math.floor(start + (end - start) * shareAt(bar));
   const tallest = TALLEST / Math.max(QUIETEST, levels.loudest);
   let path = '';

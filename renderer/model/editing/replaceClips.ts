@@ -6,7 +6,7 @@ import { framesToSeconds } from '../../../src/core/time/rational';
 import { picturesOf, unmeasured } from '../effects/measured';
 import { channelsApart, fileChannelCount, itemChannels, joinedChannels, lacksChannels, separateSounds, switchLacking } from '../media/channels';
 import { isSame } from '../store/isSame';
-import { setSourceStart } from '../time/clipSpeed';
+import { setSourceStart } from '../time/curve';
 import { fileSpeed } from '../time/itemTime';
 import { shiftSource } from '../time/shiftSource';
 import { itemOf } from '../time/shownClip';

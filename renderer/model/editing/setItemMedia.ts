@@ -8,11 +8,10 @@ import { rateFactor, secondsToFrames } from '../../../src/core/time/rational';
 import { isSteadying, retime, unmeasured } from '../effects/measured';
 import { lacksChannels, switchLacking } from '../media/channels';
 import { isStill, playedFramesOf } from '../media/media';
-import { setSourceStart, sourceStart } from '../time/clipSpeed';
+import { curveOf, goOnFrom } from '../time/curve';
 import { cutShift } from '../time/fileCut';
 import { fileSeconds, fileSpeed, sourceRate } from '../time/itemTime';
 import { shiftSource } from '../time/shiftSource';
-import { playedSpan, rampPosition, rampTime } from '../time/speedRamp';
 import { handles } from '../timeline/handles';
 import { allClips, allTracks } from '../timeline/lookup';
 import { onPlainTracks } from '../timeline/plainTracks';
@@ -169,10 +168,11 @@ export function setItemRate(project: Project, itemId: string, frameRate: Rationa
   const faster = fileSpeed(item) / before;
   if (faster !== 1) {
     changeClips(project, itemId, () => (clip) => {
-      retime(clip, (time) => rampTime(clip, rampPosition(clip, time) / faster));
-      // A reversed clip begins where its source ends.
-      const ahead = clip.speed.reverse ? playedSpan(clip) : 0;
-      setSourceStart(clip, Math.max(0, (sourceStart(clip) + ahead) / faster - ahead));
+      const { start } = clip;
+      const was = curveOf(clip);
+      goOnFrom(clip, was.at(start) / faster);
+      const is = curveOf(clip);
+      retime(clip, (time) => is.when(was.at(start + time) / faster) - start);
       if (clip.frameHold) clip.frameHold = { ...clip.frameHold, frame: clip.frameHold.frame / faster };
     });
   }

@@ -7,7 +7,7 @@ import type { Track } from '../../../src/core/model/sequence';
 import { squareSize } from '../frameGraph/frameShape';
 import { channelFields, channelsApart, separateSounds } from '../media/channels';
 import { bringTitle, shownTitles } from '../simple/titles/shareTitle';
-import { setSourceStart } from '../time/clipSpeed';
+import { setSourceStart } from '../time/curve';
 import { clearRange, sortClips } from '../timeline/cutting';
 import type { EditContext, EditResult } from '../timeline/edit';
 import { editResult, sequenceTimebase } from '../timeline/edit';

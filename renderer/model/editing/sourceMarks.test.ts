@@ -1,7 +1,7 @@
 import fc from 'fast-check';
 import { expect, test } from 'vitest';
 import { rational } from '../../../src/core/time/rational';
-import { setSourceStart } from '../time/clipSpeed';
+import { setSourceStart } from '../time/curve';
 import { itemFrameAt } from '../time/itemTime';
 import { momentOf, sourceMoment } from '../time/sourceMoment';
 import { testClip } from '../timeline/testTimeline';

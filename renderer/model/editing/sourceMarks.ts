@@ -3,11 +3,10 @@ import type { Project, ProjectItem } from '../../../src/core/model/project';
 import type { Rational } from '../../../src/core/time/rational';
 import { convertFrames, rational } from '../../../src/core/time/rational';
 import { clipFrameSource } from '../frameGraph/frameSource';
-import { sourceStart } from '../time/clipSpeed';
+import { playedSpan, sourceStart } from '../time/curve';
 import { itemFrameAt, sourceRate } from '../time/itemTime';
 import { momentOf } from '../time/moment';
 import { itemOf } from '../time/shownClip';
-import { playedSpan } from '../time/speedRamp';
 import type { EditContext } from '../timeline/edit';
 import { sequenceTimebase } from '../timeline/edit';
 
@@ -50,7 +49,7 @@ export function marksOfClip(context: EditContext, clip: Clip): SourceMarks {
   const rate = itemRate(context.project, itemOf(context.project, clip.itemId));
   const start = clip.frameHold?.frame ?? sourceStart(clip);
   const inPoint = sourceToMark(start, rate, timebase);
-  return { inPoint, outPoint: Math.max(inPoint + 1, sourceToMark(start + (clip.frameHold ? 1 : playedSpan(clip)), rate, timebase)) };
+  return { inPoint, outPoint: Math.max(inPoint + 1, sourceToMark(start + (clip.frameHold ? 1 : Math.round(playedSpan(clip))), rate, timebase)) };
 }
 
 /** The item that is seen in a clip at a frame of the sequence, and which of its frames: that of the active camera, too. */

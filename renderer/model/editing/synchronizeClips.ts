@@ -2,7 +2,7 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { itemOf } from '../time/shownClip';
-import { remappedSourceFrame } from '../time/sourceMoment';
+import { sourceFrameAt } from '../time/sourceMoment';
 import { byStart, clearRange } from '../timeline/cutting';
 import type { EditContext, EditResult } from '../timeline/edit';
 import { editResult, sequenceTimebase } from '../timeline/edit';
@@ -54,7 +54,7 @@ function syncPosition({ clip }: PlacedClip, { point, markerName, audioOffsets }:
     case 'audio': return audioOffsets?.[clip.id] ?? 0;
     case 'clip-marker': return shownMarkers(clip).sort(byStart).find(({ name }) => markerName === undefined || name === markerName)?.start ?? 0;
     // Midnight by the recording's clock, long before the clip.
-    case 'timecode': return -clock - remappedSourceFrame(clip, clip.start);
+    case 'timecode': return -clock - sourceFrameAt(clip, clip.start);
   }
 }
 

@@ -7,10 +7,10 @@ import { isAnimatedParam, keysOf, thinned } from '../../../src/core/model/keyfra
 import type { Project } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
 import { NAMES } from '../simple/effects';
-import { sourceStart } from '../time/clipSpeed';
+import { curveOf } from '../time/curve';
 import { sourceRate } from '../time/itemTime';
 import { SLACK } from '../time/moment';
-import { hasSpeedRamp, playedExactly, rampPosition, rampTime, TIME_REMAPPING } from '../time/speedRamp';
+import { hasSpeedRamp, TIME_REMAPPING } from '../time/speedRamp';
 import { forReading } from '../timeline/reading';
 
 const STABILISER = 'warp-stabilizer';
@@ -93,10 +93,6 @@ export function followPictures(clip: Clip, frames: number): void {
   if (frames !== 0) retime(clip, (time) => time - frames);
 }
 
-/** How far the source is where a clip begins, counted in the order in which it is played. */
-const playedFrom = (clip: Clip): number =>
-  (clip.speed.reverse ? -sourceStart(clip) - playedExactly(clip) : sourceStart(clip));
-
 /** How long each picture of a clip's file lasts, in frames of the film's time. Quick cameras take several in one. */
 export function pictureLength({ items }: Project, { settings: { timebase } }: Sequence, { itemId = '' }: Clip): number {
   const rate = sourceRate(items[itemId], timebase);
@@ -108,12 +104,13 @@ export function pictureLength({ items }: Project, { settings: { timebase } }: Se
  * direction. `length`: how long each picture lasts, where it isn't all that a frame passes.
  */
 export function seenNow(clip: Clip, before: Clip, length = Infinity): (time: number) => number {
+  const [was, is] = [curveOf(before), curveOf(clip)];
   const isTurned = clip.speed.reverse !== before.speed.reverse;
   return (time) => {
+    const place = was.at(before.start + time);
     // Played the other way, a picture begins where it ended.
-    const passed = rampPosition(before, time);
-    const place = playedFrom(before) + (isTurned ? Math.min(rampPosition(before, time + 1), passed + length) : passed);
-    const now = rampTime(clip, (isTurned ? -place : place) - playedFrom(clip));
+    const passed = isTurned ? Math.max(-length, Math.min(length, was.at(before.start + time + 1) - place)) : 0;
+    const now = is.when(place + passed) - clip.start;
     return Math.abs(now - time) < SLACK ? time : now;
   };
 }

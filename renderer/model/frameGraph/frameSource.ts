@@ -5,13 +5,13 @@ import type { ItemKind, Project, ProjectItem } from '../../../src/core/model/pro
 import type { Sequence } from '../../../src/core/model/sequence';
 import type { Rational } from '../../../src/core/time/rational';
 import { framesOf, isStill } from '../media/media';
-import { isBetweenFrames, passedFrames } from '../time/clipSpeed';
+import { curveOf } from '../time/curve';
 import { clipAt } from '../timeline/lookup';
 import { fileSeconds, itemFrameAt, sourceRate } from '../time/itemTime';
 import type { SourceMoment } from '../time/moment';
-import { momentOf, shownFrame, SLACK } from '../time/moment';
+import { isBetweenFrames, momentOf, passedFrames, shownFrame, SLACK } from '../time/moment';
 import { frameInside, itemOf, shownClip } from '../time/shownClip';
-import { hasSpeedRamp, rampPosition } from '../time/speedRamp';
+import { hasSpeedRamp } from '../time/speedRamp';
 import { titleMoment } from '../titles/titleMoment';
 import { shownEffects } from './effects';
 import { fullFrame } from './frameShape';
@@ -55,8 +55,8 @@ function pictureSize(item: ProjectItem | undefined, { settings: { pixelAspect } 
 function isBlended(clip: Clip, frame: number, source: SourceMoment): boolean {
   const { interpolation, rate } = clip.speed;
   if (interpolation !== 'frame-blending' || (rate === 1 && !hasSpeedRamp(clip))) return false;
-  const time = frame - clip.start;
-  return isBetweenFrames(source.at) || (!clip.frameHold && isBetweenFrames(rampPosition(clip, time + 1) - rampPosition(clip, time)));
+  const { at } = curveOf(clip);
+  return isBetweenFrames(source.at) || (!clip.frameHold && isBetweenFrames(at(frame + 1) - at(frame)));
 }
 
 /** The same instant in frames of another sequence. Cameras run at their own pace, whatever that of the sequence that lines them up. */

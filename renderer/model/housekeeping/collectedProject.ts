@@ -5,7 +5,7 @@ import type { Project, ProjectItem } from '../../../src/core/model/project';
 import type { Rational } from '../../../src/core/time/rational';
 import { secondsToFrames } from '../../../src/core/time/rational';
 import { isForeignPhoto } from '../media/media';
-import { sourceStart } from '../time/clipSpeed';
+import { sourceStart } from '../time/curve';
 import { cutShift } from '../time/fileCut';
 import { fileSpeed, sourceRate } from '../time/itemTime';
 import { shiftSource } from '../time/shiftSource';

@@ -3,27 +3,19 @@ import type { Project } from '../../../src/core/model/project';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { framesToSeconds, secondsToFrames } from '../../../src/core/time/rational';
 import { isStill } from '../media/media';
-import { momentOf, SLACK } from '../time/moment';
-import { sourceMoment } from '../time/sourceMoment';
-import { allTracks, clipEnd, findClip, trackOfClip } from '../timeline/lookup';
+import { allTracks, findClip, trackOfClip } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
+import { isThroughEdit } from '../timeline/throughEdit';
 import { LANES, mainTrack } from './lanes';
 import { textLayerOf } from './titles/simpleGraphic';
 
 export { clipEnd } from '../timeline/lookup';
 
-/** Whether a clip goes on where the one before stops, as halves of a cut clip do. */
-function continues(clip: Clip, before: Clip): boolean {
-  if (clip.itemId !== before.itemId || clip.start !== clipEnd(before) || clip.frameHold || before.frameHold) return false;
-  const [next, now] = [before, clip].map((each) => sourceMoment(each, momentOf(clip.start)).at) as [number, number];
-  return Math.abs(next - now) < SLACK && clip.speed.rate === before.speed.rate && clip.speed.reverse === before.speed.reverse;
-}
-
 /** A lane's clips; together those that go on from each other. */
 export function runsOf(clips: readonly Clip[]): Clip[][] {
   const runs: Clip[][] = [];
   for (const [at, clip] of clips.entries()) {
-    if (at > 0 && continues(clip, clips[at - 1]!)) runs.at(-1)!.push(clip);
+    if (at > 0 && isThroughEdit(clips[at - 1]!, clip)) runs.at(-1)!.push(clip);
     else runs.push([clip]);
   }
   return runs;

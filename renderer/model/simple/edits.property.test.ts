@@ -7,7 +7,7 @@ import { evalParam } from '../../../src/core/model/keyframes';
 import type { Project } from '../../../src/core/model/project';
 import type { Track } from '../../../src/core/model/sequence';
 import { applyEdit } from '../store/edit';
-import { sourceFrameAt } from '../time/clipSpeed';
+import { sourceFrameAt } from '../time/sourceMoment';
 import { addEditAllTracks } from '../timeline/addEdit';
 import type { EditContext } from '../timeline/edit';
 import { expandSelection } from '../timeline/links';

@@ -4,7 +4,7 @@ import { evalParam } from '../../../src/core/model/keyframes';
 import type { Project } from '../../../src/core/model/project';
 import { findEffect } from '../effects/effects';
 import { applyEdit } from '../store/edit';
-import { sourceSpan } from '../time/clipSpeed';
+import { playedSpan } from '../time/curve';
 import { deleteClips } from '../timeline/removal';
 import type { TransitionRequest } from '../timeline/transitions';
 import { applyTransition } from '../timeline/transitions';
@@ -203,7 +203,7 @@ test('a montage takes its clips by turns and from new places, and slows down wha
   beatMontage(project, song, [long, short], beatsEvery(1, 24), { beatsPerCut: 3 });
   expect(clipsOf(project).map(({ name, inPoint }) => `${name} ${inPoint}`)).toEqual(
     ['long 45', 'short 0', 'long 135', 'short 0', 'long 105', 'short 0', 'long 195', 'short 0']);
-  expect(clipsOf(project).slice(0, 2).map((clip) => [clip.duration, sourceSpan(clip)])).toEqual([[90, 90], [90, 45]]);
+  expect(clipsOf(project).slice(0, 2).map((clip) => [clip.duration, playedSpan(clip)])).toEqual([[90, 90], [90, 45]]);
 });
 
 test.each([[undefined, 120, 30], [900, 240, 30], [240, 80, 20]])('with a song of %s frames three photos last %i frames each', (length, each, dissolve) => {

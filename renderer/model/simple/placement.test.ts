@@ -10,7 +10,7 @@ import { rational } from '../../../src/core/time/rational';
 import { animated, findEffect, isUntouched, newEffect } from '../effects/effects';
 import { clipFrameSource } from '../frameGraph/frameSource';
 import { applyEdit } from '../store/edit';
-import { remappedSourceFrame } from '../time/sourceMoment';
+import { sourceFrameAt } from '../time/sourceMoment';
 import { TIME_REMAPPING } from '../time/speedRamp';
 import { shownMarkers } from '../timeline/lookup';
 import { bendTogether, setSpeedKeyframe } from '../timeline/timeRemapping';
@@ -1018,7 +1018,7 @@ test('at another speed a ramp of the advanced editor keeps its shape, and each c
     for (const [time, percent] of [[0, 200], [50, 50]] as const) setSpeedKeyframe(picture(), time, percent);
   });
   picture().multicam = { angle: 0, angleCount: 3, switches: [{ time: 0, angle: 0 }, { time: 20, angle: 1 }, { time: 60, angle: 2 }] };
-  const seen = (pace: number) => [0, 20, 40, 60, 80].map((frame) => remappedSourceFrame(picture(), frame / pace));
+  const seen = (pace: number) => [0, 20, 40, 60, 80].map((frame) => sourceFrameAt(picture(), frame / pace));
   const before = seen(1);
   setSpeed(project, picture().id, 2);
   expect([picture().duration, seen(2).map((frame, i) => Math.abs(frame - before[i]!) <= 1)]).toEqual([50, before.map(() => true)]);

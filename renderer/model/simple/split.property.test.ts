@@ -9,7 +9,7 @@ import type { Project } from '../../../src/core/model/project';
 import { animated, newEffect } from '../effects/effects';
 import { buildFrameGraph } from '../frameGraph/buildFrameGraph';
 import { applyEdit } from '../store/edit';
-import { sourceFrameAt } from '../time/clipSpeed';
+import { sourceFrameAt } from '../time/sourceMoment';
 import { TIME_REMAPPING } from '../time/speedRamp';
 import { allTracks, clipAt } from '../timeline/lookup';
 import { addItem } from './addItem';

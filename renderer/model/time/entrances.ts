@@ -3,8 +3,8 @@ import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { clipAt, clipEnd } from '../timeline/lookup';
+import { curveOf } from './curve';
 import { itemOf } from './shownClip';
-import { hasSpeedRamp } from './speedRamp';
 
 /** Frames of a sequence: those after `from`, up to `to`. */
 interface Stretch {
@@ -14,15 +14,15 @@ interface Stretch {
 
 /** The same inside a clip: its camera changes, or the sequence that it plays cuts to something else. */
 function entrancesWithin(project: Project, sequence: Sequence, clip: Clip, { from, to }: Stretch, around: readonly string[]): number[] {
-  const { start, inPoint, multicam, speed, frameHold } = clip;
+  const { start, multicam, frameHold } = clip;
   if (multicam) return multicam.switches.map(({ time }) => start + time);
   const nested = project.sequences[itemOf(project, clip.itemId)?.sequenceId ?? ''];
-  if (!nested || around.includes(nested.id) || frameHold || speed.reverse || hasSpeedRamp(clip)) return [];
+  if (!nested || around.includes(nested.id) || frameHold) return [];
   const [own, theirs] = [sequence.settings.timebase, nested.settings.timebase];
   const pace = (theirs.num * own.den) / (theirs.den * own.num);
-  const there = (frame: number) => (inPoint + (frame - start) * speed.rate) * pace;
-  const stretch = { from: Math.floor(there(Math.max(start, from))), to: Math.floor(there(Math.min(clipEnd(clip), to))) };
-  return entrances(project, nested, stretch, around).map((frame) => start + Math.ceil((frame / pace - inPoint) / speed.rate));
+  const { at, when } = curveOf(clip);
+  const ends = [Math.max(start, from), Math.min(clipEnd(clip), to)].map((frame) => Math.floor(at(frame) * pace));
+  return entrances(project, nested, { from: Math.min(...ends), to: Math.max(...ends) }, around).map((frame) => Math.ceil(when(frame / pace)));
 }
 
 /**

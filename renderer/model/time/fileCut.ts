@@ -2,7 +2,7 @@ import type { Clip } from '../../../src/core/model/clip';
 import type { ProjectItem } from '../../../src/core/model/project';
 import type { Rational } from '../../../src/core/time/rational';
 import { convertFrames, rational } from '../../../src/core/time/rational';
-import { sourceSpan } from './clipSpeed';
+import { playedSpan } from './curve';
 import { fileSeconds, fileSpeed, sourceRate } from './itemTime';
 import { shownSourceFrame } from './moment';
 import { momentOf, sourceMoment } from './sourceMoment';
@@ -15,7 +15,7 @@ export function sourceFrames(clip: Clip): SourceFrames {
   const first = sourceMoment(clip, momentOf(clip.start));
   // Behind a quick ramp's end the clip plays on.
   const last = shownSourceFrame(sourceMoment(clip, momentOf(clip.start + clip.duration - 1)));
-  return [Math.min(clip.inPoint, first.from, last), Math.max(clip.inPoint + sourceSpan(clip), first.to, last + 1)];
+  return [Math.min(clip.inPoint, first.from, last), Math.max(clip.inPoint + Math.round(playedSpan(clip)), first.to, last + 1)];
 }
 
 /** Seconds that a file may begin earlier than it has to. For longer stretches, their own length. */

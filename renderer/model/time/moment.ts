@@ -18,6 +18,13 @@ export const momentOf = (frame: number): Moment => ({ at: frame, backwards: fals
 /** Frames that rates such as 1/49 lose in floating point. */
 export const SLACK = 1e-6;
 
+/** Whole frames that have passed. */
+export const passedFrames = (frames: number): number => Math.floor(frames + SLACK);
+
+/** Whether a position misses every whole frame by more than rounding, half up, explains. */
+export const isBetweenFrames = (position: number, rounding = 2 * SLACK): boolean =>
+  Math.abs(position - SLACK - Math.round(position)) >= rounding;
+
 /** The whole frame that is shown at an instant. */
 export function shownFrame({ at, backwards, nearest }: Moment): number {
   const slack = SLACK + (nearest ? 0.5 : 0);

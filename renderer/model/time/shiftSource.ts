@@ -1,6 +1,6 @@
 import type { Clip } from '../../../src/core/model/clip';
 import type { EffectInstance, Mask } from '../../../src/core/model/effects';
-import { setSourceStart, sourceStart } from './clipSpeed';
+import { setSourceStart, sourceStart } from './curve';
 
 const shiftMatte = (mask: Mask, seconds: number): Mask =>
   (mask.matte ? { ...mask, matte: { ...mask.matte, start: mask.matte.start + seconds } } : mask);

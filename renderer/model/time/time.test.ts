@@ -2,17 +2,17 @@ import { expect, test } from 'vitest';
 import type { Clip } from '../../../src/core/model/clip';
 import { createTrack } from '../../../src/core/model/sequence';
 import { rational } from '../../../src/core/time/rational';
-import { splitClipAt } from '../timeline/cutting';
-import { tailHandle } from '../timeline/handles';
+import { splitClipAt, trimTo } from '../timeline/cutting';
+import { standingFrames, tailHandle } from '../timeline/handles';
 import type { TestClip } from '../timeline/testTimeline';
 import { testClip } from '../timeline/testTimeline';
 import { setSpeedKeyframe, smoothSpeedKeyframe } from '../timeline/timeRemapping';
-import { pieceInPoint, sourceFrameAt } from './clipSpeed';
+import { curveOf } from './curve';
 import { sourceFrames } from './fileCut';
 import { itemFrameAt } from './itemTime';
 import { momentOf } from './moment';
-import { remappedSourceFrame, sourceMoment } from './sourceMoment';
-import { remappedDuration, remapTime, standingFrames, timeRemapSegments } from './speedRamp';
+import { sourceFrameAt, sourceMoment } from './sourceMoment';
+import { remappedDuration } from './speedRamp';
 
 const frames = (from: number, to: number) => Array.from({ length: to - from }, (_, i) => from + i);
 
@@ -99,14 +99,13 @@ function rampedClip(keyframes: [time: number, percent: number][], fields: TestCl
 
 test('a speed ramp bends time', () => {
   const clip = rampedClip([[0, 100], [30, 50]]);
-  const plain = { easeIn: 0, easeOut: 0 };
-  expect(timeRemapSegments(clip)).toEqual([
-    { sourceStart: 0, sourceEnd: 30, speed: 1, ...plain }, { sourceStart: 30, sourceEnd: 100, speed: 0.5, ...plain },
-  ]);
-  expect([remappedDuration(clip), remapTime(clip, 50), remappedSourceFrame(clip, 50)]).toEqual([170, 40, 40]);
+  const { at, when } = curveOf(clip);
+  expect([0, 30, 50, 170].map(at)).toEqual([0, 30, 40, 100]);
+  expect([0, 30, 40, 100].map(when)).toEqual([0, 30, 50, 170]);
+  expect([remappedDuration(clip), sourceFrameAt(clip, 50)]).toEqual([170, 40]);
   expect(remappedDuration(rampedClip([[7, 200]]))).toBe(50);
   const backwards = rampedClip([[0, 100], [30, 50]], { reverse: true });
-  expect([0, 50, 99].map((frame) => remappedSourceFrame(backwards, frame))).toEqual([99, 59, 34]);
+  expect([0, 50, 99].map((frame) => sourceFrameAt(backwards, frame))).toEqual([99, 59, 34]);
 });
 
 test.each([[30, 50, 40], [30, 50, 120], [30, 25, 50], [25, 60, 30], [24, 50, 70]])(
@@ -129,12 +128,12 @@ test.each<[string, TestClip, [time: number, percent: number][], number[], number
 ])('beyond its ends a clip that %s', (_name, fields, ramp, before, after) => {
   const clip = testClip(100, 120, { inPoint: 8, sourceDuration: 50, ...fields });
   for (const [time, percent] of ramp) setSpeedKeyframe(clip, time, percent);
-  expect([frames(95, 100), frames(120, 125)].map((range) => range.map((frame) => remappedSourceFrame(clip, frame)))).toEqual([before, after]);
+  expect([frames(95, 100), frames(120, 125)].map((range) => range.map((frame) => sourceFrameAt(clip, frame)))).toEqual([before, after]);
 });
 
 test('a clip plays on behind its speed ramp as far as its file goes', () => {
   const quick = (sourceDuration?: number) => rampedClip([[0, 100], [30, 300]], { sourceDuration });
-  const last = (clip: Clip) => [60, 98, 99].map((frame) => remappedSourceFrame(clip, frame));
+  const last = (clip: Clip) => [60, 98, 99].map((frame) => sourceFrameAt(clip, frame));
   expect([last(quick(400)), last(quick(200)), last(quick())]).toEqual([[120, 234, 237], [120, 199, 199], [100, 100, 100]]);
   expect([400, 200, undefined].map((length) => Math.max(0, Math.round(standingFrames(quick(length)))))).toEqual([0, 13, 47]);
   expect(sourceFrames(quick(400))).toEqual([0, 238]);
@@ -146,7 +145,7 @@ test('an eased speed keyframe lets one speed glide into the next, over the same 
     const clip = rampedClip([[0, 100], [50, percent]]);
     const length = remappedDuration(clip);
     smoothSpeedKeyframe(clip, 50, eased);
-    const way = frames(0, length + 1).map((time) => remapTime(clip, time));
+    const way = frames(0, length + 1).map(curveOf(clip).at);
     const steps = way.slice(1).map((position, i) => Number((position - way[i]!).toFixed(6)));
     expect([remappedDuration(clip), way[0], way[length]]).toEqual([length, 0, 100]);
     expect([steps[0], steps.at(-1)]).toEqual([1, percent / 100]);
@@ -157,5 +156,10 @@ test('an eased speed keyframe lets one speed glide into the next, over the same 
 
 test('a piece takes its source from where the clip showed it', () => {
   const clip = testClip(0, 100, { inPoint: 10 });
-  expect([pieceInPoint(clip, 30, 30), pieceInPoint({ ...clip, speed: { ...clip.speed, reverse: true } }, 60, 40)]).toEqual([40, 10]);
+  const inPointOf = (start: number, end: number, reverse: boolean) => {
+    const piece = { ...clip, speed: { ...clip.speed, reverse } };
+    trimTo(piece, start, end);
+    return piece.inPoint;
+  };
+  expect([inPointOf(30, 60, false), inPointOf(60, 100, true)]).toEqual([40, 10]);
 });

@@ -1,9 +1,9 @@
 import type { Clip, ClipSpeed } from '../../../src/core/model/clip';
 import { followSource } from '../effects/measured';
 import { stretchAnimation } from '../simple/keyframeTimes';
-import { sourceSpan } from '../time/clipSpeed';
+import { sourceStart } from '../time/curve';
 import { hasSpeedRamp, quickenRamp } from '../time/speedRamp';
-import { sourceAhead } from './handles';
+import { isEndless } from './handles';
 import { stretchSwitches } from './multicamAngles';
 import { takeOver } from './plainTracks';
 import { forReading } from './reading';
@@ -21,18 +21,16 @@ export interface ClipSpeedRequest extends Partial<Pick<ClipSpeed, 'reverse' | 'm
   rippleTrailing?: boolean;
 }
 
-/** Source frames to play at a new speed: never more than there are, whatever rounding made of the length. */
+/** Source frames to play at a new speed, with fractions: never more than there are, whatever rounding made of the length. */
 export const playableSpan = (clip: Clip): number =>
-  Math.max(1, Math.min(sourceSpan(clip), hasSpeedRamp(clip) ? Infinity : sourceAhead(clip)));
+  Math.min(clip.duration * clip.speed.rate, hasSpeedRamp(clip) || isEndless(clip) ? Infinity : Math.max(1, clip.sourceDuration! - sourceStart(clip)));
 
 /** The rate and the length that a clip would get. */
 export function rateAndLength(clip: Clip, { speed, durationFrames, keepsLength }: ClipSpeedRequest): { rate: number; duration: number } {
   const span = playableSpan(clip);
   if (speed !== undefined) {
     const rate = Math.max(0.01, Math.abs(speed));
-    // Whole source frames of a slow clip are several frames long: at the same speed none may go or come.
-    const staysAsLong = keepsLength || rate === clip.speed.rate;
-    return { rate, duration: staysAsLong ? clip.duration : Math.max(1, Math.round(span / rate)) };
+    return { rate, duration: keepsLength ? clip.duration : Math.max(1, Math.round(span / rate)) };
   }
   if (durationFrames !== undefined) {
     const duration = Math.max(1, Math.round(durationFrames));

@@ -6,9 +6,9 @@ import { newId } from '../../../src/core/model/ids';
 import { isAnimatedParam } from '../../../src/core/model/keyframes';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { forgetFarPictures, retimeMarkers } from '../effects/measured';
-import { pieceStart, setSourceStart, sourceStart } from '../time/clipSpeed';
+import { curveOf, goOnFrom, setSourceStart, sourceStart } from '../time/curve';
 import { SLACK } from '../time/moment';
-import { hasSpeedRamp, TIME_REMAPPING, trimRamp } from '../time/speedRamp';
+import { TIME_REMAPPING, trimRamp } from '../time/speedRamp';
 import { handles } from './handles';
 import { clipAt, clipEnd } from './lookup';
 import { multicamFrom, multicamUpTo } from './multicamAngles';
@@ -39,18 +39,15 @@ export function takeClip(track: Track, id: string): Clip | undefined {
 export const sortClips = (track: Track): void => sortByStart(track.clips);
 export const sortTransitions = (track: Track): void => sortByStart(track.transitions);
 
-/** Trims or extends the clip to [start, end) of the sequence. Each frame that stays shows what it showed. */
+/** Lets the clip play the part [start, end) of its curve, shorter or longer than now. Each frame that stays shows what it showed. */
 export function trimTo(clip: Clip, start: number, end: number): void {
-  if (hasSpeedRamp(clip)) {
-    trimRamp(clip, start - clip.start, end - clip.start);
-  } else {
-    setSourceStart(clip, pieceStart(clip, start - clip.start, end - start));
-    delete clip.rampPart;
-  }
+  const first = curveOf(clip).at(start);
+  trimRamp(clip, start - clip.start, end - clip.start);
   if (clip.whole && start !== clip.start) clip.whole = { ...clip.whole, before: clip.whole.before + start - clip.start };
   if (clip.multicam && start !== clip.start) clip.multicam = multicamFrom(clip.multicam, start - clip.start);
   clip.start = start;
   clip.duration = end - start;
+  goOnFrom(clip, first);
 }
 
 /** Takes off the frames that the clip's source doesn't cover, once a hold or a ramp that needed less of it is gone. */

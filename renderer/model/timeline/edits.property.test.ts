@@ -6,8 +6,8 @@ import { deepCopy } from '../../../src/core/model/copy';
 import type { Project } from '../../../src/core/model/project';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { applyEdit } from '../store/edit';
-import { sourceSpan } from '../time/clipSpeed';
-import { remappedSourceFrame } from '../time/sourceMoment';
+import { playedSpan } from '../time/curve';
+import { sourceFrameAt } from '../time/sourceMoment';
 import { addEdit, addEditAllTracks } from './addEdit';
 import type { EditContext } from './edit';
 import { insertFrameHoldSegment } from './frameHold';
@@ -102,7 +102,7 @@ const step = fc.record({
 
 /** Every frame that a track shows, in order. */
 const framesOf = (track: Track): string[] => track.clips.flatMap((clip) =>
-  Array.from({ length: clip.duration }, (_, i) => `${clip.itemId} ${remappedSourceFrame(clip, clip.start + i)}`));
+  Array.from({ length: clip.duration }, (_, i) => `${clip.itemId} ${sourceFrameAt(clip, clip.start + i)}`));
 
 function isPartOf(few: readonly string[], many: readonly string[]): boolean {
   let found = 0;
@@ -119,7 +119,7 @@ function expectInOrder(sequence: Sequence): void {
       if (!clip.frameHold) {
         expect(clip.inPoint).toBeGreaterThanOrEqual(0);
         // A length in whole frames may reach half a frame further.
-        expect(clip.inPoint + sourceSpan(clip)).toBeLessThan(clip.sourceDuration! + clip.speed.rate);
+        expect(clip.inPoint + playedSpan(clip)).toBeLessThan(clip.sourceDuration! + clip.speed.rate);
       }
       end = clipEnd(clip);
     }

@@ -1,36 +1,29 @@
 import type { Clip } from '../../../src/core/model/clip';
-import { passedFrames, sourceStart } from '../time/clipSpeed';
-import { hasSpeedRamp, playedSpan, rampHandles } from '../time/speedRamp';
+import { curveOf, withinSource } from '../time/curve';
+import { passedFrames, SLACK } from '../time/moment';
+import { hasSpeedRamp } from '../time/speedRamp';
+import { clipEnd } from './lookup';
 
-const playedFrames = (clip: Clip, sourceFrames: number): number =>
-  passedFrames(sourceFrames / Math.max(clip.speed.rate, 1e-9));
-
-/** Source frames from the in-point on. Infinite for held frames and generated pictures: no source of theirs can end. */
-export const sourceAhead = ({ frameHold, sourceDuration, inPoint }: Clip): number =>
-  (frameHold || sourceDuration == null ? Infinity : sourceDuration - inPoint);
-
-/** Frames of the sequence for which there is source before the in-point. May be infinite. */
-export function inHandleFrames(clip: Clip): number {
-  return sourceAhead(clip) === Infinity ? Infinity : playedFrames(clip, sourceStart(clip));
-}
-
-/** Frames of the sequence for which there is source after the last frame used. May be infinite. */
-export function outHandleFrames(clip: Clip): number {
-  return playedFrames(clip, Math.max(0, sourceAhead(clip) - playedSpan(clip)));
-}
+/** Whether a clip lasts as long as one likes: no source of a held frame or a generated picture can end. */
+export const isEndless = ({ frameHold, sourceDuration }: Clip): boolean => frameHold != null || sourceDuration == null;
 
 /**
  * How much earlier a clip could begin and how much later it could end, in frames with fractions. Each may be infinite, or
  * negative: then the source doesn't cover so many of the clip's frames.
  */
 export function handles(clip: Clip): [head: number, tail: number] {
-  const ahead = sourceAhead(clip);
-  const [before, after] = [ahead === Infinity ? Infinity : sourceStart(clip), ahead - playedSpan(clip)];
-  const sides: [number, number] = clip.speed.reverse ? [after, before] : [before, after];
-  if (!clip.frameHold && hasSpeedRamp(clip)) return rampHandles(clip, ...sides);
-  const rate = Math.max(clip.speed.rate, 1e-9);
-  return [sides[0] / rate, sides[1] / rate];
+  if (isEndless(clip)) return [Infinity, Infinity];
+  const ends = [0, clip.sourceDuration!].map(curveOf(clip).when);
+  const tail = Math.max(...ends) - clipEnd(clip);
+  // The last picture of a ramp that stands already can go on doing so.
+  return [clip.start - Math.min(...ends), hasSpeedRamp(clip) && tail <= SLACK - 1 ? Infinity : tail];
 }
 
 export const headHandle = (clip: Clip): number => Math.max(0, passedFrames(handles(clip)[0]));
 export const tailHandle = (clip: Clip): number => Math.max(0, passedFrames(handles(clip)[1]));
+
+/** Frames at the end of a clip with a ramp for which its last picture stands, since its file is over. With fractions. */
+export function standingFrames(clip: Clip): number {
+  const { at, when } = curveOf(clip);
+  return clipEnd(clip) - when(withinSource(clip, at(clipEnd(clip))));
+}

@@ -9,9 +9,9 @@ import type { Sequence } from '../../../src/core/model/sequence';
 import { parseProjectFile, serializeProject } from '../../../src/core/project/file';
 import { rational } from '../../../src/core/time/rational';
 import { applyEdit } from '../store/edit';
-import { sourceStart } from '../time/clipSpeed';
-import { momentOf, remappedSourceFrame, sourceMoment } from '../time/sourceMoment';
-import { hasSpeedRamp, playedSpan } from '../time/speedRamp';
+import { playedSpan, sourceStart } from '../time/curve';
+import { momentOf, sourceFrameAt, sourceMoment } from '../time/sourceMoment';
+import { hasSpeedRamp } from '../time/speedRamp';
 import { addEdit, addEditAllTracks } from './addEdit';
 import { sortClips, splitClipAt, trimTo } from './cutting';
 import type { EditContext } from './edit';
@@ -305,7 +305,7 @@ test.each([...Object.keys(EDITS), 'bend'])('what was marked in a clip stays with
     layScenes(context, 0, list, createMulticamSequence(context, items, { syncPoint: 'in-points' }).item.id);
     const clips = clipsOf(context.sequence);
     const running = () => clipsOf(context.sequence).filter(({ frameHold }) => !frameHold);
-    const pictureAt = (clip: Clip, time: number) => remappedSourceFrame(clip, clip.start + time);
+    const pictureAt = (clip: Clip, time: number) => sourceFrameAt(clip, clip.start + time);
     for (const clip of running()) {
       clip.markers = [2, clip.duration >> 1, clip.duration - 2].map((start) => createMarker({ start, name: `${pictureAt(clip, start)}` }));
     }

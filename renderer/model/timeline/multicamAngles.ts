@@ -2,7 +2,7 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import { countUpTo } from '../../../src/core/model/bisect';
 import type { Clip, ClipSpeed, MulticamInfo } from '../../../src/core/model/clip';
 import type { EffectInstance } from '../../../src/core/model/effects';
-import { turnedTime } from '../time/speedRamp';
+import { curveOf } from '../time/curve';
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
 import { clipEnd, openClips } from './lookup';
@@ -80,9 +80,10 @@ export const belongsToCamera = ({ fixed, effectId }: EffectInstance): boolean =>
 /** Lets each camera switch of a clip stay with its picture at another speed. To be called before that changes. */
 export function stretchSwitches(clip: Clip, { rate, reverse }: Pick<ClipSpeed, 'rate' | 'reverse'>): void {
   if (!clip.multicam) return;
-  const { multicam: { switches }, speed } = clip;
+  const { multicam: { switches }, speed, start } = clip;
+  const turnedTime = (time: number) => curveOf({ ...clip, speed: { ...speed, reverse } }).when(curveOf(clip).at(start + time)) - start;
   const turned = reverse === speed.reverse ? switches
-    : switches.map(({ angle }, i) => ({ time: i + 1 < switches.length ? turnedTime(clip, switches[i + 1]!.time) : 0, angle })).reverse();
+    : switches.map(({ angle }, i) => ({ time: i + 1 < switches.length ? turnedTime(switches[i + 1]!.time) : 0, angle })).reverse();
   const stretched = turned.map(({ time, angle }) => ({ time: Math.round(time * speed.rate / rate), angle }));
   clip.multicam = { ...clip.multicam, angle: stretched[0]?.angle ?? clip.multicam.angle, switches: stretched };
 }

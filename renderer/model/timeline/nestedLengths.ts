@@ -3,9 +3,8 @@ import type { Project } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
 import { convertFrames } from '../../../src/core/time/rational';
 import { applyEdit } from '../store/edit';
-import { sourceStart } from '../time/clipSpeed';
+import { playedSpan, sourceStart } from '../time/curve';
 import { SLACK } from '../time/moment';
-import { playedSpan } from '../time/speedRamp';
 import { allClips, allTracks, sequenceDuration } from './lookup';
 import { camerasOn } from './multicamAngles';
 import { onPlainTracks } from './plainTracks';
@@ -15,7 +14,7 @@ const hasOtherLength = (was: Sequence | undefined, is: Sequence): boolean => was
   && (was.settings.timebase !== is.settings.timebase || sequenceDuration(was) !== sequenceDuration(is));
 
 /** The frame of a nested sequence, counted as the film counts, up to which a clip plays it. */
-const playedTo = (clip: Clip): number => (clip.frameHold ? 0 : Math.ceil(sourceStart(clip) + playedSpan(clip) - SLACK));
+const playedTo = (clip: Clip): number => (clip.frameHold ? 0 : Math.ceil(sourceStart(clip) + Math.round(playedSpan(clip)) - SLACK));
 
 const lengthIn = ({ settings }: Sequence, nested: Sequence): number => convertFrames(sequenceDuration(nested), nested.settings.timebase, settings.timebase);
 

@@ -1,5 +1,5 @@
 import type { Clip } from '../../../src/core/model/clip';
-import { evenPosition } from '../time/speedRamp';
+import { evenPosition } from '../time/curve';
 
 /** Where the clip's source would stand at the film's beginning, counted as before it was rendered. */
 export const sourceAtStart = (clip: Clip): number => evenPosition(clip, 0) + (clip.renderedShift ?? 0);

@@ -1,21 +1,28 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import { followSource } from '../effects/measured';
-import { setSourceStart, sourceStart } from '../time/clipSpeed';
+import { playedSpan, setSourceStart, sourceStart } from '../time/curve';
+import { passedFrames } from '../time/moment';
+import type { Way } from './edges';
 import { findEdges, trimInPlace, within } from './edges';
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
-import { inHandleFrames, outHandleFrames } from './handles';
 import { linkedEdges } from './linkedEdges';
 import { trackEdit } from './plainTracks';
 import { openShot } from './links';
 
+/** By how many frames at a clip's speed its source can begin earlier and later. Also that of a held picture, which goes along with its sound. */
+function slipWay(clip: Clip): Way {
+  const { sourceDuration, speed: { rate } } = clip;
+  if (sourceDuration == null) return [-Infinity, Infinity];
+  const start = sourceStart(clip);
+  return [-passedFrames(start / rate), passedFrames(Math.max(0, sourceDuration - start - playedSpan(clip)) / rate)];
+}
+
 /** Shows another part of the source in the same place, and lets linked clips do the same by one common amount. */
 export const slipClip = trackEdit(({ sequence }: EditContext, clipId: string, delta: number): EditResult => {
   const clips = openShot(sequence, clipId).map(({ clip }) => clip);
-  // A held picture goes along with its sound, and never further than its source.
-  const running = clips.map((clip): Clip => ({ ...clip, frameHold: undefined }));
-  const slipped = within(delta, running.map((clip) => [-inHandleFrames(clip), outHandleFrames(clip)]));
+  const slipped = within(delta, clips.map(slipWay));
   for (const clip of slipped === 0 ? [] : clips) {
     const before = { ...clip };
     setSourceStart(clip, sourceStart(clip) + slipped * clip.speed.rate);

@@ -10,7 +10,7 @@ import { rational } from '../../../src/core/time/rational';
 import { newEffect } from '../effects/effects';
 import { clipFrameSource } from '../frameGraph/frameSource';
 import { NAMES } from '../simple/effects';
-import { momentOf, remappedSourceFrame, sourceMoment } from '../time/sourceMoment';
+import { momentOf, sourceFrameAt, sourceMoment } from '../time/sourceMoment';
 import { splitClipAt, trimTo } from './cutting';
 import type { EditContext } from './edit';
 import { addFrameHold, insertFrameHoldSegment, insertFrameHoldSegments, removeFrameHold, setFrameHold } from './frameHold';
@@ -299,10 +299,10 @@ test('a clip takes its speed ramp\'s length, the same the second time, and its t
   for (let i = 0; i < 2; i++) applyTimeRemapDuration(context, 'a');
   expect(layout(context, 'V1')).toEqual(['0-50@0', '50-150@0']);
   expect(track!.transitions).toMatchObject([{ cutAt: 50, start: 45 }]);
-  expect(remappedSourceFrame(a!, 49)).toBe(98);
+  expect(sourceFrameAt(a!, 49)).toBe(98);
   expect(timeRemapEffect(a!)).toMatchObject({ effectId: 'time-remapping', fixed: true, enabled: true });
   clearTimeRemap(a!);
-  expect([a!.effects.length, remappedSourceFrame(a!, 49)]).toEqual([1, 49]);
+  expect([a!.effects.length, sourceFrameAt(a!, 49)]).toEqual([1, 49]);
 });
 
 test.each([false, true])('a clip goes on in its speed ramp when it is cut or trimmed; reversed: %s', (reverse) => {
@@ -348,7 +348,7 @@ test.each([false, true])('what was marked and measured stays with its picture wh
   const [a] = context.sequence.videoTracks[0]!.clips;
   for (const [time, percent] of [[0, 50], [15, 200]] as const) setSpeedKeyframe(a!, time, percent);
   const places = () => [a!.markers![0]!.start, (a!.effects[0]!.params.offsetX as AnimatedParam).keyframes[0]!.time];
-  const seen = () => places().map((time) => remappedSourceFrame(a!, time));
+  const seen = () => places().map((time) => sourceFrameAt(a!, time));
   const before = seen();
   slipClip(context, 'a', 10);
   expect([seen(), places()]).toEqual([before, reverse ? [45, 45] : [35, 35]]);
@@ -362,7 +362,7 @@ test('a speed counts from its frame on, and its keyframe is seen there, also in 
     keepSpeedBefore(a!);
     setSpeedKeyframe(a!, time, percent);
   };
-  const shown = () => [20, 40, 50, 60, 70].map((frame) => remappedSourceFrame(a!, frame));
+  const shown = () => [20, 40, 50, 60, 70].map((frame) => sourceFrameAt(a!, frame));
   setSpeed(40, 50);
   expect(shown()).toEqual([40, 80, 85, 90, 95]);
   setSpeed(60, 300);
@@ -397,7 +397,7 @@ test('the halves of a clip with a speed ramp each have their own part of it', ()
   expect(layout(context, 'V1')).toEqual(['0-40@0', '40-70@40']);
   setSpeedKeyframe(right, 10, 100);
   applyTimeRemapDuration(context, right.id);
-  expect([remappedSourceFrame(right, 45), remappedSourceFrame(right, 46), clipEnd(right)]).toEqual([50, 51, 95]);
+  expect([sourceFrameAt(right, 45), sourceFrameAt(right, 46), clipEnd(right)]).toEqual([50, 51, 95]);
 });
 
 test('a clip without its speed ramp ends with its source', () => {
@@ -443,7 +443,7 @@ test.each([[0.5, 21], [0.5, 22], [1.5, 21], [1, 21]])('a picture of a faster ite
 test.each([false, true])('marks stay with their pictures in a clip that began earlier while it was held; reversed: %s', (reverse) => {
   const context = testTimeline({ V1: [clip('a', 100, 160, { inPoint: 10, sourceDuration: 80, reverse, markers: [createMarker({ start: 20 })] })] });
   const [a] = context.sequence.videoTracks[0]!.clips;
-  const marked = () => remappedSourceFrame(a!, a!.start + a!.markers![0]!.start);
+  const marked = () => sourceFrameAt(a!, a!.start + a!.markers![0]!.start);
   const before = marked();
   setFrameHold(context, ['a'], { reference: 'in-point', holdFilters: false, deinterlace: false });
   trimClip(context, { clipId: 'a', side: 'in', delta: -40, kind: 'normal' });
@@ -502,7 +502,7 @@ test('a hold is added for the rest of a clip, or inserted', () => {
   expect(['V1', 'V2', 'V3'].map((name) => layout(stacked, name).at(-1))).toEqual(['150-170@0', '90-130@20', '150-160@0']);
   const reversed = timeline(40, { reverse: true });
   insertFrameHoldSegment(reversed, 'a', 10);
-  const shown = [39, 40, 49, 50].map((frame) => remappedSourceFrame(reversed.sequence.videoTracks[0]!.clips.findLast(({ start }) => start <= frame)!, frame));
+  const shown = [39, 40, 49, 50].map((frame) => sourceFrameAt(reversed.sequence.videoTracks[0]!.clips.findLast(({ start }) => start <= frame)!, frame));
   expect(shown).toEqual([60, 59, 59, 59]);
 });
 

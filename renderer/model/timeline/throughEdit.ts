@@ -1,14 +1,14 @@
 import type { Clip } from '../../../src/core/model/clip';
-import { momentOf, SLACK } from '../time/moment';
-import { sourceMoment } from '../time/sourceMoment';
+import { curveOf } from '../time/curve';
+import { SLACK } from '../time/moment';
 import { clipEnd } from './lookup';
 import { multicamAngleAt } from './multicamAngles';
 
 /** Whether nothing changes at the cut between two clips: the second goes on in the source where the first one stops, with the same camera. */
 export function isThroughEdit(first: Clip, second: Clip): boolean {
-  const cut = momentOf(second.start);
-  return clipEnd(first) === second.start && first.itemId !== undefined && first.itemId === second.itemId
+  const cut = second.start;
+  return clipEnd(first) === cut && first.itemId !== undefined && first.itemId === second.itemId
     && first.speed.rate === second.speed.rate && first.speed.reverse === second.speed.reverse && !first.frameHold && !second.frameHold
-    && multicamAngleAt(first, second.start - 1) === multicamAngleAt(second, second.start)
-    && Math.abs(sourceMoment(first, cut).at - sourceMoment(second, cut).at) < SLACK;
+    && multicamAngleAt(first, cut - 1) === multicamAngleAt(second, cut)
+    && Math.abs(curveOf(first).at(cut) - curveOf(second).at(cut)) < SLACK;
 }

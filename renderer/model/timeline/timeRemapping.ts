@@ -10,10 +10,8 @@ import { interpolateKeyframes, isAnimatedParam, setKeyframe } from '../../../src
 import type { Sequence } from '../../../src/core/model/sequence';
 import { followSource, hasMeasured, seenNow } from '../effects/measured';
 import { stretchAnimation } from '../simple/keyframeTimes';
-import { setSourceStart, sourceStart } from '../time/clipSpeed';
-import {
-  evenPosition, hasSpeedRamp, remappedDuration, speedKeyFrame, speedKeyPosition, takeRampLength, TIME_REMAPPING,
-} from '../time/speedRamp';
+import { evenPosition, goOnFrom, setSourceStart, sourceStart } from '../time/curve';
+import { hasSpeedRamp, remappedDuration, speedKeyFrame, speedKeyPosition, takeRampLength, TIME_REMAPPING } from '../time/speedRamp';
 import { stretchFilm } from './captionsInStep';
 import { takeClip, trimTo, trimToSource } from './cutting';
 import type { EditContext, EditResult } from './edit';
@@ -90,11 +88,10 @@ export function smoothSpeedKeyframe(clip: Clip, time: number, frames: number): b
 /** Lets the clip run at one speed, in step with its sound. It ends early where its source does. */
 export function clearTimeRemap(clip: Clip): void {
   if (!hasSpeedRamp(clip)) return;
-  const { duration, start, speed: { rate, reverse } } = clip;
-  const first = evenPosition(clip, start);
+  const first = evenPosition(clip, clip.start);
   Object.assign(speedParamOf(clip), { animated: false, keyframes: [] });
   delete clip.rampPart;
-  setSourceStart(clip, reverse ? first - duration * rate : first);
+  goOnFrom(clip, first);
   trimToSource(clip);
 }
 

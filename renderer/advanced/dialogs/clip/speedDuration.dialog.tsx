@@ -1,5 +1,5 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
-import { sourceAhead } from '../../../model/timeline/handles';
+import { isEndless } from '../../../model/timeline/handles';
 import { shotsOf } from '../../../model/timeline/shots';
 import type { ClipSpeedRequest } from '../../../model/timeline/clipAtSpeed';
 import { playableSpan } from '../../../model/timeline/clipAtSpeed';
@@ -68,7 +68,7 @@ export default {
       const clip = focusedClip();
       if (!clip) return t('Select a clip in the timeline first.');
       const { duration, speed: { rate, ...speed } } = clip;
-      return { ...speed, span: playableSpan(clip), isEndless: sourceAhead(clip) === Infinity, percent: rate * 100, duration, present: duration, keepsLength: false, linkedChange: true, rippleTrailing: false, touched: {} };
+      return { ...speed, span: playableSpan(clip), isEndless: isEndless(clip), percent: rate * 100, duration, present: duration, keepsLength: false, linkedChange: true, rippleTrailing: false, touched: {} };
     },
     rows: [
       {

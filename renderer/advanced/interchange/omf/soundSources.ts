@@ -7,7 +7,7 @@ import { exportSound } from '../../../audio/exportSound';
 import { sampleAt, samplesPerFrame } from '../../../audio/mix/frameSamples';
 import { fileSpeed } from '../../../model/time/itemTime';
 import type { SoundMixer } from '../../../audio/soundMixer';
-import { sourceStart } from '../../../model/time/clipSpeed';
+import { sourceStart } from '../../../model/time/curve';
 import { hasSpeedRamp, TIME_REMAPPING } from '../../../model/time/speedRamp';
 import { clipEnd } from '../../../model/timeline/lookup';
 import type { SoundItem } from '../shared/channels';

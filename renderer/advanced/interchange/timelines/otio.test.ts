@@ -15,7 +15,7 @@ import type { Rational } from '../../../../src/core/time/rational';
 import { rational } from '../../../../src/core/time/rational';
 import { linkFile } from '../../../media/reading/replacedFiles';
 import { applyEdit } from '../../../model/store/edit';
-import { sourceStart } from '../../../model/time/clipSpeed';
+import { sourceStart } from '../../../model/time/curve';
 import { itemFrameAt } from '../../../model/time/itemTime';
 import { momentOf, sourceMoment } from '../../../model/time/sourceMoment';
 import { allTracks, clipEnd } from '../../../model/timeline/lookup';

@@ -14,7 +14,7 @@ import type { Rational } from '../../../../src/core/time/rational';
 import { framesToSeconds, rational } from '../../../../src/core/time/rational';
 import { markToSource } from '../../../model/editing/sourceMarks';
 import { fileSpeed } from '../../../model/time/itemTime';
-import { setSourceStart, sourceStart } from '../../../model/time/clipSpeed';
+import { setSourceStart, sourceStart } from '../../../model/time/curve';
 import { trimTo } from '../../../model/timeline/cutting';
 import { itemDurationFrames } from '../../../model/timeline/items';
 import { clipEnd } from '../../../model/timeline/lookup';

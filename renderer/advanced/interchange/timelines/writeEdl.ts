@@ -5,9 +5,8 @@ import type { Rational } from '../../../../src/core/time/rational';
 import { nominalFps } from '../../../../src/core/time/rational';
 import { padDigits, timecodeOfDay } from '../../../../src/core/time/timecode';
 import { sourceSpeed } from '../../../audio/mix/sourcePath';
-import { pieceStart } from '../../../model/time/clipSpeed';
+import { atEvenSpeed, curveOf } from '../../../model/time/curve';
 import { fileSpeed } from '../../../model/time/itemTime';
-import { atEvenSpeed } from '../../../model/time/speedRamp';
 import { clipEnd } from '../../../model/timeline/lookup';
 import { clipsInARow } from '../shared/clipsInARow';
 import { canDropFrames, dropsFrames } from '../shared/dropFrame';
@@ -129,7 +128,7 @@ class EventList {
   private source(clip: Clip, [from, to]: EdlEvent['record']): EdlEvent['source'] {
     const item = this.itemOf(clip);
     // A dissolve begins earlier in what has no frames before its first one, such as a photo: that shows the same for ever.
-    const begin = Math.max(0, pieceStart(clip, from - clip.start, to - from) * fileSpeed(item));
+    const begin = Math.max(0, Math.min(...[from, to].map(curveOf(clip).at)) * fileSpeed(item));
     const drops = item ? tapeDrops(item, this.timebase, this.dropFrame) : this.dropFrame;
     const first = item ? tapeClock(asRecorded(item), begin, this.timebase, drops) : Math.round(begin);
     return [first, first + Math.round((to - from) * sourceSpeed(clip, item))].map((frames) => edlTimecode(frames, this.timebase, drops));

@@ -8,7 +8,7 @@ import { exactRate } from '../../../../src/core/time/presets';
 import type { Rational } from '../../../../src/core/time/rational';
 import { nominalFps, rational } from '../../../../src/core/time/rational';
 import { fileSpeed } from '../../../model/time/itemTime';
-import { sourceStart } from '../../../model/time/clipSpeed';
+import { sourceStart } from '../../../model/time/curve';
 import { allTracks, clipEnd, sequenceDuration } from '../../../model/timeline/lookup';
 import { startTimecode } from '../../../model/timeline/multicamSequence';
 import { clipsInARow } from '../shared/clipsInARow';

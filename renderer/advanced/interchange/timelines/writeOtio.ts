@@ -5,7 +5,7 @@ import type { Transition } from '../../../../src/core/model/transitions';
 import type { Rational } from '../../../../src/core/time/rational';
 import { isSameRatio } from '../../../../src/core/time/rational';
 import { fileSpeed } from '../../../model/time/itemTime';
-import { sourceStart } from '../../../model/time/clipSpeed';
+import { sourceStart } from '../../../model/time/curve';
 import { allTracks, clipEnd, shownMarkers } from '../../../model/timeline/lookup';
 import { startTimecode } from '../../../model/timeline/multicamSequence';
 import { clipsInARow } from '../shared/clipsInARow';

@@ -5,7 +5,8 @@ import type { EffectDef, EffectInstance } from '../../../../src/core/model/effec
 import { evalBoolParam, isAnimatedParam } from '../../../../src/core/model/keyframes';
 import type { ParamDef } from '../../../../src/core/model/params';
 import { definitionOf, effectName, resetEffect } from '../../../model/editing/clipEffects';
-import { hasSpeedRamp, standingFrames, TIME_REMAPPING } from '../../../model/time/speedRamp';
+import { hasSpeedRamp, TIME_REMAPPING } from '../../../model/time/speedRamp';
+import { standingFrames } from '../../../model/timeline/handles';
 import { applyTimeRemapDuration, shownSpeed } from '../../../model/timeline/timeRemapping';
 import { Button, IconButton, Section } from '../../../ui';
 import { editSequence } from '../../core/commands/editSequence';

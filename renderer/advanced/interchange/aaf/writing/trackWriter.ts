@@ -5,9 +5,9 @@ import type { Sequence, Track } from '../../../../../src/core/model/sequence';
 import { dbToGain } from '../../../../audio/kernels/levels';
 import { sourceSpeed } from '../../../../audio/mix/sourcePath';
 import { fileSpeed } from '../../../../model/time/itemTime';
-import { pieceStart } from '../../../../model/time/clipSpeed';
+import { atEvenSpeed, curveOf } from '../../../../model/time/curve';
 import { nestedSequenceOf } from '../../../../model/time/shownClip';
-import { atEvenSpeed, hasSpeedRamp } from '../../../../model/time/speedRamp';
+import { hasSpeedRamp } from '../../../../model/time/speedRamp';
 import { clipEnd, shownMarkers } from '../../../../model/timeline/lookup';
 import { effectsLeftBehind, steadyGainDb, trackEffectsLeftBehind, volumeFades } from '../../shared/clipLevel';
 import { channelName, channelOn, trackChannels } from '../../shared/channels';
@@ -154,7 +154,7 @@ export class TrackWriter {
     const length = clip.duration + before + after;
     // Other programs take the file as it was recorded, whatever rate it is interpreted at here.
     const rate = sourceSpeed(clip, item);
-    const start = Math.max(0, Math.round(pieceStart(clip, -before, length) * fileSpeed(item)));
+    const start = Math.max(0, Math.round(Math.min(...[clip.start - before, clipEnd(clip) + after].map(curveOf(clip).at)) * fileSpeed(item)));
     const played = isPlaying(clip, rate) ? file.sourceClip(data, length, start, source)
       : file.operation(data, length, data === 'Picture' ? 'VideoSpeedControl' : 'AudioSpeedControl')
         .vector('InputSegments', [file.sourceClip(data, Math.max(1, Math.round(length * rate)), start, source)])

@@ -6,7 +6,7 @@ import { thumbnailShape } from '../../../../media/strips/thumbnails';
 import type { Queued } from '../../../../media/strips/workQueue';
 import { clipFrameSource, seenPicture } from '../../../../model/frameGraph/frameSource';
 import { fileSpeed } from '../../../../model/time/itemTime';
-import { hasSpeedRamp, rampPosition } from '../../../../model/time/speedRamp';
+import { curveOf } from '../../../../model/time/curve';
 import { clipEnd } from '../../../../model/timeline/lookup';
 import { soundsInside } from '../../../../model/timeline/nestedSounds';
 import { getState } from '../../../core/store/store';
@@ -100,10 +100,9 @@ function placePictures(pixels: Pixels, { view: { project, sequence, scale }, rat
 /** How loud a clip is, column by column, from its in-point forwards, whichever way it plays. */
 function drawLevels(pixels: Pixels, levels: SoundLevels, { view, ratio }: Lane, color: number, { left, top, right, bottom }: Box, clip: Clip, item: ProjectItem): void {
   const { num, den } = view.sequence.settings.timebase;
-  const { start, inPoint, speed: { rate } } = clip;
+  const { at } = curveOf({ ...clip, speed: { ...clip.speed, reverse: false } });
   const perFrame = LEVELS_PER_SECOND * den / num * fileSpeed(item);
-  const passed = hasSpeedRamp(clip) ? (frames: number) => rampPosition(clip, frames) : (frames: number) => frames * rate;
-  const placeAt = (x: number) => Math.round((inPoint + passed((x / ratio + view.scroll) * view.scale - start)) * perFrame);
+  const placeAt = (x: number) => Math.round(at((x / ratio + view.scroll) * view.scale) * perFrame);
   const [middle, half] = [(top + bottom) / 2, (bottom - top) / 2];
   let from = placeAt(Math.max(0, left));
   for (let x = Math.max(0, left); x < Math.min(right, pixels.width); x++) {
