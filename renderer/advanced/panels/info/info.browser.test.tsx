@@ -1,5 +1,5 @@
 import '../../longTexts';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { defaultExportSettings } from '../../../../src/core/export/exportSettings';
@@ -57,8 +57,11 @@ test('markers stand by their times and are changed where they stand, each change
   const cell = (id: string, name: string) => page.elementLocator(document.querySelector(`[data-marker="${id}"]`)!).getByLabelText(name, { exact: true });
   expect(order()).toEqual(['first', 'second', 'late']);
 
+  // A busy machine may take its time between two changes.
+  const quickly = vi.spyOn(Date, 'now').mockReturnValue(Date.now());
   await userEvent.fill(cell('first', t('Marker name')), 'Sun');
   await userEvent.fill(cell('first', t('Marker name')), 'Sunrise');
+  quickly.mockRestore();
   await userEvent.selectOptions(cell('late', t('Marker type')), 'chapter');
   await userEvent.click(cell('second', t('Duration')));
   await userEvent.keyboard('-5{Enter}');
