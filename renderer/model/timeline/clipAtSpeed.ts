@@ -4,7 +4,7 @@ import { stretchAnimation } from '../simple/keyframeTimes';
 import { sourceStart } from '../time/curve';
 import { hasSpeedRamp, quickenRamp } from '../time/speedRamp';
 import { isEndless } from './handles';
-import { stretchSwitches } from './multicamAngles';
+import { followSwitches } from './multicamAngles';
 import { takeOver } from './plainTracks';
 import { forReading } from './reading';
 
@@ -43,9 +43,10 @@ export function rateAndLength(clip: Clip, { speed, durationFrames, keepsLength }
 export function atSpeed(clip: Clip, speed: ClipSpeed, start: number, duration: number): Clip {
   const changed = { ...clip };
   stretchAnimation(changed, duration / clip.duration);
-  stretchSwitches(changed, speed);
   if (hasSpeedRamp(clip)) quickenRamp(changed, speed.rate / clip.speed.rate);
-  return Object.assign(changed, { speed, start, duration });
+  Object.assign(changed, { speed, start, duration });
+  followSwitches(changed, clip);
+  return changed;
 }
 
 /** A clip's speed with what a request names. */

@@ -1,8 +1,8 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import { countUpTo } from '../../../src/core/model/bisect';
-import type { Clip, ClipSpeed, MulticamInfo } from '../../../src/core/model/clip';
+import type { Clip, MulticamInfo } from '../../../src/core/model/clip';
 import type { EffectInstance } from '../../../src/core/model/effects';
-import { curveOf } from '../time/curve';
+import { seenNow } from '../effects/measured';
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
 import { clipEnd, openClips } from './lookup';
@@ -77,13 +77,13 @@ export function camerasOn(multicam: MulticamInfo, from: readonly string[], to: r
 /** Whether an effect that a camera has among the others is seen wherever that is chosen: how it is framed and graded, not what shines through it there. */
 export const belongsToCamera = ({ fixed, effectId }: EffectInstance): boolean => !fixed || effectId === 'motion';
 
-/** Lets each camera switch of a clip stay with its picture at another speed. To be called before that changes. */
-export function stretchSwitches(clip: Clip, { rate, reverse }: Pick<ClipSpeed, 'rate' | 'reverse'>): void {
-  if (!clip.multicam) return;
-  const { multicam: { switches }, speed, start } = clip;
-  const turnedTime = (time: number) => curveOf({ ...clip, speed: { ...speed, reverse } }).when(curveOf(clip).at(start + time)) - start;
-  const turned = reverse === speed.reverse ? switches
-    : switches.map(({ angle }, i) => ({ time: i + 1 < switches.length ? turnedTime(switches[i + 1]!.time) : 0, angle })).reverse();
-  const stretched = turned.map(({ time, angle }) => ({ time: Math.round(time * speed.rate / rate), angle }));
-  clip.multicam = { ...clip.multicam, angle: stretched[0]?.angle ?? clip.multicam.angle, switches: stretched };
+/** Keeps the camera switches of a clip with their pictures, now that it shows them at other times than `before`. */
+export function followSwitches(clip: Clip, before: Clip): void {
+  if (!before.multicam) return;
+  const { switches } = before.multicam;
+  const seen = seenNow(clip, before);
+  // Played the other way, each camera comes where the next one came.
+  const chosen = clip.speed.reverse === before.speed.reverse ? switches
+    : switches.map(({ angle }, i) => ({ time: (switches[i + 1]?.time ?? before.duration) - 1, angle })).reverse();
+  clip.multicam = multicamFrom({ ...before.multicam, switches: chosen.map(({ time, angle }) => ({ time: Math.round(seen(time)), angle })) }, 0);
 }

@@ -8,7 +8,7 @@ import type { EffectInstance } from '../../../src/core/model/effects';
 import { createEffectInstance } from '../../../src/core/model/effects';
 import { interpolateKeyframes, isAnimatedParam, setKeyframe } from '../../../src/core/model/keyframes';
 import type { Sequence } from '../../../src/core/model/sequence';
-import { followSource, hasMeasured, seenNow } from '../effects/measured';
+import { followSource, hasMeasured } from '../effects/measured';
 import { stretchAnimation } from '../simple/keyframeTimes';
 import { evenPosition, goOnFrom, setSourceStart, sourceStart } from '../time/curve';
 import { hasSpeedRamp, remappedDuration, speedKeyFrame, speedKeyPosition, takeRampLength, TIME_REMAPPING } from '../time/speedRamp';
@@ -19,7 +19,7 @@ import { editResult } from './edit';
 import type { FrameRange } from './gaps';
 import { openShot } from './links';
 import { allTracks, clipEnd, clipNeighbours } from './lookup';
-import { multicamFrom } from './multicamAngles';
+import { followSwitches } from './multicamAngles';
 import { filmMovesFrom } from './overFilm';
 import { takeOwnSounds } from './ownSounds';
 import { followingEnds, gapStays, movingFrom, rippleEdit, rippleTracks, withLinked } from './ripple';
@@ -108,10 +108,7 @@ function followRamp(clip: Clip): () => void {
   const before = { ...clip, effects: deepCopy(clip.effects.filter(({ effectId }) => effectId === TIME_REMAPPING)) };
   return () => {
     followSource(clip, before);
-    const { multicam } = clip;
-    if (!multicam) return;
-    const switches = multicam.switches.map(({ time, angle }) => ({ time: Math.round(seenNow(clip, before)(time)), angle }));
-    if (switches.some(({ time }, i) => time !== multicam.switches[i]!.time)) clip.multicam = multicamFrom({ ...multicam, switches }, 0);
+    followSwitches(clip, before);
   };
 }
 
