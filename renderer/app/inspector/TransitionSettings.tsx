@@ -6,7 +6,7 @@ import type { Transition } from '../../../src/core/model/transitions';
 import { formatTime } from '../../bridge/formatTime';
 import { seconds } from '../../model/simple/clips';
 import {
-  isForeign, removeTransitionAt, setTransition, setTransitionLength, transitionIdOf, transitionName, TRANSITIONS,
+  isFromAdvanced, removeTransitionAt, setTransition, setTransitionLength, transitionIdOf, transitionName, TRANSITIONS,
 } from '../../model/simple/transitions';
 import { Button, FieldRow, Group, PanelHeader, SelectField, SliderRow } from '../../ui';
 import { commitAtCuts } from '../editing/addToTimeline';
@@ -21,7 +21,7 @@ export function TransitionSettings({ sequence, transition }: { sequence: Sequenc
   const { cutAt } = transition;
   const length = seconds(sequence, transition.duration);
   // One of the advanced editor's stands above those that can be chosen, until another one is.
-  const types = isForeign(transition) ? [{ value: '', label: getTransition(transition.effectId)?.name ?? t('Transition') }, ...TYPES] : TYPES;
+  const types = isFromAdvanced(transition) ? [{ value: '', label: getTransition(transition.effectId)?.name ?? t('Transition') }, ...TYPES] : TYPES;
   const changeType = (id: string) => {
     if (commitAtCuts(t('Change transition'), (project) => setTransition(project, cutAt, id, length) !== null)) showTransition(cutAt);
   };
@@ -39,7 +39,7 @@ export function TransitionSettings({ sequence, transition }: { sequence: Sequenc
         <Group>
           <FieldRow label={t('Type')}>
             <SelectField
-              label={t('Type')} hideLabel options={types} value={isForeign(transition) ? '' : transitionIdOf(transition)}
+              label={t('Type')} hideLabel options={types} value={isFromAdvanced(transition) ? '' : transitionIdOf(transition)}
               onChange={({ target }) => changeType(target.value)}
             />
           </FieldRow>

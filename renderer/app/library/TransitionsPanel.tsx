@@ -2,7 +2,7 @@ import { useMemo } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import { mainTrack, seqOf } from '../../model/simple/lanes';
 import {
-  cuts, isForeign, nearestCut, repeatTransition, setTransition, transitionAtCut, transitionIdOf, TRANSITIONS,
+  cuts, isFromAdvanced, nearestCut, repeatTransition, setTransition, transitionAtCut, transitionIdOf, TRANSITIONS,
 } from '../../model/simple/transitions';
 import { clipsAtCut } from '../../model/timeline/transitions';
 import { Button, PanelHeader } from '../../ui';
@@ -58,7 +58,7 @@ export function TransitionsPanel() {
   }, [project, cut]);
   const from = useShot(before);
   const to = useShot(after);
-  const current = transition && !isForeign(transition) && transitionIdOf(transition);
+  const current = transition && !isFromAdvanced(transition) && transitionIdOf(transition);
   return (
     <>
       <PanelHeader title={t('Transitions')}>

@@ -11,23 +11,23 @@ import { allClips, allTracks } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
 
 /** Whether the project has what the clip shows. */
-export function holds(project: Project, clip: Clip): boolean {
+export function hasShown(project: Project, clip: Clip): boolean {
   const nested = nestedSequenceOf(project, clip);
   return (clip.itemId === undefined || clip.itemId in project.items) && (nested === undefined || nested in project.sequences);
 }
 
 /** Whether the project has what the clip shows, and it may be shown in this sequence. */
 export const canShow = (project: Project, sequenceId: string, clip: Clip): boolean =>
-  holds(project, clip) && !containsSequence(project, nestedSequenceOf(project, clip) ?? '', sequenceId);
+  hasShown(project, clip) && !containsSequence(project, nestedSequenceOf(project, clip) ?? '', sequenceId);
 
 /** What tells files apart: cameras count alike, also those whose place nobody knows any more. */
-const fileOf = ({ path, fileName, startTimecode, durationSeconds }: MediaInfo) => path || [fileName, startTimecode, durationSeconds];
+const fileKey = ({ path, fileName, startTimecode, durationSeconds }: MediaInfo) => path || [fileName, startTimecode, durationSeconds];
 
 /** What decides about an item's picture and sound, wherever it is filed and whatever it is called. */
 const contentOf = ({
   kind, media, interpret = {}, masterEffects = [], subclipIn, subclipOut, color, width, height, sequenceId, graphicId,
 }: ProjectItem): string => JSON.stringify([
-  kind, media && fileOf(media), interpret, masterEffects, subclipIn, subclipOut, color, width, height, sequenceId, graphicId,
+  kind, media && fileKey(media), interpret, masterEffects, subclipIn, subclipOut, color, width, height, sequenceId, graphicId,
 ]);
 
 /** What is seen and heard of a sequence, however its tracks are looked at. */

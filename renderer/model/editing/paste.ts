@@ -15,7 +15,7 @@ import { clipEnd, isFree } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
 import { rippleEdit } from '../timeline/ripple';
 import { addTracks, keepMattes } from '../timeline/tracks';
-import { bringCaptionStyles, bringingShown, canShow, holds } from './bringShown';
+import { bringCaptionStyles, bringingShown, canShow, hasShown } from './bringShown';
 import type { ClipboardContent, CopiedClip, CopiedFrom } from './clipboard';
 import { contentAtRate, roomForCopies } from './clipboard';
 import { putTransitions } from './loads';
@@ -74,7 +74,7 @@ function isForeign(project: Project, { from }: ClipboardContent, { itemId }: Cli
 }
 
 const canPaste = ({ project, sequence }: EditContext, copied: ClipboardContent, clip: Clip): boolean =>
-  (isForeign(project, copied, clip) ? holds(copied.from, clip) : canShow(project, sequence.id, clip));
+  (isForeign(project, copied, clip) ? hasShown(copied.from, clip) : canShow(project, sequence.id, clip));
 
 /** New ids in place of those by which clips belong together. */
 const newIds = (prefix: string, ids: readonly (string | undefined)[]) => new Map(ids.flatMap((id) => (id ? [[id, newId(prefix)]] : [])));

@@ -31,7 +31,7 @@ export interface RenderedPart {
   trim: { startSeconds: number; durationSeconds: number };
 }
 
-function partOf(item: ProjectItem, clips: readonly Clip[], timebase: Rational, handles: number): RenderedPart {
+function renderedPart(item: ProjectItem, clips: readonly Clip[], timebase: Rational, handles: number): RenderedPart {
   const shown = clips.map(sourceFrames);
   const [first, last] = [Math.min(...shown.map(([from]) => from)), Math.max(...shown.map(([, to]) => to))];
   const before = Math.max(0, first - handles);
@@ -49,7 +49,7 @@ export function planRendering(project: Project, sequence: Sequence, clipIds: rea
   const chosen = openTracks(sequence).flatMap(({ clips }) => clips.filter(({ id }) => clipIds.includes(id)));
   const shots = grouped(chosen, shotsOf(sequence));
   return [...shots.values()].flatMap((shot) => [...grouped(shot, ({ itemId }) => itemOf(project, itemId))])
-    .flatMap(([item, clips]) => (playsFile(item) ? partOf(item, clips, sequence.settings.timebase, handles) : []));
+    .flatMap(([item, clips]) => (playsFile(item) ? renderedPart(item, clips, sequence.settings.timebase, handles) : []));
 }
 
 /** Lets clips play a rendered part, as an item of its own. Answers how many do: not those that show something else by now. */

@@ -15,7 +15,7 @@ interface Stretch {
 }
 
 /** What an item's file and another hold, in frames of the other as it was recorded. `later`: by how many it begins later, where both hold the same frames. */
-function stretchesOf(project: Project, item: ProjectItem, before: MediaInfo, media: MediaInfo): { was: Stretch; is: Stretch; later?: number } {
+function recordedParts(project: Project, item: ProjectItem, before: MediaInfo, media: MediaInfo): { was: Stretch; is: Stretch; later?: number } {
   const { interpret: _, ...asRecorded } = { ...item, media };
   const rate = itemRate(project, asRecorded);
   // Its sound may be longer than its picture, which timelines from elsewhere tell.
@@ -36,7 +36,7 @@ const isAsLong = (one: Stretch, other: Stretch): boolean => Math.abs(one.length 
 export function mayHoldFootage(project: Project, item: ProjectItem, media: MediaInfo): boolean {
   const { media: before } = item;
   if (!before || !before.video !== !media.video) return false;
-  const { was, is, later } = stretchesOf(project, item, before, media);
+  const { was, is, later } = recordedParts(project, item, before, media);
   // Some cameras begin each shot at 0: that tells nothing.
   const isTimed = Boolean(before.startTimecode && media.startTimecode) && was.start + is.start > 0;
   return isAsLong(was, is) || (isTimed && later !== undefined);
@@ -50,7 +50,7 @@ export function framesLater(project: Project, itemId: string, media: MediaInfo):
   const item = project.items[itemId];
   if (!item?.media?.startTimecode || !media.startTimecode || isStill(item) || item.sequenceId !== undefined) return 0;
   const before = item.media;
-  const { was, is, later } = stretchesOf(project, item, before, media);
+  const { was, is, later } = recordedParts(project, item, before, media);
   // A copy of the same length holds the same from its first frame on. So does the file that a timeline from elsewhere told of.
   if ((before.fingerprint || !before.video) && isAsLong(was, is)) return 0;
   // 0 also stands where nobody has looked for a timecode, as in the simple editor's imports: these tell no date either.

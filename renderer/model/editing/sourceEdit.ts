@@ -82,7 +82,7 @@ export const editSourceIntoSequence = (context: EditContext, source: SourceReque
   placeSource(context, source, clipSourceRange(context, source), mode, placement);
 
 /** What the clips of a source have in common, at a frame. */
-function clipFields({ project, sequence }: EditContext, item: ProjectItem, { in: from, out: to, length }: SourceRange, start: number): Partial<Clip> {
+function sourceFields({ project, sequence }: EditContext, item: ProjectItem, { in: from, out: to, length }: SourceRange, start: number): Partial<Clip> {
   const rate = Math.abs(to - from - length) < 1 ? 1 : (to - from) / length;
   const sourceDuration = itemSourceFrames(project, item, sequence.settings.timebase);
   return {
@@ -131,7 +131,7 @@ export const placeSource = rippleEdit((
   }
 
   const end = at + range.length;
-  const fields = clipFields(context, item, range, at);
+  const fields = sourceFields(context, item, range, at);
   if (takeVideo && takeAudio && places.length > 1) fields.linkId = newId('link');
   const graphic = context.isTrial ? undefined : project.graphics[item.graphicId ?? ''];
   const { width, height } = squareSize(sequence.settings);

@@ -9,7 +9,7 @@ function idOf(entry: unknown): string | undefined {
 }
 
 /** The file that a project's item shows. */
-const fileOf = ({ media }: Fields): unknown => (isRecord(media) ? media.path : undefined);
+const pathOf = ({ media }: Fields): unknown => (isRecord(media) ? media.path : undefined);
 
 const haveIds = (...lists: unknown[][]) => lists.every((list) => list.every((entry) => idOf(entry) !== undefined));
 
@@ -29,7 +29,7 @@ export function withLaterChanges(left: unknown, now: unknown, restored: unknown)
 
 function mergedRecord(left: Fields, now: Fields, restored: Fields): Fields {
   // What was found out about an item since, and the copies that were made, are another file's.
-  if (fileOf(left) !== fileOf(restored)) return restored;
+  if (pathOf(left) !== pathOf(restored)) return restored;
   const changed = Object.keys({ ...left, ...now })
     .map((key) => [key, withLaterChanges(left[key], now[key], restored[key])] as const)
     .filter(([key, value]) => value !== restored[key]);

@@ -154,7 +154,7 @@ function trimOf(range: UsedRange | undefined, handles: number): Partial<ProjectM
 }
 
 /** Both, where they count the same frames. */
-function joined(one: UsedRange['shown'], other: NonNullable<UsedRange['shown']>): UsedRange['shown'] {
+function usedTogether(one: UsedRange['shown'], other: NonNullable<UsedRange['shown']>): UsedRange['shown'] {
   const isAlike = one && fileSpeed(one.item) === fileSpeed(other.item) && framesToSeconds(1, one.timebase) === framesToSeconds(1, other.timebase);
   if (!isAlike) return undefined;
   return { ...one, frames: [Math.min(one.frames[0], other.frames[0]), Math.max(one.frames[1], other.frames[1])] };
@@ -189,7 +189,7 @@ function usedRanges(project: Project, sequences: Sequence[], handles: number): M
         start: Math.min(before.start, start),
         end: Math.max(before.end, end),
         frame: Math.max(before.frame, seconds(1)),
-        shown: joined(before.shown, shown),
+        shown: usedTogether(before.shown, shown),
       });
     }
   }

@@ -68,14 +68,14 @@ export function beatMontage(
   empty(sequence);
   const longest = options.maxSeconds === undefined ? Infinity : frames(sequence, options.maxSeconds);
   const starts = cutFrames(sequence, beats, Math.max(2, Math.min(clipFields(project, song).duration, longest)), options.beatsPerCut);
-  const partOf = sourceParts();
+  const nextPart = sourceParts();
   const shots = starts.slice(0, -1).map((start, k): Clip => {
     const item = clips[k % clips.length]!;
     const duration = starts[k + 1]! - start;
     const fields = clipFields(project, item);
     const shot = createClip({ ...fields, ...frameScalingOf(project), kind: 'video', start, duration });
     if (isStill(item)) return { ...shot, effects: [kenBurns(k, duration)] };
-    const { inPoint, rate } = partOf(item, fields.duration, duration);
+    const { inPoint, rate } = nextPart(item, fields.duration, duration);
     return { ...shot, inPoint, speed: { ...defaultClipSpeed(), rate } };
   });
   mainTrack(sequence).clips = shots;

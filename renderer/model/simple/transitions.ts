@@ -62,7 +62,7 @@ const rowOf = ({ effectId, params }: Transition): SimpleTransition | undefined =
 export const transitionName = (given: Transition): string => rowOf(given)?.name ?? markMessage('Transition');
 export const transitionIdOf = (given: Transition): string => rowOf(given)?.id ?? 'dissolve';
 /** Whether it is none of those that can be chosen here, but one of the advanced editor's. */
-export const isForeign = (given: Transition): boolean => rowOf(given) === undefined;
+export const isFromAdvanced = (given: Transition): boolean => rowOf(given) === undefined;
 
 /** How a transition looks, wherever it is. */
 type Look = Pick<Transition, 'effectId' | 'params'> & Partial<Pick<Transition, 'reverse' | 'borderWidth' | 'borderColor' | 'antiAliasQuality'>>;
@@ -79,7 +79,7 @@ function lengthBetween(now: Sequence, seconds: number, clips: readonly (Clip | u
 }
 
 /** A transition between two clips that meet at a cut, or of one that is alone there, made on a copy of their track that holds nothing else. */
-function joined(now: Sequence, track: Track, cutAt: number, { outgoing, incoming }: CutClips, effectId: string, durationFrames: number): Transition[] {
+function joining(now: Sequence, track: Track, cutAt: number, { outgoing, incoming }: CutClips, effectId: string, durationFrames: number): Transition[] {
   const apart: Track = { ...track, clips: [outgoing, incoming].flatMap((clip) => clip ?? []), transitions: [] };
   const made = applyTransition({ ...now, videoTracks: [apart], audioTracks: [] }, { effectId, trackId: track.id, cutAt, durationFrames });
   return made ? [{ ...made, ...outgoing && { movriOut: outgoing.id } }] : [];
@@ -114,14 +114,14 @@ function joinAll(project: Project, at: readonly number[], look: Look | undefined
     const outgoing = before && clipEnd(before) === incoming.start ? before : undefined;
     if (!chosen.has(incoming.start) || !(outgoing ?? transitionAtCut(now, incoming.start))) continue;
     const duration = lengthBetween(now, seconds, [outgoing, incoming]);
-    for (const made of joined(now, lane, incoming.start, { outgoing, incoming }, look.effectId, duration)) {
+    for (const made of joining(now, lane, incoming.start, { outgoing, incoming }, look.effectId, duration)) {
       pictures.push({ ...made, ...look, params: { ...made.params, ...look.params } });
     }
     if (!outgoing) continue;
     met.add(incoming.start);
     const sounds = soundsAt(incoming.start);
     if (!isOwnSound(sounds.outgoing, outgoing) || !isOwnSound(sounds.incoming, incoming)) continue;
-    crossfades.push(...joined(now, voice, incoming.start, sounds, 'constant-power', duration));
+    crossfades.push(...joining(now, voice, incoming.start, sounds, 'constant-power', duration));
   }
   replaceAt(mainTrack(sequence), chosen, pictures);
   if (!voice.locked) replaceAt(voiceTrack(sequence), met, crossfades);

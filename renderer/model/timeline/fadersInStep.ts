@@ -23,7 +23,7 @@ const UNHEARD = 0.01;
 const levelAt = (movement: Movement, time: number): number => Number(interpolateKeyframes(movement, time));
 
 /** Parts of movements, one behind the other. Each begins and ends with the levels that it had there. */
-function joined(parts: readonly Part[]): Keyframe[] {
+function inARow(parts: readonly Part[]): Keyframe[] {
   const edges: Keyframe[] = [];
   let points = parts.flatMap(({ of, range: [from, to], place }) => {
     const inside = of.filter(({ time }) => time >= from && time < to);
@@ -57,14 +57,14 @@ function changeMovements(sequence: Sequence, change: (points: Movement, key: str
 /** Lets recorded faders stay with what they were moved for when the film moves from a frame on. */
 export function rippleFaders(sequence: Sequence, frame: number, delta: number): void {
   if (delta === 0 || frame === Infinity) return;
-  changeMovements(sequence, (of) => joined([
+  changeMovements(sequence, (of) => inARow([
     { of, range: [-Infinity, Math.min(frame, frame + delta)], place: later(0) }, { of, range: [frame, Infinity], place: later(delta) },
   ]));
 }
 
 /** The same when only some parts of the film are left. */
 export const followFaders = (sequence: Sequence, parts: readonly Omit<Part, 'of'>[]): void =>
-  changeMovements(sequence, (of) => joined(parts.map((part) => ({ of, ...part }))));
+  changeMovements(sequence, (of) => inARow(parts.map((part) => ({ of, ...part }))));
 
 /** Remembers how faders were moved in a scene that is about to be taken out. What it answers does so again that many frames later. */
 export function liftFaders(sequence: Sequence, [from, to]: FrameRange): (delta: number) => void {
@@ -73,7 +73,7 @@ export function liftFaders(sequence: Sequence, [from, to]: FrameRange): (delta: 
     lifted.set(key, points);
     return [...points];
   });
-  return (delta) => changeMovements(sequence, (of, key) => joined([
+  return (delta) => changeMovements(sequence, (of, key) => inARow([
     { of, range: [-Infinity, from + delta], place: later(0) },
     { of: lifted.get(key)!, range: [from, to], place: later(delta) },
     { of, range: [to + delta, Infinity], place: later(0) },

@@ -12,7 +12,7 @@ import type { ShotOf } from './shots';
 import { piecesBeside, seenWith, shotsOf } from './shots';
 
 /** Where clips on both sides of a hole would overlap once it has closed: the first one behind it, and the frame at which they are to meet then. */
-interface Joint {
+interface Meeting {
   track: Track;
   after: Clip;
   frame: number;
@@ -31,7 +31,7 @@ function areOfScenes(shotOf: ShotOf, before: Clip | undefined, after: Clip, [fro
  * early. A title that ends late lay over what goes, and makes way, as what lay over nothing else does for the clip before it. Where both reach
  * over, as cutaways do, they meet at the cut. None loses more than half.
  */
-function jointAt(sequence: Sequence, { track, frame: first }: RippleFrom, hole: FrameRange, shotOf: ShotOf): Joint | undefined {
+function meetingAt(sequence: Sequence, { track, frame: first }: RippleFrom, hole: FrameRange, shotOf: ShotOf): Meeting | undefined {
   const [from, to] = hole;
   const after = track.clips.find(({ start }) => start >= first);
   const before = track.clips.findLast(({ start }) => start < first);
@@ -53,9 +53,9 @@ function makeWay(sequence: Sequence, moving: readonly RippleFrom[], hole: FrameR
   const length = hole[1] - hole[0];
   const tight = moving.filter(({ track, frame }) => roomAt(track, frame) < length);
   if (!tight.length) return;
-  const joints = tight.map((start) => jointAt(sequence, start, hole, shotOf));
-  if (!joints.every((joint) => joint !== undefined)) return;
-  for (const { track, after, frame } of joints) {
+  const meetings = tight.map((start) => meetingAt(sequence, start, hole, shotOf));
+  if (!meetings.every((meeting) => meeting !== undefined)) return;
+  for (const { track, after, frame } of meetings) {
     for (const clip of track.clips) {
       const isBefore = clip.start < after.start;
       const over = isBefore ? clipEnd(clip) - frame : frame + length - clip.start;

@@ -74,7 +74,7 @@ export interface PlacedClip {
 /** Where clips stand in frozen lists, which don't change, by their ids. */
 const placesById = new WeakMap<readonly Clip[], Map<string, number>>();
 
-function placeOf(clips: readonly Clip[], id: string): number {
+function indexOfClip(clips: readonly Clip[], id: string): number {
   if (!Object.isFrozen(clips)) return clips.findIndex((clip) => clip.id === id);
   const known = placesById.get(clips) ?? new Map(clips.map((clip, i) => [clip.id, i]));
   placesById.set(clips, known);
@@ -83,7 +83,7 @@ function placeOf(clips: readonly Clip[], id: string): number {
 
 export function placedClip(sequence: Sequence, id: string): PlacedClip | undefined {
   for (const track of allTracks(sequence)) {
-    const at = placeOf(forReading(track.clips), id);
+    const at = indexOfClip(forReading(track.clips), id);
     if (at >= 0) return { clip: track.clips[at]!, track };
   }
   return undefined;

@@ -96,7 +96,7 @@ function keepDissolves(track: Track, nested: Track, from: number): void {
 }
 
 /** Where a track's sound goes from its fader. Ids tell the sends of one track apart, and would make each its own way. */
-const wayOf = ({ outputId = null, sends = [] }: Pick<Track, 'outputId' | 'sends'>) =>
+const routeOf = ({ outputId = null, sends = [] }: Pick<Track, 'outputId' | 'sends'>) =>
   ({ outputId, sends: sends.flatMap((send) => (send?.enabled ? [{ ...send, id: send.submixId }] : [])) });
 
 /** Lets a nested track sound as the one that its clips were on, though it is now heard through the fader of the `carrier`. */
@@ -104,7 +104,7 @@ function takeFader(nested: Track, track: Track, carrier: Track, from: number): v
   if (track === carrier) return;
   const { volumeDb = 0, pan, muted, inserts, automationMode, keyframes } = track;
   const { volumeDb: added = 0 } = carrier;
-  const way = isSame(wayOf(track), wayOf(carrier)) ? {} : wayOf(track);
+  const way = isSame(routeOf(track), routeOf(carrier)) ? {} : routeOf(track);
   const settings = settingsFrom({ volumeDb: volumeDb - added, pan, muted, inserts, automationMode, keyframes, ...way }, from);
   for (const key of settings.keyframes?.volume ?? []) key.value = Number(key.value) - added;
   Object.assign(nested, settings);
@@ -124,9 +124,9 @@ function soundCarrier(sequence: Sequence, tracks: readonly Track[], span: FrameR
   const own = heardOwn.length > 0 ? heardOwn : tracks;
   // Others are soloed to be heard without these.
   const alike = sequence.audioTracks.filter(({ locked, muted, solo }) => !locked && !muted && solo === own[0]!.solo);
-  const [way, ...others] = own.map(wayOf);
-  const common = others.every((other) => isSame(other, way)) ? way! : wayOf({});
-  const carries = (track: Track) => (changesOnlyLevel(track) && isSame(wayOf(track), common)) || (own.length === 1 && track === own[0]);
+  const [way, ...others] = own.map(routeOf);
+  const common = others.every((other) => isSame(other, way)) ? way! : routeOf({});
+  const carries = (track: Track) => (changesOnlyLevel(track) && isSame(routeOf(track), common)) || (own.length === 1 && track === own[0]);
   return [...own, ...alike].find((track) => carries(track) && isFree(track, ...span)) ?? own.find(carries)
     ?? addedTrack(sequence, deepCopy({ solo: own[0]!.solo, ...common }));
 }

@@ -53,13 +53,13 @@ export const extractInOut = rippleEdit((context: EditContext): EditResult => {
  * picture, also where its sound began earlier or a title over it was shorter. They are given from the lowest pictures up, then sounds.
  */
 function separateHoles(holes: readonly Hole[]): Hole[] {
-  const separate: (Hole & { tracks: Track[] })[] = [];
+  const apart: (Hole & { tracks: Track[] })[] = [];
   for (const { range, tracks } of holes) {
-    const own = separate.find((hole) => range[0] < hole.range[1] && hole.range[0] < range[1]);
+    const own = apart.find((hole) => range[0] < hole.range[1] && hole.range[0] < range[1]);
     if (own) own.tracks.push(...tracks);
-    else separate.push({ range, tracks: [...tracks] });
+    else apart.push({ range, tracks: [...tracks] });
   }
-  return separate.sort((a, b) => b.range[0] - a.range[0]);
+  return apart.sort((a, b) => b.range[0] - a.range[0]);
 }
 
 /** Closes a hole on its tracks and the sync-locked ones. Answers what the person has to know of that. */

@@ -22,7 +22,7 @@ const EDGE = 0.05;
 export const clipsInSight = (project: Project): Clip[] =>
   forReading(seqOf(project)).videoTracks.filter(({ hidden }) => !hidden).flatMap(({ clips }) => clips);
 
-const holds = (bar: LayerBox, { x, y, width, height }: LayerBox): boolean =>
+const encloses = (bar: LayerBox, { x, y, width, height }: LayerBox): boolean =>
   bar.x <= x && bar.y <= y && bar.x + bar.width >= x + width && bar.y + bar.height >= y + height;
 
 /** Where a title's words stand, and the bars behind them, but for what darkens the picture from edge to edge. */
@@ -31,7 +31,7 @@ function wordBoxes(graphic: Graphic): LayerBox[] {
   const boxesOf = (some: readonly GraphicLayer[]) => some.map((layer) => boxOf(layer, graphic));
   const words = boxesOf(layers.filter(({ kind }) => isTextKind(kind)));
   const bars = boxesOf(layers.filter((layer) => !isTextKind(layer.kind) && !reachesAcross(layer)));
-  return [...words, ...bars.filter((bar) => words.some((word) => holds(bar, word)))];
+  return [...words, ...bars.filter((bar) => words.some((word) => encloses(bar, word)))];
 }
 
 /** Where other words stand that are seen together with a title. */
