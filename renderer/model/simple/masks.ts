@@ -99,13 +99,13 @@ function carryMasks(effect: EffectInstance, before: Lying | undefined, now: Lyin
   if (isFollowing) for (const mask of masks) mask.tracked = true;
 }
 
-interface PlacedClip {
+interface MaskedClip {
   sequence: Sequence;
   clip: Clip;
 }
 
 /** All clips with masks that lie over the frame. */
-const maskedClips = (project: Project): PlacedClip[] => Object.values(forReading(project.sequences)).flatMap(({ id, videoTracks }) => (
+const maskedClips = (project: Project): MaskedClip[] => Object.values(forReading(project.sequences)).flatMap(({ id, videoTracks }) => (
   videoTracks.flatMap(({ clips }, track) => clips.flatMap((clip, at) => {
     const sequence = project.sequences[id]!;
     return maskedEffects(clip).length > 0 ? { sequence, clip: sequence.videoTracks[track]!.clips[at]! } : [];
@@ -116,7 +116,7 @@ export const maskedPictures = (project: Project): Clip[] =>
   maskedClips(project).flatMap(({ sequence, clip }) => pictureUnder(project, sequence, clip) ?? []);
 
 function keepMasks<Result>(
-  project: Project, placed: readonly PlacedClip[], change: () => Result, which?: 'tracked',
+  project: Project, placed: readonly MaskedClip[], change: () => Result, which?: 'tracked',
 ): Result {
   const masked = placed.flatMap(({ sequence, clip }) => maskedEffects(clip).map((effect) => (
     { sequence, clip, id: effect.id, before: lyingUnder(project, sequence, clip, effect) })));
@@ -133,7 +133,7 @@ export const underMasks = <Result>(project: Project, clips: readonly Clip[], cha
   keepMasks(project, clips.map((clip) => ({ sequence: seqOf(project), clip })), change);
 
 /** The same for masks that follow something in a clip's picture. Others stay where they lie over the frame. */
-export const underTrackedMasks = <Result>(project: Project, placed: PlacedClip, change: () => Result): Result =>
+export const underTrackedMasks = <Result>(project: Project, placed: MaskedClip, change: () => Result): Result =>
   keepMasks(project, [placed], change, 'tracked');
 
 /** The same for a change of the frame itself, or of all that lies in it. Other sequences may show the film, too. */

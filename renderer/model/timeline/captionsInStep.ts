@@ -9,10 +9,10 @@ import type { FrameRange } from './gaps';
 import { forReading } from './reading';
 
 /** Where a frame of the film is after an edit. */
-type Place = (frame: number) => number;
+type Placing = (frame: number) => number;
 
 /** `count`: by which frames a length is measured, where others came in between that don't lengthen a caption. */
-function placed(cue: CaptionCue, place: Place, count = place): CaptionCue {
+function placed(cue: CaptionCue, place: Placing, count = place): CaptionCue {
   const span = ({ start, duration }: { start: number; duration: number }) => ({ start: place(start), duration: count(start + duration) - count(start) });
   const now = span(cue);
   if (now.start === cue.start && now.duration === cue.duration) return cue;
@@ -26,7 +26,7 @@ const TOO_SHORT = 0.5;
  * Puts the captions of the open tracks where their moments are now. Those whose moments are gone go with them, and after a cut also
  * those that lose most of their frames, where what is left would only flash.
  */
-function placeCaptions(sequence: Sequence, place: Place, count = place, isCut = false): void {
+function placeCaptions(sequence: Sequence, place: Placing, count = place, isCut = false): void {
   const shortest = isCut ? secondsToFrames(TOO_SHORT, sequence.settings.timebase) : 0;
   const onTrack = (track: CaptionTrack): CaptionTrack => {
     if (track.locked) return track;
@@ -80,8 +80,8 @@ export function followParts(sequence: Sequence, parts: readonly FilmPart[]): voi
     return { range, start, before, place: (frame: number) => start + Math.round(Math.max(0, frame - from) * factor) };
   });
   const partAt = (frame: number) => counted[countUpTo(counted, frame, ({ range: [, to] }) => to)]!;
-  const place: Place = (frame) => partAt(frame).place(frame);
-  const count: Place = (frame) => place(frame) - partAt(frame).start + partAt(frame).before;
+  const place: Placing = (frame) => partAt(frame).place(frame);
+  const count: Placing = (frame) => place(frame) - partAt(frame).start + partAt(frame).before;
   placeCaptions(sequence, place, count, parts.every(({ factor }) => factor === 1));
   followFaders(sequence, counted);
   if (!sequence.rippleMarkers) return;
@@ -111,7 +111,7 @@ export interface SceneCaption {
 }
 
 /** The same captions for a sequence of another rate. */
-export const captionsAtRate = (captions: readonly SceneCaption[], count: Place): SceneCaption[] =>
+export const captionsAtRate = (captions: readonly SceneCaption[], count: Placing): SceneCaption[] =>
   captions.map(({ track, cue }) => ({ track, cue: placed(cue, count) }));
 
 /** The captions of a scene, as far as their tracks are open: those that are mostly seen in it. */

@@ -97,15 +97,15 @@ export const openClips = (sequence: Sequence, ids: Iterable<string>): PlacedClip
   [...ids].flatMap((id) => placedClip(sequence, id) ?? []).filter(({ track }) => !track.locked);
 
 /** What lies on a track: a clip or a transition. */
-interface Span {
+interface TrackItem {
   start: number;
   duration: number;
 }
 
 /** Of each item the latest end so far, kept for frozen lists, which don't change; null for items out of order. */
-const latestEnds = new WeakMap<readonly Span[], number[] | null>();
+const latestEnds = new WeakMap<readonly TrackItem[], number[] | null>();
 
-function endsSoFar(items: readonly Span[]): number[] | null {
+function endsSoFar(items: readonly TrackItem[]): number[] | null {
   const known = latestEnds.get(items);
   if (known !== undefined || !Object.isFrozen(items)) return known ?? null;
   const sorted = items.every((item, i) => i === 0 || items[i - 1]!.start <= item.start);
@@ -116,9 +116,9 @@ function endsSoFar(items: readonly Span[]): number[] | null {
 }
 
 /** The first item that covers the frame, also where stored ones overlap. */
-export function itemAt<T extends Span>(items: T[], frame: number): T | undefined {
+export function itemAt<T extends TrackItem>(items: T[], frame: number): T | undefined {
   const plain = forReading(items);
-  const covers = ({ start, duration }: Span) => start <= frame && frame < start + duration;
+  const covers = ({ start, duration }: TrackItem) => start <= frame && frame < start + duration;
   const ends = endsSoFar(plain);
   const at = ends ? countUpTo(ends, frame, (end) => end) : plain.findIndex(covers);
   return plain[at] && covers(plain[at]) ? items[at] : undefined;

@@ -2,6 +2,7 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { shiftTrack } from './cutting';
+import { within } from './edges';
 import type { EditContext, EditResult } from './edit';
 import { followingShot, NO_LIMIT, roomAt } from './gaps';
 import type { PlacedClip } from './lookup';
@@ -92,11 +93,6 @@ export function withLinked(sequence: Sequence, starts: readonly RippleFrom[], sh
   return tracks.flatMap((track, at) => (frames[at] === Infinity ? [] : { track, frame: frames[at]! }));
 }
 
-/** The part of `delta` that there is room for. */
-const within = (rooms: readonly number[], delta: number): number =>
-  // Adding 0 turns a negative zero into 0.
-  (delta < 0 ? -Math.min(-delta, ...rooms) + 0 : delta);
-
 /**
  * How far to the left a track lets others go that follow a change elsewhere: until its own clips meet an earlier one or, where no more come,
  * until a picture that outlasts its last one, such as credits on a track above, would cover more of the film.
@@ -111,7 +107,8 @@ function roomFor({ track, frame }: RippleFrom, starts: readonly RippleFrom[]): n
 }
 
 /** The part of `delta` that all of them can go when they follow a change on other tracks. */
-export const rippleLimit = (starts: readonly RippleFrom[], delta: number): number => within(starts.map((start) => roomFor(start, starts)), delta);
+export const rippleLimit = (starts: readonly RippleFrom[], delta: number): number =>
+  within(delta, starts.map((start) => [-roomFor(start, starts), Infinity]));
 
 /** The track that lets them go no further, if they can't all go by `delta`. */
 export const blockingTrack = (starts: readonly RippleFrom[], delta: number): Track | undefined => {
@@ -159,7 +156,7 @@ export const whyGapStays = (sequence: Sequence, starts: readonly RippleFrom[]): 
 
 /** Moves clips on several tracks by one common amount, to the left until the first one meets an earlier clip. Answers how far they went. */
 export function shiftTogether(moving: readonly RippleFrom[], delta: number): number {
-  const moved = moving.length ? within(moving.map(({ track, frame }) => roomAt(track, frame)), delta) : 0;
+  const moved = moving.length ? within(delta, moving.map(({ track, frame }) => [-roomAt(track, frame), Infinity])) : 0;
   for (const { track, frame } of moving) shiftTrack(track, frame, moved);
   return moved;
 }
