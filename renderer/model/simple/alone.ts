@@ -10,7 +10,13 @@ import { seqOf } from './lanes';
 const isSameList = (one: readonly unknown[], other: readonly unknown[]): boolean =>
   one.length === other.length && one.every((each, i) => each === other[i]);
 
-/** Moves a clip of a lane: where the film is no draft but plain records, a copy takes the place of a frozen one. */
+/** A clip of a lane, to be changed: where the film is no draft but plain records, a copy takes the place of a frozen one. */
+export function openAt({ clips }: Track, at: number): Clip {
+  const clip = clips[at]!;
+  return Object.isFrozen(clip) ? clips[at] = { ...clip } : clip;
+}
+
+/** Moves a clip of a lane. */
 export function putAt({ clips }: Track, at: number, start: number): void {
   const clip = clips[at]!;
   // The copy is frozen, too: the end of the edit would look for what is new in each of thousands.

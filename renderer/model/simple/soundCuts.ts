@@ -1,11 +1,12 @@
 import type { Clip } from '../../../src/core/model/clip';
-import { deepCopy } from '../../../src/core/model/copy';
 import type { Sequence } from '../../../src/core/model/sequence';
+import type { TrimSide } from '../timeline/edges';
+import { moveEdge } from '../timeline/edges';
 import { headHandle, tailHandle } from '../timeline/handles';
 import { clipEnd } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
+import { openAt } from './alone';
 import { mainTrack } from './lanes';
-import { resizeClip } from './pieces';
 
 /** A main clip with its own sounds, which may lie on several lanes. */
 interface Scene {
@@ -65,12 +66,10 @@ export function copySoundCuts(cuts: SoundCut[], from: string, to: string, noted:
   cuts.push(...noted.filter(({ id }) => id === from).map((cut) => ({ ...cut, id: to, scenes: '' })));
 }
 
-/** Moves an edge of a sound. Where the film is no draft but plain records, a copy takes the place of a frozen clip. */
-function moveSoundEdge(sequence: Sequence, { lane, at }: Sound, side: 'start' | 'end', frame: number): void {
-  const { clips } = sequence.audioTracks[lane]!;
-  const clip = Object.isFrozen(clips[at]!.effects) ? clips[at] = deepCopy(clips[at]!) : clips[at]!;
-  const [start, end] = side === 'start' ? [frame, clipEnd(clip)] : [clip.start, frame];
-  if (start < end) resizeClip(sequence, clip, start, end);
+/** Lets a sound begin or end at a frame inside it, or beyond that edge. */
+function endSound(sequence: Sequence, { clip: { start, duration }, lane, at }: Sound, side: TrimSide, frame: number): void {
+  const delta = side === 'in' ? frame - start : frame - start - duration;
+  if (side === 'in' ? delta < duration : delta > -duration) moveEdge(sequence, openAt(sequence.audioTracks[lane]!, at), side, delta);
 }
 
 /**
@@ -91,8 +90,8 @@ export function keepSoundCuts(sequence: Sequence, cuts: readonly SoundCut[]): bo
     const neighbour = isAfter ? place.next : place.last;
     if (played(scene, neighbour) === before) continue;
     const beside = neighbour?.sounds.map((other) => other.clip) ?? [];
-    if (isAfter) moveSoundEdge(sequence, sound, 'end', Math.min(clipEnd(clip) + tailHandle(clip), clipEnd(scene.picture), ...beside.map(({ start }) => start)));
-    else moveSoundEdge(sequence, sound, 'start', Math.max(clip.start - headHandle(clip), scene.picture.start, ...beside.map(clipEnd)));
+    if (isAfter) endSound(sequence, sound, 'out', Math.min(clipEnd(clip) + tailHandle(clip), clipEnd(scene.picture), ...beside.map(({ start }) => start)));
+    else endSound(sequence, sound, 'in', Math.max(clip.start - headHandle(clip), scene.picture.start, ...beside.map(clipEnd)));
     changed = true;
   }
   return changed;
@@ -114,8 +113,8 @@ export function makeWayAtCuts(sequence: Sequence): void {
       const { clip: { duration } } = isEarly ? last.sound : sound;
       const isElsewhere = isEarly ? clipEnd(sound.clip) <= picture.start : last.sound.clip.start >= clipEnd(last.picture);
       if (end <= start || isEarly === end > picture.start || isElsewhere || 2 * (end - start) > duration) continue;
-      if (isEarly) moveSoundEdge(sequence, last.sound, 'end', start);
-      else moveSoundEdge(sequence, sound, 'start', end);
+      if (isEarly) endSound(sequence, last.sound, 'out', start);
+      else endSound(sequence, sound, 'in', end);
     }
   }
 }
