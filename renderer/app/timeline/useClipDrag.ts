@@ -4,7 +4,7 @@ import type { Project } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
 import { clipById, linked } from '../../model/simple/clips';
 import { mainTrack, seqOf } from '../../model/simple/lanes';
-import { resizeClip } from '../../model/simple/pieces';
+import { moveEdge } from '../../model/timeline/edges';
 import { applyEdit } from '../../model/store/edit';
 import type { PlacedClip } from '../../model/timeline/lookup';
 import { clipEnd, openClips, placedClip } from '../../model/timeline/lookup';
@@ -36,7 +36,7 @@ function withHeldStart(project: Project, id: string, distance: number): Project 
     const sequence = seqOf(draft);
     const clip = clipById(sequence, id);
     if (!clip) return;
-    for (const each of [clip, ...linked(sequence, clip)]) resizeClip(sequence, each, each.start + distance, clipEnd(each));
+    for (const each of [clip, ...linked(sequence, clip)]) moveEdge(sequence, each, 'in', distance);
   }) ?? project;
 }
 

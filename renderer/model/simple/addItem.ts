@@ -8,6 +8,7 @@ import { generatorOfItem } from '../frameGraph/frameSource';
 import { channelFields } from '../media/channels';
 import { isStill } from '../media/media';
 import { putClips, takeClip } from '../timeline/cutting';
+import { lossBeyond, moveEdge } from '../timeline/edges';
 import { itemDurationFrames } from '../timeline/items';
 import { clipEnd, openClips, trackById } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
@@ -16,7 +17,6 @@ import { frames, linked } from './clips';
 import { frameScalingOf } from './fit';
 import { addInOrder, mainTrack, musicTrack, overlayTrack, seqOf, soundTrack, voiceTrack } from './lanes';
 import { freeOnTop } from './move';
-import { resizeClip } from './pieces';
 import { addSound, landing, speechLaneFor } from './soundRoom';
 
 /** The first frame after the track's last clip. */
@@ -116,7 +116,7 @@ export function replaceClip(project: Project, id: string, item: ProjectItem): bo
     const [picture, ...sounds] = pictureClips(project, item, replaced.start, isCutaway ? replaced.duration : givenLength(project, replaced));
     if (isCutaway) {
       lane.clips[at] = { ...picture, id, linkId: replaced.linkId! };
-      for (const { clip } of open) resizeClip(sequence, clip, clip.start, Math.min(clipEnd(clip), clipEnd(picture)));
+      for (const { clip } of open) moveEdge(sequence, clip, 'out', lossBeyond(clipEnd(picture), { clip, side: 'out' }));
       return true;
     }
     const gone = open.flatMap(({ clip, track }) => takeClip(track, clip.id) ?? []);

@@ -95,6 +95,18 @@ export function fadeKeyframes(clip: Clip): readonly Keyframe[] {
 const fromFirstChange = (keys: readonly Keyframe[]): readonly Keyframe[] =>
   keys.slice(Math.max(0, keys.findIndex(({ value }, i) => keys[i + 1]?.value !== value)));
 
+/** Changes a clip while its fades are taken off, and lays them on again at its new length. */
+export function underFades(sequence: Sequence, clip: Clip, change: () => void): void {
+  const fadeable = fadeableOf(clip);
+  const rewrite = (valueOf: (stored: StoredParam | undefined) => StoredParam) => {
+    const instance = isFaded(clip) && fadeable.find(clip);
+    if (instance) instance.params[fadeable.param] = valueOf(instance.params[fadeable.param]);
+  };
+  rewrite((stored) => withoutFades(stored, getFades(clip), fadeable));
+  change();
+  rewrite((own) => withFades(sequence, withoutFades(own, NONE, fadeable), clip.duration, getFades(clip), fadeable));
+}
+
 /** The fades that lie over a clip: others than it was given, or none, where somebody has changed their keyframes by hand since. */
 export function presentFades(sequence: Sequence, clip: Clip): ClipFades {
   const fadeable = fadeableOf(clip);

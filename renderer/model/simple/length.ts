@@ -11,8 +11,8 @@ import { forReading } from '../timeline/reading';
 import { arrange } from './arrange';
 import { clampNumber } from './clampNumber';
 import { clipById, frames, linked, trackOf } from './clips';
+import { underFades } from './fades';
 import { mainTrack, seqOf } from './lanes';
-import { resizeClip, underFades } from './pieces';
 import { fitEntrance } from './pip';
 
 /** Whether a clip's edge goes where its picture's edge goes. One that lies inside the picture stays, and only makes way. */
@@ -80,8 +80,8 @@ export function setPhotoLengths(project: Project, duration: number): boolean {
   if (mainTrack(seqOf(project)).locked) return false;
   arrange(project, (sequence) => {
     const lane = mainTrack(sequence);
-    for (const [at, { itemId = '', start }] of forReading(lane.clips).entries()) {
-      if (isStill(items[itemId])) resizeClip(sequence, lane.clips[at]!, start, start + duration);
+    for (const [at, { itemId = '', duration: before }] of forReading(lane.clips).entries()) {
+      if (isStill(items[itemId])) moveEdge(sequence, lane.clips[at]!, 'out', duration - before);
     }
   });
   return true;

@@ -9,7 +9,7 @@ import { rational } from '../../../src/core/time/rational';
 import { createMask } from '../../render/masks/mask';
 import { newEffect } from '../effects/effects';
 import { keyframesAround } from '../effects/measured';
-import { splitClip } from '../simple/pieces';
+import { split } from '../simple/cut';
 import { addEditAllTracks } from './addEdit';
 import { clearRange, insertGap, partWithin, shiftMarkers, splitClipAt } from './cutting';
 import type { EditContext } from './edit';
@@ -90,7 +90,7 @@ test('pieces of a stabilised clip keep what was measured around them, not each o
 
 test.each([
   ['the advanced editor', (film: EditContext, frame: number) => addEditAllTracks(film, frame)],
-  ['the simple editor', ({ project, sequence: { videoTracks: [track] } }: EditContext, frame: number) => splitClip(project, track!, clipAt(track!, frame)!, frame)],
+  ['the simple editor', ({ project }: EditContext, frame: number) => split(project, frame)],
 ])('in %s a face stays hidden however long a piece of its clip is made again, and the way there takes little room', (_, cut) => {
   const way = Array.from({ length: 9000 }, (_frame, time) => [0.2 * Math.sin(time / 50), 0.0003 * Math.cos(time * time)]);
   const offset = way.map((value, time) => ({ time, value, interpolation: 'linear' as const }));

@@ -1,9 +1,11 @@
 import type { Clip } from '../../../src/core/model/clip';
 import { deepCopy } from '../../../src/core/model/copy';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
-import { keepFades } from '../simple/fades';
-import { resizeClip } from '../simple/pieces';
-import { sortClips } from './cutting';
+import { followPictures } from '../effects/measured';
+import { keepFades, regainFades, underFades } from '../simple/fades';
+import { shiftKeyframes } from '../simple/keyframeTimes';
+import { fitEntrance } from '../simple/pip';
+import { sortClips, trimTo } from './cutting';
 import { headHandle, tailHandle } from './handles';
 import type { PlacedClip } from './lookup';
 import { clipEnd, clipNeighbours, openClips } from './lookup';
@@ -99,13 +101,24 @@ export function commonTrim(edges: readonly Edge[], delta: number, kind: TrimKind
 export const trimLimit = (track: Track, clip: Clip, side: TrimSide, delta: number, kind: TrimKind): number =>
   commonTrim([{ track, clip, side }], delta, kind);
 
-/** Lets a clip begin or end elsewhere. What was animated or measured on its pictures stays with them; fades stay at its ends. */
+/**
+ * Lets a clip begin or end so many frames later. What was animated or measured on its pictures stays with them; fades and an entrance stay at
+ * its ends.
+ */
 export function moveEdge(sequence: Sequence, clip: Clip, side: TrimSide, delta: number): void {
-  const [start, end] = [clip.start, clipEnd(clip)];
+  if (delta === 0) return;
+  const { duration } = clip;
+  const passed = side === 'in' ? delta : 0;
+  const [start, end] = [clip.start + passed, clipEnd(clip) + delta - passed];
   keepFades(sequence, clip, () => clip);
   clip.effects = deepCopy(clip.effects);
-  if (side === 'in') resizeClip(sequence, clip, start + delta, end);
-  else resizeClip(sequence, clip, start, end + delta);
+  regainFades(sequence, clip, start, end);
+  underFades(sequence, clip, () => {
+    trimTo(clip, start, end);
+    shiftKeyframes(clip, passed);
+    followPictures(clip, passed);
+  });
+  fitEntrance(sequence, clip, duration);
 }
 
 /** Moves edges by one common amount and leaves what follows in place. Answers how far they went. */
