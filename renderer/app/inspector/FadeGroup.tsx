@@ -1,6 +1,6 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip, ClipFades } from '../../../src/core/model/clip';
-import { getFades, setFades } from '../../model/simple/fades';
+import { getFades, setFades } from '../../model/effects/fades';
 import { seqOf } from '../../model/simple/lanes';
 import { Group, SliderRow } from '../../ui';
 import { liveEdit } from './clipEdits';

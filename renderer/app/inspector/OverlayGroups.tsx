@@ -1,10 +1,10 @@
 import type { Ref } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip, PipSettings } from '../../../src/core/model/clip';
+import { getPip, PIP_SIZE } from '../../model/effects/pip';
 import { placePicture } from '../../model/simple/fit';
 import type { GreenScreenSettings } from '../../model/simple/greenScreen';
 import { getGreenScreen, setGreenScreen } from '../../model/simple/greenScreen';
-import { getPip, PIP_SIZE } from '../../model/simple/pip';
 import { Button, FieldRow, Group, SegmentedControl, SelectField, SliderRow, ToggleRow } from '../../ui';
 import { putIntoMain } from '../editing/commands';
 import { editPicture, livePicture } from './clipEdits';

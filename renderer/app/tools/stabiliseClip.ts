@@ -7,7 +7,7 @@ import { shownSize, shownTimes, smallSize } from '../../media/analysis/shownPict
 import { defaultStabiliseOptions } from '../../media/analysis/stabilise';
 import { steadyingParams } from '../../media/analysis/steadyingParams';
 import { findEffect, newEffect, removeEffect } from '../../model/effects/effects';
-import { placeEffect } from '../../model/simple/effects';
+import { placeEffect } from '../../model/effects/placeEffect';
 import { commitOnClip } from '../editing/clipSteps';
 import { simpleStore } from '../store/simpleStore';
 import { commitResult, toolClip } from './toolClip';

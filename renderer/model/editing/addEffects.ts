@@ -3,11 +3,11 @@ import type { Clip } from '../../../src/core/model/clip';
 import type { EffectInstance, Mask } from '../../../src/core/model/effects';
 import { evalNumberParam } from '../../../src/core/model/keyframes';
 import { blurAsBefore, isBlur } from '../effects/blurring';
+import { isOwnMotion } from '../effects/placeEffect';
 import { isCarriable, isOnPicture, needsFrame } from '../effects/stages';
 import { frameUnder, motionOf } from '../frameGraph/layout';
 import type { Placement } from '../frameGraph/placement';
 import { enlargement, FILLING, fillsFrame, placeInPicture } from '../frameGraph/placement';
-import { isOwnMotion } from '../simple/effects';
 import type { EditContext } from '../timeline/edit';
 
 /** The least size of a picture on which places can still be told from each other. */

@@ -3,7 +3,7 @@ import { deepCopy } from '../../../src/core/model/copy';
 import type { Project } from '../../../src/core/model/project';
 import type { Rational } from '../../../src/core/time/rational';
 import { convertFrames, rateFactor } from '../../../src/core/time/rational';
-import { stretchKeyframes } from '../simple/keyframeTimes';
+import { stretchKeyframes } from '../effects/keyframeTimes';
 import { setSourceStart, sourceStart } from '../time/curve';
 import { itemFrameAt, sourceRate } from '../time/itemTime';
 import { momentOf } from '../time/moment';

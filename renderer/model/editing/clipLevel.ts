@@ -2,8 +2,8 @@ import type { StoredParam } from '../../../src/core/model/animation';
 import type { Clip } from '../../../src/core/model/clip';
 import { evalNumberParam, isAnimatedParam } from '../../../src/core/model/keyframes';
 import type { Sequence } from '../../../src/core/model/sequence';
-import type { OwnValue } from '../simple/fades';
-import { fadeableOf, getFades, isFaded, ownVolume, withFades, withoutFades } from '../simple/fades';
+import type { OwnValue } from '../effects/fades';
+import { fadeableOf, getFades, isFaded, ownVolume, withFades, withoutFades } from '../effects/fades';
 import { storedFixedEffect } from './clipEffects';
 
 /** A sound's own level in dB, without the fades over it. */

@@ -2,9 +2,9 @@ import type { Keyframe } from '../../../src/core/model/animation';
 import type { Clip } from '../../../src/core/model/clip';
 import type { Sequence } from '../../../src/core/model/sequence';
 import { removeEffect } from '../effects/effects';
+import { ownVolume } from '../effects/fades';
+import { NAMES } from '../effects/placeEffect';
 import { isDucking, setDucking } from '../simple/ducking';
-import { NAMES } from '../simple/effects';
-import { ownVolume } from '../simple/fades';
 import { loudestLevel } from '../simple/volume';
 import { clipLevel, setClipLevel, stillValue } from './clipLevel';
 

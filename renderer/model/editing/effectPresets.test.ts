@@ -4,7 +4,7 @@ import type { Clip } from '../../../src/core/model/clip';
 import type { EffectInstance, EffectPreset } from '../../../src/core/model/effects';
 import { rational } from '../../../src/core/time/rational';
 import { animated, newEffect } from '../effects/effects';
-import { NAMES } from '../simple/effects';
+import { NAMES } from '../effects/placeEffect';
 import { testClip, testTimeline } from '../timeline/testTimeline';
 import { applyEffectPreset, presetOf } from './effectPresets';
 

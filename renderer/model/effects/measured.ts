@@ -6,12 +6,12 @@ import type { EffectInstance, Mask } from '../../../src/core/model/effects';
 import { isAnimatedParam, keysOf, thinned } from '../../../src/core/model/keyframes';
 import type { Project } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
-import { NAMES } from '../simple/effects';
 import { curveOf } from '../time/curve';
 import { sourceRate } from '../time/itemTime';
 import { SLACK } from '../time/moment';
 import { hasSpeedRamp, TIME_REMAPPING } from '../time/speedRamp';
 import { forReading } from '../timeline/reading';
+import { NAMES } from './placeEffect';
 
 const STABILISER = 'warp-stabilizer';
 

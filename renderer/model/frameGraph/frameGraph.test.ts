@@ -12,7 +12,7 @@ import type { TransitionAlignment } from '../../../src/core/model/transitions';
 import type { Rational } from '../../../src/core/time/rational';
 import { rational } from '../../../src/core/time/rational';
 import { animated } from '../effects/effects';
-import { setPip } from '../simple/pip';
+import { setPip } from '../effects/pip';
 import type { EditContext } from '../timeline/edit';
 import { addSequence } from '../timeline/items';
 import { enableMulticam, switchCameraAngle } from '../timeline/multicamAngles';

@@ -5,8 +5,8 @@ import type { FrameSource, LayerSide } from '../../../src/core/model/frameGraph'
 import { evalBoolParam, evalNumberParam, evalPointParam } from '../../../src/core/model/keyframes';
 import type { Project } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
+import { isOwnMotion, takesPicture } from '../effects/placeEffect';
 import { actsOnSource, isCarriable, isFlip, keepsShape, sourceRank } from '../effects/stages';
-import { isOwnMotion, takesPicture } from '../simple/effects';
 import { isAdjustmentLayer, shownEffects, stepBack } from './effects';
 import { fullFrame } from './frameShape';
 import type { FrameShape, Motion, Placement, Size } from './placement';

@@ -1,6 +1,6 @@
 import type { Clip } from '../../../src/core/model/clip';
 import { findEffect, isUntouched, paramNumber, removeEffect, setParams } from '../effects/effects';
-import { effect, NAMES } from './effects';
+import { effect, NAMES } from '../effects/placeEffect';
 
 /** All 0 for an untouched picture; -100 to 100, the vignette from 0. */
 export interface AdjustSliders {

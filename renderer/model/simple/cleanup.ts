@@ -4,7 +4,7 @@ import type { EffectInstance } from '../../../src/core/model/effects';
 import { evalParam } from '../../../src/core/model/keyframes';
 import type { Sequence } from '../../../src/core/model/sequence';
 import { dropEffects, isDescription, newEffect } from '../effects/effects';
-import { NAMES, placeEffect } from './effects';
+import { NAMES, placeEffect } from '../effects/placeEffect';
 import { audioOf } from './volume';
 
 type Link = readonly [effectId: string, params: Readonly<Record<string, ParamValue>>];

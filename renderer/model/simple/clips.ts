@@ -3,7 +3,8 @@ import type { Project } from '../../../src/core/model/project';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { framesToSeconds, secondsToFrames } from '../../../src/core/time/rational';
 import { isStill } from '../media/media';
-import { allTracks, findClip, trackOfClip } from '../timeline/lookup';
+import { linked } from '../timeline/links';
+import { findClip, trackOfClip } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
 import { isThroughEdit } from '../timeline/throughEdit';
 import { LANES, mainTrack } from './lanes';
@@ -28,6 +29,7 @@ export type SimpleRole = 'text' | 'sticker' | 'music' | 'voice' | 'sound' | 'pho
 export const frames = (sequence: Sequence, seconds: number): number => secondsToFrames(seconds, sequence.settings.timebase);
 export const seconds = (sequence: Sequence, frame: number): number => framesToSeconds(frame, sequence.settings.timebase);
 
+export { linked } from '../timeline/links';
 export { allClips } from '../timeline/lookup';
 
 export const clipById = (sequence: Sequence, id: string): Clip | undefined => findClip(sequence, id);
@@ -35,14 +37,6 @@ export const trackOf = (sequence: Sequence, id: string): Track | undefined => tr
 
 export const isMain = (sequence: Sequence, clip: Clip): boolean =>
   forReading(mainTrack(sequence).clips).some(({ id }) => id === clip.id);
-
-/** The other clips that share its link: a picture's own sound, a sound's picture. */
-export function linked(sequence: Sequence, clip: Clip): Clip[] {
-  const { id, linkId } = clip;
-  if (!linkId) return [];
-  return allTracks(sequence).flatMap((track) => forReading(track.clips).flatMap((other, at) =>
-    (other.linkId === linkId && other.id !== id ? track.clips[at]! : [])));
-}
 
 /** Whether a clip lies on a locked lane, or its sound does: an edit of both would leave them out of step. */
 export const isHeld = (sequence: Sequence, clip: Clip): boolean =>

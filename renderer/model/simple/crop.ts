@@ -2,8 +2,8 @@ import type { Clip } from '../../../src/core/model/clip';
 import type { EffectInstance } from '../../../src/core/model/effects';
 import { evalBoolParam } from '../../../src/core/model/keyframes';
 import { dropEffects, newEffect, paramNumber, setParams } from '../effects/effects';
+import { placeEffect } from '../effects/placeEffect';
 import { clampNumber } from './clampNumber';
-import { placeEffect } from './effects';
 
 /** What is cut off on each side, in percent of the picture's width or height. */
 export interface CropPercents {

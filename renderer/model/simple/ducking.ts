@@ -3,12 +3,12 @@ import type { EffectInstance } from '../../../src/core/model/effects';
 import { keysOf } from '../../../src/core/model/keyframes';
 import type { Sequence } from '../../../src/core/model/sequence';
 import { animated, effectDefinition, findEffect, newEffect, removeEffect } from '../effects/effects';
+import { NAMES, placeEffect } from '../effects/placeEffect';
 import { isSame } from '../store/isSame';
 import type { FrameRange } from '../timeline/gaps';
 import { mergedRanges } from '../timeline/gaps';
 import { clipEnd, findClip } from '../timeline/lookup';
 import { frames, runsOf } from './clips';
-import { NAMES, placeEffect } from './effects';
 import { extraVoiceTracks, isLaneMuted, LANES, musicTrack, voiceTrack } from './lanes';
 import { isHeard } from './volume';
 

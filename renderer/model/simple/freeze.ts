@@ -2,6 +2,8 @@ import type { Clip } from '../../../src/core/model/clip';
 import type { EffectInstance } from '../../../src/core/model/effects';
 import type { Project } from '../../../src/core/model/project';
 import { effectDefinition } from '../effects/effects';
+import { getFades, isFaded, setOwnFades } from '../effects/fades';
+import { NAMES } from '../effects/placeEffect';
 import { putClips } from '../timeline/cutting';
 import { stillOf } from '../timeline/frameHold';
 import { clipEnd } from '../timeline/lookup';
@@ -9,8 +11,6 @@ import { forReading } from '../timeline/reading';
 import { arrange } from './arrange';
 import { clipById, frames, isHeld } from './clips';
 import { split } from './cut';
-import { NAMES } from './effects';
-import { getFades, isFaded, setOwnFades } from './fades';
 import { handOn } from './joints';
 import { mainTrack, seqOf } from './lanes';
 

@@ -2,8 +2,8 @@ import type { StoredParam } from '../../../src/core/model/animation';
 import type { Clip } from '../../../src/core/model/clip';
 import { evalStringParam } from '../../../src/core/model/keyframes';
 import { findEffect, newEffect, paramNumber, removeEffect, setParams } from '../effects/effects';
+import { NAMES, placeEffect } from '../effects/placeEffect';
 import { clampNumber } from './clampNumber';
-import { NAMES, placeEffect } from './effects';
 
 export interface GreenScreenSettings {
   on: boolean;

@@ -4,10 +4,10 @@ import type { EffectInstance } from '../../../src/core/model/effects';
 import { isAnimatedParam } from '../../../src/core/model/keyframes';
 import type { Sequence } from '../../../src/core/model/sequence';
 import { animated, findEffect, newEffect, removeEffect, setParams } from '../effects/effects';
+import { NAMES } from '../effects/placeEffect';
 import { isSame } from '../store/isSame';
 import { forReading } from '../timeline/reading';
 import { runsOf } from './clips';
-import { NAMES } from './effects';
 import { LANES, mainTrack } from './lanes';
 
 /** Where a picture stands while it is larger than the frame, by its place in the film: left, right, up, down by turns. */

@@ -1,7 +1,9 @@
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
 import type { Track } from '../../../src/core/model/sequence';
+import { underFades } from '../effects/fades';
 import { pictureLength } from '../effects/measured';
+import { fitEntrance } from '../effects/pip';
 import { isStill } from '../media/media';
 import { playAt } from '../timeline/clipAtSpeed';
 import type { TrimSide, Way } from '../timeline/edges';
@@ -11,9 +13,7 @@ import { forReading } from '../timeline/reading';
 import { arrange } from './arrange';
 import { clampNumber } from './clampNumber';
 import { clipById, frames, linked, trackOf } from './clips';
-import { underFades } from './fades';
 import { mainTrack, seqOf } from './lanes';
-import { fitEntrance } from './pip';
 
 /** Whether a clip's edge goes where its picture's edge goes. One that lies inside the picture stays, and only makes way. */
 const goesAlong = (each: Clip, picture: Clip, side: TrimSide): boolean =>

@@ -1,10 +1,10 @@
 import type { Project } from '../../../src/core/model/project';
+import { fitFades } from '../effects/fades';
 import { allTracks } from '../timeline/lookup';
 import { followCameras } from '../timeline/multicamSound';
 import { forReading } from '../timeline/reading';
 import { compact } from './arrange';
 import { applyDucking } from './ducking';
-import { fitFades } from './fades';
 import { fitKenBurns } from './kenBurns';
 import { addMissingLanes, seqOf } from './lanes';
 import { advancedEdited } from './project';

@@ -1,11 +1,11 @@
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
+import { fadeKeyframes, fitFades, getFades, isFaded, presentFades } from '../effects/fades';
 import { applyEdit } from '../store/edit';
 import { isSame } from '../store/isSame';
 import { SLACK } from '../time/moment';
 import { allTracks } from '../timeline/lookup';
 import { followSpeech } from './ducking';
-import { fadeKeyframes, fitFades, getFades, isFaded, presentFades } from './fades';
 import { followLengths } from './kenBurns';
 import { seqOf } from './lanes';
 import { animateTitles } from './titles/animateText';

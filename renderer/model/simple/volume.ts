@@ -3,9 +3,9 @@ import type { EffectInstance } from '../../../src/core/model/effects';
 import { evalBoolParam } from '../../../src/core/model/keyframes';
 import type { Sequence } from '../../../src/core/model/sequence';
 import { dropEffects } from '../effects/effects';
+import type { OwnValue } from '../effects/fades';
+import { fadeableOf, getFades, ownVolume, SILENCE, withFades, withoutFades } from '../effects/fades';
 import { linked } from './clips';
-import { fadeableOf, getFades, ownVolume, SILENCE, withFades, withoutFades } from './fades';
-import type { OwnValue } from './fades';
 
 /** The sounds that a setting of the clip acts on: itself, or a picture's own sound. */
 export const audioOf = (sequence: Sequence, clip: Clip): Clip[] =>

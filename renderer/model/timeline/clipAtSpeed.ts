@@ -1,6 +1,6 @@
 import type { Clip, ClipSpeed } from '../../../src/core/model/clip';
+import { stretchAnimation } from '../effects/keyframeTimes';
 import { followSource } from '../effects/measured';
-import { stretchAnimation } from '../simple/keyframeTimes';
 import { sourceStart } from '../time/curve';
 import { hasSpeedRamp, quickenRamp } from '../time/speedRamp';
 import { isEndless } from './handles';

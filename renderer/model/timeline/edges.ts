@@ -1,10 +1,10 @@
 import type { Clip } from '../../../src/core/model/clip';
 import { deepCopy } from '../../../src/core/model/copy';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
+import { keepFades, regainFades, underFades } from '../effects/fades';
+import { shiftKeyframes } from '../effects/keyframeTimes';
 import { followPictures } from '../effects/measured';
-import { keepFades, regainFades, underFades } from '../simple/fades';
-import { shiftKeyframes } from '../simple/keyframeTimes';
-import { fitEntrance } from '../simple/pip';
+import { fitEntrance } from '../effects/pip';
 import { sortClips, trimTo } from './cutting';
 import { headHandle, tailHandle } from './handles';
 import type { PlacedClip } from './lookup';

@@ -1,7 +1,7 @@
 import type { Clip } from '../../../src/core/model/clip';
 import type { Sequence } from '../../../src/core/model/sequence';
 import type { PlacedClip } from './lookup';
-import { allClips, openClips, overlap, placedClip } from './lookup';
+import { allClips, allTracks, openClips, overlap, placedClip } from './lookup';
 import { forReading } from './reading';
 import type { Shot } from './shots';
 import { isSeenAndHeard, piecesBeside, shotsOf } from './shots';
@@ -39,6 +39,14 @@ export function expandSelection(sequence: Sequence, ids: readonly string[], isLi
     for (const other of [...linked.get(linkOf(clip)) ?? [], ...grouped.get(clip.groupId ?? '') ?? []]) selection.add(other);
   }
   return [...selection];
+}
+
+/** The other clips that share its link: a picture's own sound, a sound's picture. */
+export function linked(sequence: Sequence, clip: Clip): Clip[] {
+  const { id, linkId } = clip;
+  if (!linkId) return [];
+  return allTracks(sequence).flatMap((track) => forReading(track.clips).flatMap((other, at) =>
+    (other.linkId === linkId && other.id !== id ? track.clips[at]! : [])));
 }
 
 export function groupedClipsOf(sequence: Sequence, clip: Clip): Clip[] {

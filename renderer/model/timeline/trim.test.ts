@@ -4,7 +4,7 @@ import { createMarker } from '../../../src/core/model/clip';
 import { evalParam, keysOf } from '../../../src/core/model/keyframes';
 import { groupClips } from '../editing/clipSwitches';
 import { animated, newEffect } from '../effects/effects';
-import { setOwnFades, SILENCE } from '../simple/fades';
+import { setOwnFades, SILENCE } from '../effects/fades';
 import { addEdit, addEditAllTracks, addEditAt } from './addEdit';
 import { clearRange } from './cutting';
 import type { TrimKind, TrimSide } from './edges';

@@ -1,8 +1,8 @@
 import type { EffectInstance } from '../../../../src/core/model/effects';
 import { newId } from '../../../../src/core/model/ids';
 import { isDescription } from '../../../model/effects/effects';
+import { NAMES } from '../../../model/effects/placeEffect';
 import { CLEANING } from '../../../model/simple/cleanup';
-import { NAMES } from '../../../model/simple/effects';
 import type { AmbienceSound, AudioType, DialogueSound, EssentialSoundState, MusicSound, SfxSound } from '../../core/state/sound';
 
 /** Plain values by parameter. Those that are missing are as the effect's definition has them. */

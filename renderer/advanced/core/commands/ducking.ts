@@ -4,7 +4,7 @@ import { evalNumberParam, evalStringParam } from '../../../../src/core/model/key
 import type { Sequence } from '../../../../src/core/model/sequence';
 import { storedFixedEffect } from '../../../model/editing/clipEffects';
 import { isDucked, levelUnducked, setDuckedLevels } from '../../../model/editing/duckedLevels';
-import { ownVolume } from '../../../model/simple/fades';
+import { ownVolume } from '../../../model/effects/fades';
 import type { FrameRange } from '../../../model/timeline/gaps';
 import { clipEnd, findClip } from '../../../model/timeline/lookup';
 import type { AudioType, DuckingSettings } from '../state/sound';

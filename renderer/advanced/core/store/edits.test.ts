@@ -5,15 +5,15 @@ import { createClip } from '../../../../src/core/model/clip';
 import { createProject } from '../../../../src/core/model/project';
 import type { Sequence } from '../../../../src/core/model/sequence';
 import { createSequence, createTrack, defaultSequenceSettings } from '../../../../src/core/model/sequence';
-import { setFades } from '../../../model/simple/fades';
+import { setFades } from '../../../model/effects/fades';
 import { addText } from '../../../model/simple/titles/simpleText';
 import { splitClipAt } from '../../../model/timeline/cutting';
 import { setClipSpeed } from '../../../model/timeline/speed';
+import { emptySelection } from '../state/selection';
 import {
   activeSequence, addSequence, adjustProject, currentProject, mutate, previewEdit, projectCheckpoint, redo, replaceProject,
   setPlayhead, shownProject, touchProject, undo,
 } from './edits';
-import { emptySelection } from '../state/selection';
 import { selectClips, setSelection } from './selection';
 import { getState, set, subscribe } from './store';
 import { openDialog } from './windows';

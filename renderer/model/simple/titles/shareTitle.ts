@@ -4,12 +4,12 @@ import type { Graphic, TitleAnimation } from '../../../../src/core/model/graphic
 import { newId } from '../../../../src/core/model/ids';
 import type { Project, ProjectItem } from '../../../../src/core/model/project';
 import type { Sequence } from '../../../../src/core/model/sequence';
+import { fadeFrames } from '../../effects/fades';
 import { squareSize } from '../../frameGraph/frameShape';
 import { itemOf } from '../../time/shownClip';
 import { allTracks } from '../../timeline/lookup';
 import { forReading } from '../../timeline/reading';
 import { flattenLayers } from '../../titles/layerTree';
-import { fadeFrames } from '../fades';
 import { seqOf } from '../lanes';
 import { followsItsAnimation, writeAnimation } from './animateText';
 import { reshapeGraphic } from './reshapeGraphic';

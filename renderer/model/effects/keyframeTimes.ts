@@ -3,10 +3,10 @@ import type { Clip } from '../../../src/core/model/clip';
 import { deepCopy } from '../../../src/core/model/copy';
 import type { EffectInstance, Mask } from '../../../src/core/model/effects';
 import { isAnimatedParam, stretchedKey } from '../../../src/core/model/keyframes';
-import { isMeasured } from '../effects/measured';
 import { TIME_REMAPPING } from '../time/speedRamp';
 import { forReading } from '../timeline/reading';
-import { NAMES } from './effects';
+import { isMeasured } from './measured';
+import { NAMES } from './placeEffect';
 
 /** Changes the keyframes of a clip's effects and their masks. `which` leaves out effects or masks. */
 function changeKeyframes(clip: Clip, change: (key: Keyframe) => Keyframe, which: (effect: EffectInstance, mask?: Mask) => boolean): void {

@@ -2,11 +2,11 @@ import type { StoredParam } from '../../../src/core/model/animation';
 import type { Clip, PipSettings } from '../../../src/core/model/clip';
 import { evalParam, isAnimatedParam } from '../../../src/core/model/keyframes';
 import type { Sequence } from '../../../src/core/model/sequence';
-import { animated, findEffect, removeEffect, setParams } from '../effects/effects';
+import { secondsToFrames } from '../../../src/core/time/rational';
 import { isSame } from '../store/isSame';
-import { frames } from './clips';
-import { effect, NAMES } from './effects';
+import { animated, findEffect, removeEffect, setParams } from './effects';
 import { getFades, setOwnFades } from './fades';
+import { effect, NAMES } from './placeEffect';
 
 const NOT_PLACED: Readonly<PipSettings> = { corner: 'full', size: 100, entrance: 'none' };
 /** Percent of the frame that a picture takes in a corner until somebody chooses. */
@@ -26,7 +26,7 @@ function pipMotion(sequence: Sequence, { corner, size, entrance }: PipSettings, 
   const x = inCorner ? (corner.endsWith('l') ? MARGIN + half : 1 - MARGIN - half) : 0.5;
   const y = inCorner ? (corner.startsWith('t') ? MARGIN + half : 1 - MARGIN - half) : 0.5;
   const scale = half * 200;
-  const there = Math.min(frames(sequence, ENTRANCE), Math.floor(duration / 3));
+  const there = Math.min(secondsToFrames(ENTRANCE, sequence.settings.timebase), Math.floor(duration / 3));
   return {
     position: entrance === 'slide' ? animated([0, [x < 0.5 ? -half : 1 + half, y]], [there, [x, y]]) : [x, y],
     scale: entrance === 'pop' ? animated([0, scale * 0.5], [Math.round(0.7 * there), scale * 1.06], [there, scale]) : scale,

@@ -1,8 +1,8 @@
 import { markMessage } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import type { EffectInstance } from '../../../src/core/model/effects';
-import { dropEffects, findEffect, isUntouched, newEffect } from '../effects/effects';
-import { isAroundPicture, isFlip, isOnPicture, needsFrame, sourceRank } from '../effects/stages';
+import { dropEffects, findEffect, isUntouched, newEffect } from './effects';
+import { isAroundPicture, isFlip, isOnPicture, needsFrame, sourceRank } from './stages';
 
 /** The names by which the simple editor knows its own effects again. They are stored in projects, and translated where they are shown. */
 export const NAMES = {

@@ -3,11 +3,12 @@ import type { Clip, ClipFades } from '../../../src/core/model/clip';
 import type { EffectInstance } from '../../../src/core/model/effects';
 import { evalNumberParam, isAnimatedParam, keysOf } from '../../../src/core/model/keyframes';
 import type { Sequence } from '../../../src/core/model/sequence';
-import { findEffect, newEffect, setParams } from '../effects/effects';
+import { secondsToFrames } from '../../../src/core/time/rational';
 import { isSame } from '../store/isSame';
+import { linked } from '../timeline/links';
 import { forReading } from '../timeline/reading';
-import { frames, linked } from './clips';
-import { effect, NAMES, placeEffect } from './effects';
+import { findEffect, newEffect, setParams } from './effects';
+import { effect, NAMES, placeEffect } from './placeEffect';
 
 /** dB at which a sound counts as silent. */
 export const SILENCE = -96;
@@ -62,7 +63,7 @@ export function withoutFades(stored: StoredParam | undefined, { fadeIn, fadeOut 
 
 /** How many frames a fade takes: half of a short clip at most. */
 export const fadeFrames = (sequence: Sequence, duration: number, seconds: number): number =>
-  Math.min(frames(sequence, seconds), Math.floor(duration / 2));
+  Math.min(secondsToFrames(seconds, sequence.settings.timebase), Math.floor(duration / 2));
 
 /** Lays fades over a value. They end at what it is there. */
 export function withFades(sequence: Sequence, own: OwnValue, duration: number, fades: ClipFades, { quiet }: Fadeable): StoredParam {
@@ -119,7 +120,7 @@ export function presentFades(sequence: Sequence, clip: Clip): ClipFades {
   if (isLaid(given, clip.duration)) return given;
   // The clip has become longer or shorter since. What a cut left of a fade goes on in the next clip, and stays as it is.
   if (last && isLaid(given, given.fadeOut > 0 ? last.time : Infinity)) {
-    const isWhole = [given.fadeIn, given.fadeOut].every((seconds) => fadeFrames(sequence, clip.duration, seconds) === frames(sequence, seconds));
+    const isWhole = [given.fadeIn, given.fadeOut].every((seconds) => 2 * secondsToFrames(seconds, sequence.settings.timebase) <= clip.duration);
     return isWhole || (given.fadeIn > 0 && given.fadeOut > 0) ? given : { ...NONE };
   }
   const { num, den } = sequence.settings.timebase;
