@@ -37,6 +37,12 @@ function isUnchanged(was: object, is: object): boolean {
   return true;
 }
 
+/** Freezes a record of which nothing inside is new: the end of the edit would look for that in each of thousands. */
+function frozenIfKnown<T extends Item>(item: T): T {
+  for (const value of Object.values(item)) if (typeof value === 'object' && !Object.isFrozen(value)) return item;
+  return Object.freeze(item);
+}
+
 /** The list after an edit: records that were there remain the drafts that they are. */
 function takeOverList<T extends Item>(list: T[], was: readonly T[], is: readonly T[]): T[] {
   const places = new Map(was.map((item, at) => [item.id, at]));
@@ -53,7 +59,7 @@ function replaceInList<T extends Item>(list: T[], was: readonly T[], is: readonl
   const places = new Map(was.map((item) => [item.id, item]));
   const items = is.map((item) => {
     const before = places.get(item.id);
-    return before && isUnchanged(before, item) ? before : item;
+    return before && isUnchanged(before, item) ? before : frozenIfKnown(item);
   });
   return items.length === was.length && items.every((item, at) => item === was[at]) ? list : items;
 }

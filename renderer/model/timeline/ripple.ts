@@ -71,10 +71,13 @@ export function withLinked(sequence: Sequence, starts: readonly RippleFrom[], sh
   let hasGrown: boolean;
   do {
     hasGrown = false;
+    // Most links move as a whole, and can't be torn.
+    const staying = new Set(lists.flatMap((clips, at) => clips.flatMap(({ linkId, start }) => (linkId && start < frames[at]! ? linkId : []))));
     const moving = { video: new Set<Shot>(), audio: new Set<Shot>() };
     for (const [at, clips] of lists.entries()) {
-      for (const clip of clips) if (clip.linkId && clip.start >= frames[at]!) moving[tracks[at]!.kind].add(shotOf(clip));
+      for (const clip of clips) if (staying.has(clip.linkId ?? '') && clip.start >= frames[at]!) moving[tracks[at]!.kind].add(shotOf(clip));
     }
+    if (!moving.video.size && !moving.audio.size) break;
     for (const [at, clips] of lists.entries()) {
       const { kind } = tracks[at]!;
       const [own, other] = kind === 'video' ? [moving.video, moving.audio] : [moving.audio, moving.video];
