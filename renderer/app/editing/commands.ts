@@ -5,7 +5,7 @@ import type { Project } from '../../../src/core/model/project';
 import { alone } from '../../model/simple/alone';
 import { isHeld, runsOf } from '../../model/simple/clips';
 import { duplicate } from '../../model/simple/copies';
-import { remove, splitAlone } from '../../model/simple/cut';
+import { remove, split } from '../../model/simple/cut';
 import { freezeFrame } from '../../model/simple/freeze';
 import { mainTrack, seqOf } from '../../model/simple/lanes';
 import { endOnVideo } from '../../model/simple/length';
@@ -67,7 +67,8 @@ export function splitAtPlayhead(): void {
   const { playhead } = simpleStore.get();
   const chosen = clipsToSplit(simpleStore.get());
   if (!chosen.length || areLocked(chosen)) return;
-  cutPictures(chosen, () => simpleStore.commit(t('Split'), (project) => splitAlone(project, playhead, chosen)));
+  cutPictures(chosen, () => simpleStore.commit(t('Split'), (project) => (
+    alone(project, chosen, (film) => split(film, playhead, chosen).length > 0))));
 }
 
 export function deleteSelection(closeGap = false): void {

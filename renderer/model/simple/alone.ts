@@ -38,7 +38,9 @@ export function alone<Result>(project: Project, ids: readonly string[], edit: (p
     ...track, clips: track.clips.map((clip) => (isNamed(clip) ? deepCopy(clip) : clip)), transitions: track.transitions.map((each) => ({ ...each })),
   });
   const edited: Sequence = { ...film, videoTracks: film.videoTracks.map(copy), audioTracks: film.audioTracks.map(copy) };
-  const result = edit({ ...now, sequences: { ...now.sequences, [film.id]: edited } });
+  // A title that is cut in two becomes two.
+  const { items, graphics } = project;
+  const result = edit({ ...now, items, graphics, sequences: { ...now.sequences, [film.id]: edited } });
   for (const kind of ['videoTracks', 'audioTracks'] as const) {
     const tracks = seqOf(project)[kind];
     for (const [i, before] of film[kind].entries()) {

@@ -4,12 +4,10 @@ import type { Project } from '../../../src/core/model/project';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { keepFades } from '../effects/fades';
 import { endEntrance } from '../effects/pip';
-import { applyEdit } from '../store/edit';
 import { putClips, splitClipAt } from '../timeline/cutting';
 import type { FrameRange } from '../timeline/gaps';
 import { mergedRanges } from '../timeline/gaps';
-import { allClips, allTracks, clipEnd, findClip, openClips } from '../timeline/lookup';
-import { takeOver } from '../timeline/plainTracks';
+import { allClips, allTracks, clipEnd, openClips } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
 import { putAt } from './alone';
 import { arrange } from './arrange';
@@ -95,41 +93,6 @@ export function split(project: Project, frame: number, ids?: readonly string[]):
   // Nothing moved, but a short half shortens the transition at its other end.
   if (halves.length && allTracks(sequence).some(({ transitions }) => transitions.length)) arrange(project, () => {});
   return halves;
-}
-
-/** The list after some of its clips were cut: `pieces` holds what each of them has become. */
-function withPieces(clips: readonly Clip[], cut: readonly Clip[], pieces: readonly Clip[]): Clip[] {
-  const list = [...clips];
-  let at = 0;
-  for (const piece of pieces) {
-    const whole = cut.find(({ id }) => id === piece.id);
-    if (whole) list[at = list.indexOf(whole)] = piece;
-    else list.splice(++at, 0, piece);
-  }
-  return list;
-}
-
-/**
- * {@link split} as a step of its own: nobody changes a clip on the same draft after it. The clips are cut in a film that has
- * no others, of which a draft would wake thousands.
- */
-export function splitAlone(project: Project, frame: number, ids: readonly string[]): boolean {
-  const now = forReading(project);
-  const film = seqOf(now);
-  const tracks = allTracks(film);
-  if (tracks.some(({ transitions }) => transitions.length)) return split(project, frame, ids).length > 0;
-  const links = new Set(ids.map((id) => findClip(film, id)?.linkId));
-  const isCut = ({ id, linkId }: Clip) => ids.includes(id) || (linkId !== undefined && links.has(linkId));
-  const few = (track: Track): Track => ({ ...track, clips: track.clips.filter(isCut) });
-  const before = { ...film, videoTracks: film.videoTracks.map(few), audioTracks: film.audioTracks.map(few) };
-  const after = applyEdit({ ...now, sequences: { [film.id]: before } }, (draft) => split(draft, frame, ids).length > 0);
-  if (!after) return false;
-  takeOver(project, now, { ...after, sequences: now.sequences });
-  const [cut, pieces] = [allTracks(before), allTracks(seqOf(after))];
-  for (const [i, track] of allTracks(seqOf(project)).entries()) {
-    if (pieces[i] !== cut[i]) track.clips = withPieces(tracks[i]!.clips, cut[i]!.clips, pieces[i]!.clips);
-  }
-  return true;
 }
 
 /** Takes clips out, and the transitions at their cuts. What follows on its lane closes the hole of each that is among `closing`. */

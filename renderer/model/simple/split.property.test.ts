@@ -15,7 +15,8 @@ import { sourceFrameAt } from '../time/sourceMoment';
 import { TIME_REMAPPING } from '../time/speedRamp';
 import { allTracks, clipAt } from '../timeline/lookup';
 import { addItem } from './addItem';
-import { split, splitAlone } from './cut';
+import { alone } from './alone';
+import { split } from './cut';
 import { setKenBurns } from './kenBurns';
 import { filmLength, mainTrack, overlayTrack, seqOf, textTracks } from './lanes';
 import { setSpeed, trim } from './length';
@@ -124,15 +125,15 @@ function withoutIds(project: Project): string {
 
 test('a cut that is a step of its own makes the same film, and leaves the identity of the other clips', () => {
   fc.assert(fc.property(fc.array(settings, { minLength: 6, maxLength: 6 }), fc.nat(), fc.nat(), (clips, which, where) => {
-    const project = applyEdit(film(clips), (draft) => { for (const track of allTracks(seqOf(draft))) track.transitions = []; }, normalise)!;
+    const project = film(clips);
     const all = allTracks(seqOf(project)).flatMap((track) => track.clips);
     const clip = all[which % all.length]!;
     const frame = clip.start + where % clip.duration;
     const together = applyEdit(project, (draft) => split(draft, frame, [clip.id]).length > 0);
-    const alone = applyEdit(project, (draft) => splitAlone(draft, frame, [clip.id]));
+    const byItself = applyEdit(project, (draft) => alone(draft, [clip.id], (each) => split(each, frame, [clip.id]).length > 0));
     const due = together && withoutIds(together);
-    expect(alone && withoutIds(alone)).toBe(due);
-    const kept = allTracks(seqOf(alone ?? project)).flatMap((track) => track.clips).filter((each) => all.includes(each));
+    expect(byItself && withoutIds(byItself)).toBe(due);
+    const kept = allTracks(seqOf(byItself ?? project)).flatMap((track) => track.clips).filter((each) => all.includes(each));
     expect(kept.length).toBeGreaterThanOrEqual(all.filter(({ linkId, id }) => id !== clip.id && linkId !== clip.linkId).length);
   }), { numRuns: 60, seed: 7 });
 });
