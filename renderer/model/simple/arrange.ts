@@ -1,7 +1,7 @@
 import type { Project } from '../../../src/core/model/project';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { isAdjustmentLayer } from '../frameGraph/effects';
-import { sortClips } from '../timeline/cutting';
+import { sortClips, trimTo } from '../timeline/cutting';
 import { moveEdge } from '../timeline/edges';
 import { allTracks, clipEnd } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
@@ -87,12 +87,12 @@ function carrySounds(lane: readonly Place[], before: Starts, inserted: Starts, a
 }
 
 /** Writes what moved on a track and keeps its list in order. Answers whether anything did. */
-function writePlaces(sequence: Sequence, track: Track, places: Place[]): boolean {
+function writePlaces(track: Track, places: Place[]): boolean {
   let moved = false;
   for (const place of places) {
     if (place.start === place.clip.start && place.start >= 0) continue;
     putAt(track, place.at, place.start);
-    if (place.start < 0) beginWithFilm(sequence, track, place);
+    if (place.start < 0) beginWithFilm(track, place);
     moved = true;
   }
   if (places.every((place, i) => i === 0 || places[i - 1]!.start <= place.start)) return moved;
@@ -101,10 +101,10 @@ function writePlaces(sequence: Sequence, track: Track, places: Place[]): boolean
   return true;
 }
 
-/** Cuts off what would lie before the film's beginning. */
-function beginWithFilm(sequence: Sequence, track: Track, place: Place): void {
+/** Cuts off what would lie before the film's beginning. A fade-in stays. */
+function beginWithFilm(track: Track, place: Place): void {
   const clip = openAt(track, place.at);
-  if (clipEnd(clip) > 0) moveEdge(sequence, clip, 'in', -clip.start);
+  if (clipEnd(clip) > 0) trimTo(clip, 0, clipEnd(clip));
   else clip.start = 0;
   Object.assign(place, { start: 0, clip: forReading(clip) });
 }
@@ -135,7 +135,7 @@ function settle(sequence: Sequence, now: Sequence, { joints, starts, soundCuts, 
 
   const tracks = allTracks(sequence);
   let changed = false;
-  for (const [i, track] of tracks.entries()) changed = writePlaces(sequence, track, lanes[i]!) || changed;
+  for (const [i, track] of tracks.entries()) changed = writePlaces(track, lanes[i]!) || changed;
   if (keepSoundCuts(sequence, soundCuts)) lanes = allTracks(forReading(sequence)).map(placesOf);
   const crowded = lanes.slice(now.videoTracks.length).some(overlaps);
   if (crowded) {
