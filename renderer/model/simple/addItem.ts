@@ -92,7 +92,7 @@ export function addItem(project: Project, item: ProjectItem, { frame, index, tra
   });
 }
 
-/** The length that a clip was given by trimming or by its speed; nothing for one that shows all of its item once. */
+/** The length that a person gave a clip by trimming it or by its speed; nothing for a clip that shows all of its item. */
 function givenLength(project: Project, { itemId = '', inPoint, duration, speed }: Clip): number | undefined {
   const item = project.items[itemId];
   const isWhole = item && inPoint === 0 && speed.rate === 1 && clipFields(project, item).duration === duration;

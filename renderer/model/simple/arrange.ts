@@ -175,7 +175,7 @@ function endLayersWithVideo(project: Project, was: number): void {
  * Runs an edit of clips and puts the film in order again: the main lane is packed in the order of its list, a picture's
  * own sound goes as far as the picture went, sounds in its way make room, those that reach over a cut still do, and transitions
  * stay with the clip before their cut. Everything that adds, moves, resizes or removes clips runs in it, and leaves all that to it.
- * An edit that puts something in between may change the notes by which that is done.
+ * An edit that puts a clip between others may change the notes by which this is done.
  */
 export function arrange<T>(project: Project, edit: (sequence: Sequence, notes: Notes) => T): T {
   const sequence = seqOf(project);

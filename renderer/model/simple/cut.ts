@@ -44,7 +44,7 @@ function cutInPieces(project: Project, track: Track, clip: Clip, frames: readonl
   cutInPieces(project, track, right, frames.slice(middle + 1));
 }
 
-/** Cuts one clip at frames inside it. Answers what lies right of each cut, in order. */
+/** Cuts one clip at frames inside it. Answers the piece behind each cut, in order. */
 function cutClip(project: Project, track: Track, at: number, frames: readonly number[]): Clip[] {
   const clip = track.clips[at]!;
   // Apart from the others: finding and ordering thousands of clips for each of hundreds of cuts would take seconds.
@@ -55,7 +55,7 @@ function cutClip(project: Project, track: Track, at: number, frames: readonly nu
   return pieces;
 }
 
-/** Gives what lies right of each cut in a picture a link of its own, with what is heard from there on. */
+/** Gives each new piece of a picture a link of its own, and the same to the sounds that are mostly heard with it. */
 function linkPieces(sequence: Sequence, pieces: readonly Clip[]): void {
   const cuts = new Map<string, Map<number, string>>();
   for (const { kind, linkId, start } of pieces) {
@@ -69,7 +69,7 @@ function linkPieces(sequence: Sequence, pieces: readonly Clip[]): void {
   }
 }
 
-/** Cuts clips at some frames, those of locked lanes excepted. Answers the ids of what lies right of each cut. */
+/** Cuts clips at some frames, those of locked lanes excepted. Answers the ids of the pieces behind the cuts. */
 function cutAtFrames(project: Project, ids: ReadonlySet<string>, frames: readonly number[]): string[] {
   const sequence = seqOf(project);
   const isCut = (clip: Clip) => ids.has(clip.id) && frames.some((frame) => isInside(clip, frame));
@@ -112,7 +112,7 @@ function takeOut(sequence: Sequence, ids: ReadonlySet<string>, closing: Readonly
     const holes = before === main ? [] : removed.filter(({ id }) => closing.has(id));
     if (!holes.length) continue;
     for (const [at, { start, linkId }] of staying.entries()) {
-      // Sound that belongs to a picture goes where that goes.
+      // A picture's own sound follows the picture.
       if (before.kind === 'audio' && linkId && pictures.has(linkId)) continue;
       const closed = holes.filter((clip) => clipEnd(clip) <= start).reduce((sum, clip) => sum + clip.duration, 0);
       if (closed > 0) putAt(track, at, start - closed);

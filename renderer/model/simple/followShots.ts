@@ -31,7 +31,10 @@ function stayingShots(before: readonly Span[], after: readonly Span[]): [was: Sp
   });
 }
 
-/** Takes what belongs to the shots that went elsewhere out of the film. What it answers puts it where they are now. */
+/**
+ * Takes the captions, faders and markers of shots that changed their order out of the film. The function that it answers puts them to their
+ * shots.
+ */
 function liftMoved(sequence: Sequence, before: readonly Span[], staying: ReadonlySet<Span>): () => void {
   const starts = new Map(forReading(sequence).videoTracks.flatMap(({ clips }) => clips.map(({ id, start }) => [id, start])));
   const scenes: { range: [number, number]; delta: number }[] = [];
@@ -46,7 +49,7 @@ function liftMoved(sequence: Sequence, before: readonly Span[], staying: Readonl
   return () => { for (const { putBack, delta } of lifted) putBack(delta); };
 }
 
-/** What is left of the film's main lane, and of the gaps in it, by the shots that stay. */
+/** The parts of the main lane that are left after an edit: the shots that stay, and the gaps between them. */
 function partsLeft(staying: readonly [was: Span, is: Span][]): FilmPart[] {
   const parts: FilmPart[] = [];
   const keep = (from: number, length: number, start: number, factor = 1) => {

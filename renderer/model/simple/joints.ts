@@ -12,7 +12,7 @@ import { placeEnd } from './places';
 /** Notes what every transition joins, before an edit moves clips. Takes the sequence as it reads. */
 export const jointsIn = (sequence: Sequence): Joints => new Map(allTracks(sequence).flatMap((track) => (track.transitions.length ? [...jointsOf(track)] : [])));
 
-/** Lets what joined a clip to the next one join another one to that, which has come between them. */
+/** Gives the transition at the end of one clip to another clip, which now lies between it and the next. */
 export function handOn(joints: Joints, from: string, to: string): void {
   for (const joint of joints.values()) if (joint.outgoing === from) joint.outgoing = to;
 }
@@ -22,7 +22,7 @@ interface Cut extends CutClips {
   cutAt: number;
 }
 
-/** Centred ones stay within half of the shorter clip on either side, so that those at its two cuts don't meet. */
+/** A centred transition reaches over half of the shorter clip at most, so that the transitions at both ends of a clip don't meet. */
 const roomAtJoint = ({ alignment }: Transition, clips: CutClips): number => (clips.outgoing && clips.incoming && alignment === 'center-at-cut'
   ? Math.max(2, Math.min(clips.outgoing.duration, clips.incoming.duration)) : roomForTransition(clips, alignment));
 
@@ -40,7 +40,7 @@ function cutOf({ outgoing: before, incoming: after = '' }: Joint, places: readon
   return after && !incoming ? undefined : { cutAt, outgoing: outgoing.clip, incoming };
 }
 
-/** The transition at a cut, as long as it was made. Where short clips leave it less, that length is noted for when they get longer. */
+/** The transition at a cut, as long as it was made. Where short clips leave it less room, its full length is noted for when they get longer. */
 function fitted({ movriShortened, ...transition }: Transition, cut: Cut): Transition {
   const { cutAt, outgoing, incoming } = cut;
   const full = movriShortened?.to === transition.duration ? movriShortened.from : transition.duration;

@@ -56,7 +56,7 @@ export function trim(project: Project, id: string, edge: 'start' | 'end', delta:
   return true;
 }
 
-/** Frames by which a song's end can go towards that of the video. None where it only begins after that. */
+/** By how many frames a song's end can come nearer to the video's end. 0 for a song that begins behind the video. */
 export function stepToVideoEnd(project: Project, song: Clip): number {
   const sequence = seqOf(project);
   const placed = placedClip(sequence, song.id);
@@ -95,7 +95,7 @@ export interface SpeedOptions {
 const SLOWEST = 0.1;
 const FASTEST = 10;
 
-/** Moves later what a longer clip would cover. Sound that belongs to a picture stays with it. */
+/** Moves the clips later that a longer clip would cover. A picture's own sound stays with the picture. */
 function pushFollowing(track: Track, clip: Clip): void {
   let end = clipEnd(clip);
   for (const [at, { id, start, duration, linkId }] of forReading(track.clips).entries()) {

@@ -15,7 +15,7 @@ import { addInOrder, freeStart, LANES, mainIndexAt, mainTrack, overlayTrack, seq
 import { underMasks } from './masks';
 import { addSound, landing, laneAfter } from './soundRoom';
 
-/** Drops what joins clips to neighbours that aren't among them. */
+/** Removes the transitions between the named clips and all others. */
 function partClips(sequence: Sequence, ids: ReadonlySet<string>): void {
   const isAmong = (clip?: Clip) => clip !== undefined && ids.has(clip.id);
   for (const track of allTracks(sequence)) {
@@ -115,7 +115,10 @@ export function freeOnTop(project: Project, wanted: number, duration: number, en
   return free >= end && raiseLogos(project, wanted, wanted + duration) ? wanted : free;
 }
 
-/** Where a clip that left the main lane lies over what stays there: no later than it was, or at the first free place from there. */
+/**
+ * Where a clip goes that is lifted over the main lane: to its old place or, if the film has become too short for that, to its end. Else to the
+ * first free place from there.
+ */
 function startOver(project: Project, sequence: Sequence, { start, duration }: Clip): number {
   const last = forReading(mainTrack(sequence).clips).at(-1);
   // What came after it moves up.

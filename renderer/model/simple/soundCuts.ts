@@ -36,9 +36,9 @@ function scenesOf(now: Sequence): Scene[] {
 export interface SoundCut {
   /** The sound that makes way. */
   id: string;
-  /** Whether it does so at the end of what was recorded: that comes first where it is played backwards. */
+  /** Whether it loses the end of its recording: a sound that runs backwards begins with that. */
   isEnd: boolean;
-  /** Both scenes as they are played, and what links them to their sounds: that is new once another video has taken a scene's place. */
+  /** Both scenes as they are played, with their links, which are new once another video has taken a scene's place. */
   scenes: string;
 }
 
@@ -61,12 +61,15 @@ export function soundCutsOf(now: Sequence): SoundCut[] {
   });
 }
 
-/** Lets the copy of a sound that made way in a film, by the cuts noted there, do so only for those that it lies beside. */
+/**
+ * Lets the copy of a sound that made way for its neighbour make way for the copy's own neighbours. `noted`: the cuts of the film that it comes
+ * from.
+ */
 export function copySoundCuts(cuts: SoundCut[], from: string, to: string, noted: readonly SoundCut[] = cuts): void {
   cuts.push(...noted.filter(({ id }) => id === from).map((cut) => ({ ...cut, id: to, scenes: '' })));
 }
 
-/** Lets a sound begin or end at a frame inside it, or beyond that edge. */
+/** Lets a sound begin or end at a frame, unless nothing were left of it. */
 function endSound(sequence: Sequence, { clip: { start, duration }, lane, at }: Sound, side: TrimSide, frame: number): void {
   const delta = side === 'in' ? frame - start : frame - start - duration;
   if (side === 'in' ? delta < duration : delta > -duration) moveEdge(sequence, openAt(sequence.audioTracks[lane]!, at), side, delta);

@@ -11,7 +11,7 @@ import type { RippleFrom } from './ripple';
 import { movingFrom, whyGapStays } from './ripple';
 import { shotsOf } from './shots';
 
-/** Tells of a picture that lies over nothing but what goes, such as the name of somebody who spoke. It would lie over another shot without a word. */
+/** Names a picture that lay over the deleted clips alone, such as the name of somebody who spoke: from now on it lies over another shot. */
 function tellOrphan({ videoTracks }: Sequence, { range: [from, to], tracks }: Hole): string | undefined {
   const lowest = videoTracks.findIndex((track) => tracks.includes(track));
   const above = lowest < 0 ? [] : forReading(videoTracks.slice(lowest + 1)).flatMap(({ clips }) => clips);

@@ -50,7 +50,7 @@ export function trimTo(clip: Clip, start: number, end: number): void {
   goOnFrom(clip, first);
 }
 
-/** Takes off the frames that the clip's source doesn't cover, once a hold or a ramp that needed less of it is gone. */
+/** Takes off the frames that the clip's source doesn't cover, once a hold or a ramp is gone that had needed less of the source. */
 export function trimToSource(clip: Clip): void {
   const [head, tail] = handles({ ...clip, frameHold: undefined });
   // A length in whole frames may reach half a frame beyond the source's end.
@@ -74,7 +74,7 @@ export function pieceOf(clip: Clip, start: number, end: number): Clip {
   return piece;
 }
 
-/** Notes on a clip that is about to be cut what it will be a part of. What has a source goes on in that. */
+/** Notes on a clip, before it is cut, the length of the whole: pieces of a photo or a title have no source in which they could go on. */
 function noteWhole(clip: Clip): void {
   if (clip.kind !== 'audio' && clip.sourceDuration == null) clip.whole ??= { before: 0, duration: clip.duration };
 }

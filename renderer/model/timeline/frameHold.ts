@@ -33,7 +33,7 @@ function referencedFrame({ project, sequence }: EditContext, clip: Clip, referen
   return (reference === 'out-point') !== clip.speed.reverse ? last : first;
 }
 
-/** Freezes pictures on one of their frames. Those that are frozen already keep what isn't among `changed`. */
+/** Freezes pictures on one of their frames. Of pictures that are frozen already, only the `changed` settings change. */
 export const setFrameHold = trackEdit((
   context: EditContext,
   ids: readonly string[],
@@ -51,7 +51,7 @@ export const setFrameHold = trackEdit((
   return editResult(t('Frame Hold Options'));
 });
 
-/** Lets held clips run again, as far as there is source where they lie. */
+/** Lets held clips run again. They lose the frames for which there is no source. */
 export const removeFrameHold = trackEdit(({ sequence }: EditContext, ids: readonly string[]): EditResult => {
   const held = openClips(sequence, ids).filter(({ clip }) => clip.frameHold);
   keepTransitions(held.map(({ track }) => track), () => {
@@ -72,7 +72,7 @@ function standingAt({ project, sequence }: EditContext, clip: Clip, frame: numbe
   return { frameHold, ...clip.multicam && { multicam: { ...clip.multicam, angle, switches: [{ time: 0, angle }] } } };
 }
 
-/** A clip that lets what another one shows at a frame stand there, in silence. */
+/** A new clip that stands still on the picture that another clip shows at a frame. */
 export function stillOf(context: EditContext, clip: Clip, frame: number, duration: number): Clip {
   const { linkId: _link, movriFades: _fades, markers: _markers, ...piece } = continuedPiece(clip, frame, frame + 1);
   const standing = standingAt(context, clip, frame);

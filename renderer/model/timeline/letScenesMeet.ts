@@ -18,7 +18,7 @@ interface Meeting {
   frame: number;
 }
 
-/** Whether two sounds are those of the scenes beside a hole. One that ran on below most of it isn't, as an interview. */
+/** Whether two sounds belong to the scenes on both sides of a hole. An interview that ran on below most of the hole doesn't. */
 function areOfScenes(shotOf: ShotOf, before: Clip | undefined, after: Clip, [from, to]: FrameRange): boolean {
   const overhang = Math.max(before ? clipEnd(before) - from : 0, to - after.start);
   if (2 * overhang > to - from) return false;

@@ -9,7 +9,10 @@ import { isSeenAndHeard, piecesBeside, shotsOf } from './shots';
 /** Whether a clip was cut off its shot alone: a later piece of a picture whose sound runs on, or of a sound. */
 const isCutOff = (shot: Shot, clip: Clip): boolean => isSeenAndHeard(shot) && piecesBeside(shot, clip)[0]!.id !== clip.id;
 
-/** Names what is chosen at once: all that is linked, but for later pieces of a picture, each with the sounds that begin below it. */
+/**
+ * A name for the clips that a click chooses together: all that are linked. A later piece of a picture is chosen with the sounds alone that begin
+ * below it.
+ */
 function chosenWith(shot: Shot, clip: Clip): string {
   const picture = clip.kind === 'audio' ? shot.clips.find((other) => other.kind !== 'audio' && overlap(other, clip)) : clip;
   return picture && isCutOff(shot, picture) ? picture.id : clip.linkId!;

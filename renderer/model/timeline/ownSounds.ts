@@ -21,7 +21,7 @@ interface RunningOn {
   pieces: readonly Clip[];
 }
 
-/** The sounds that run on below several pieces of their picture, those on locked tracks excepted. */
+/** The sounds that run on below several pieces of their picture, unless they lie on locked tracks. */
 function soundsRunningOn(sequence: Sequence): RunningOn[] {
   const shotOf = shotsOf(sequence);
   return openTracks(sequence).filter(({ kind }) => kind === 'audio').flatMap((track) => track.clips.flatMap((sound) => {

@@ -43,7 +43,7 @@ function frozenIfKnown<T extends Item>(item: T): T {
   return Object.freeze(item);
 }
 
-/** The list after an edit: records that were there remain the drafts that they are. */
+/** The list after an edit. Records that it had before stay the drafts that they were. */
 function takeOverList<T extends Item>(list: T[], was: readonly T[], is: readonly T[]): T[] {
   const places = new Map(was.map((item, at) => [item.id, at]));
   for (const item of is) {
@@ -54,7 +54,7 @@ function takeOverList<T extends Item>(list: T[], was: readonly T[], is: readonly
   return inPlace ? list : is.map((item) => list[places.get(item.id) ?? -1] ?? item);
 }
 
-/** The same where nobody holds drafts of the records: those that changed are put into the list as they are. */
+/** The same where nobody holds drafts of the records: changed ones are put into the list as plain records. */
 function replaceInList<T extends Item>(list: T[], was: readonly T[], is: readonly T[]): T[] {
   const places = new Map(was.map((item) => [item.id, item]));
   const items = is.map((item) => {

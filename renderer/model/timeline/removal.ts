@@ -62,7 +62,7 @@ function separateHoles(holes: readonly Hole[]): Hole[] {
   return apart.sort((a, b) => b.range[0] - a.range[0]);
 }
 
-/** Closes a hole on its tracks and the sync-locked ones. Answers what the person has to know of that. */
+/** Closes a hole on its tracks and the sync-locked ones. Answers a message for the person, if there is a reason for one. */
 function closeOnAll(sequence: Sequence, hole: Hole, shotOf = shotsOf(sequence)): string | undefined {
   const moving = new Set([...hole.tracks, ...syncLockedTracks(sequence)]);
   return closeHole(sequence, hole, [...moving].map((track) => ({ track, frame: closingAfterShot(track, hole.range) })), shotOf).told;
@@ -75,7 +75,7 @@ export const deleteClips = rippleEdit((
   ripple: boolean,
 ): EditResult => {
   const result = editResult(ripple ? t('Ripple Delete') : t('Clear'));
-  // What leaves the film leaves it with what is said there. Where a gap stays, another picture may come.
+  // A scene that leaves the film takes its words along. Where a gap stays, another picture may be put over them.
   const chosen = new Set(ripple ? withOwnSounds(sequence, ids) : ids);
   leaveSounds(sequence, chosen);
   const holes: Hole[] = [];

@@ -21,7 +21,7 @@ export interface RippleFrom {
   fixed?: boolean;
 }
 
-/** Where a track's clips begin to move: nowhere on one that isn't among them. */
+/** From which frame on a track's clips move: from none on a track that isn't among those that ripple. */
 export const movingFrom = (starts: readonly RippleFrom[]) => ({ id }: Track): number => starts.find(({ track }) => track.id === id)?.frame ?? Infinity;
 
 /** Adds what follows whenever others ripple: all that starts with the earliest of them, or later, on the other sync-locked tracks. */
@@ -150,10 +150,10 @@ export const rippleEdit = <Rest extends unknown[]>(edit: (context: EditContext, 
 /** Tells the person why a ripple can't go on. */
 export const inTheWay = ({ name }: Track): string => t('Clips on {name} are in the way. Make room there, or trim with the Selection Tool.', { name });
 
-/** Tells the person that what follows couldn't close up. */
+/** Tells the person that the clips behind a gap couldn't close it. */
 export const gapStays = (): string => t('Clips on other sync-locked tracks are in the way: a gap stays. Drag what follows to the left, or turn off Sync Lock on those tracks.');
 
-/** The same, also for what would have parted from its sound. */
+/** The same, or that a picture would have parted from its sound. */
 export const whyGapStays = (sequence: Sequence, starts: readonly RippleFrom[]): string => (soundLeftBehind(sequence, starts)
   ? t('The sound below goes on with the next shot: a gap stays. Take that part out of the sound, too, or put another picture there.') : gapStays());
 
@@ -164,6 +164,6 @@ export function shiftTogether(moving: readonly RippleFrom[], delta: number): num
   return moved;
 }
 
-/** The same, and with them what is linked to them on other tracks, so that all stay in step. */
+/** The same, together with the clips that are linked to them on other tracks: so all stay in step. */
 export const rippleTracks = (sequence: Sequence, starts: readonly RippleFrom[], delta: number): number =>
   shiftTogether(withLinked(sequence, starts) ?? [], delta);

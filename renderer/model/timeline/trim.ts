@@ -32,7 +32,7 @@ const downstream = ({ side }: Edge, delta: number): number => (side === 'out' ? 
 /** Whether a hole closes where clips lose their heads: with its head cut off, a clip moves like those after it, and is where it was. */
 const closesBehindHead = (edges: readonly Edge[], shift: number): boolean => shift < 0 && edges.every(({ side }) => side === 'in');
 
-/** What follows edges that are trimmed, so that it moves by `shift`. */
+/** The clips behind trimmed edges, which move by `shift`. */
 function followingEdges(sequence: Sequence, edges: readonly Edge[], shift: number, followers: readonly Track[]): RippleFrom[] {
   if (edges.every(({ side }) => side === 'out')) return followingEnds(sequence, edges, shift, followers);
   const starts = edges.map((edge) => ({ track: edge.track, frame: frameOf(edge), fixed: true }));
@@ -102,7 +102,7 @@ export function edgeGroups(sequence: Sequence, edges: readonly Edge[], kind: Tri
   return isRipple ? groups.sort((a, b) => latest(b) - latest(a)) : groups;
 }
 
-/** Trims edges by one common amount, with a ripple also what follows on other tracks. */
+/** Trims edges by one common amount. A ripple moves the clips behind them, also on other tracks. */
 function trimTogether(
   sequence: Sequence,
   edges: readonly Edge[],
