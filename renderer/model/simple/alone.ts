@@ -3,12 +3,9 @@ import { deepCopy } from '../../../src/core/model/copy';
 import type { Project } from '../../../src/core/model/project';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { findClip } from '../timeline/lookup';
-import { takeOver } from '../timeline/plainTracks';
+import { takeOverTracks } from '../timeline/plainTracks';
 import { forReading } from '../timeline/reading';
 import { seqOf } from './lanes';
-
-const isSameList = (one: readonly unknown[], other: readonly unknown[]): boolean =>
-  one.length === other.length && one.every((each, i) => each === other[i]);
 
 /** A clip of a lane, to be changed: where the film is no draft but plain records, a copy takes the place of a frozen one. */
 export function openAt({ clips }: Track, at: number): Clip {
@@ -41,17 +38,6 @@ export function alone<Result>(project: Project, ids: readonly string[], edit: (p
   // A title that is cut in two becomes two.
   const { items, graphics } = project;
   const result = edit({ ...now, items, graphics, sequences: { ...now.sequences, [film.id]: edited } });
-  for (const kind of ['videoTracks', 'audioTracks'] as const) {
-    const tracks = seqOf(project)[kind];
-    for (const [i, before] of film[kind].entries()) {
-      const { clips, transitions, keyframes } = edited[kind][i]!;
-      if (!isSameList(clips, before.clips)) tracks[i]!.clips = clips;
-      if (before.transitions.length) tracks[i]!.transitions = transitions;
-      if (keyframes !== before.keyframes) tracks[i]!.keyframes = keyframes;
-    }
-    const added = edited[kind].slice(film[kind].length);
-    if (added.length) tracks.push(...added);
-  }
-  takeOver(seqOf(project), film, { ...edited, videoTracks: film.videoTracks, audioTracks: film.audioTracks });
+  takeOverTracks(seqOf(project), film, edited);
   return result;
 }
