@@ -47,18 +47,21 @@ const played = (...scenes: (Scene | undefined)[]): string =>
 
 /** Those of the main lane. Takes the sequence as it reads. */
 export function soundCutsOf(now: Sequence): SoundCut[] {
-  const scenes = scenesOf(now);
-  return scenes.slice(1).flatMap((next, i) => {
-    const last = scenes[i]!;
+  const cuts: SoundCut[] = [];
+  let last: Scene | undefined;
+  for (const next of scenesOf(now)) {
     const cut = next.picture.start;
-    if (clipEnd(last.picture) !== cut) return [];
-    return last.sounds.flatMap((before) => next.sounds.flatMap((after): SoundCut[] => {
-      if (clipEnd(before.clip) !== after.clip.start || after.clip.start === cut) return [];
-      return [after.clip.start < cut
-        ? { id: before.clip.id, isEnd: !last.picture.speed.reverse, scenes: played(last, next) }
-        : { id: after.clip.id, isEnd: next.picture.speed.reverse, scenes: played(next, last) }];
-    }));
-  });
+    for (const before of last && clipEnd(last.picture) === cut ? last.sounds : []) {
+      for (const after of next.sounds) {
+        if (clipEnd(before.clip) !== after.clip.start || after.clip.start === cut) continue;
+        cuts.push(after.clip.start < cut
+          ? { id: before.clip.id, isEnd: !last!.picture.speed.reverse, scenes: played(last, next) }
+          : { id: after.clip.id, isEnd: next.picture.speed.reverse, scenes: played(next, last) });
+      }
+    }
+    last = next;
+  }
+  return cuts;
 }
 
 /**
