@@ -42,9 +42,13 @@ export function useDrag(): (event: PointerEvent<HTMLElement | SVGElement>, drag:
     const end = (last: Movement | null) => {
       if (listening.signal.aborted) return;
       listening.abort();
-      currentTarget.style.cursor = cursor;
       freeKeys();
-      onEnd(last);
+      try {
+        onEnd(last);
+      } finally {
+        // All that lies in the element takes its pointer from there: whoever measures the page before would wait for that.
+        currentTarget.style.cursor = cursor;
+      }
     };
     const freeKeys = takeKeys('drag', (pressed) => {
       if (pressed.key === 'Escape') end(null);

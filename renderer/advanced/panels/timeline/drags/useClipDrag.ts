@@ -77,16 +77,14 @@ export function useClipDrag() {
       },
       onEnd(movement) {
         edge.stop();
+        const isClick = movement && !last && !isDrag(movement);
+        // Read while the page is as it was drawn: a change of it would have to be laid out for that.
+        const scene = movement && !isClick ? presentScene() : undefined;
+        const plan = scene && !isAway(movement!) && read(scene, lanes, movement!);
         stage.set({ drag: null, carried: null });
         showSnap(null);
         showCut();
-        if (!movement) return;
-        if (!last && !isDrag(movement)) {
-          onClick?.();
-          return;
-        }
-        const scene = presentScene();
-        const plan = scene && !isAway(movement) && read(scene, lanes, movement);
+        if (isClick) onClick?.();
         if (plan) editOrTell(plan.label, asWholeStep(plan.edit));
       },
     });
