@@ -40,9 +40,9 @@ export function reorder(project: Project, ids: readonly string[], newIndex: numb
   const others = clips.filter((clip) => !isMoving(clip));
   const to = clips.slice(0, newIndex).filter((clip) => !isMoving(clip)).length;
   if (lane.locked || others.toSpliced(to, 0, ...moving).every((clip, i) => clip === clips[i])) return false;
-  partClips(sequence, new Set(moving.flatMap((clip) => [clip, ...linked(sequence, clip)].map(({ id }) => id))));
   const start = others[to]?.start ?? clipEnd(clips.at(-1)!);
   arrange(project, () => {
+    partClips(sequence, new Set(moving.flatMap((clip) => [clip, ...linked(sequence, clip)].map(({ id }) => id))));
     putClips(lane, to, ...moving.map(({ id }) => takeClip(lane, id)!));
     for (const i of moving.keys()) putAt(lane, to + i, start);
   });

@@ -37,7 +37,7 @@ import { lanesOf, layout, testFilm, testItem } from './testFilm';
 import { textDoc } from './titles/simpleGraphic';
 import { addSticker } from './titles/simpleSticker';
 import { addText } from './titles/simpleText';
-import { setTransition, transitionAtCut } from './transitions';
+import { applyToAllCuts, setTransition, transitionAtCut } from './transitions';
 import { detachAudio, isMuted, setMuted } from './volume';
 
 const main = (project: Project, at: number): Clip => mainTrack(seqOf(project)).clips[at]!;
@@ -67,7 +67,7 @@ test('a clip that replaces another lies between the same transitions, with its o
   expect(replaceClip(project, id, testItem(project, 'new', { length: 60 }))).toBe(true);
   expect([lanesOf(project), joins()]).toEqual([videoAndVoice('a 0-100, new 100-160, c 160-260'), ['100: 30,160: 30', '100: 30,160: 30']]);
   replaceClip(project, id, testItem(project, 'photo', { length: 0 }));
-  expect([lanesOf(project), joins()]).toEqual([{ Video: 'a 0-100, photo 100-250, c 250-350', Voice: 'a 0-100, c 250-350' }, ['100: 30,250: 30', '']]);
+  expect([lanesOf(project), joins()]).toEqual([{ Video: 'a 0-100, photo 100-250, c 250-350', Voice: 'a 0-100, c 250-350' }, ['100: 30,250: 30', '100: 30,250: 30']]);
   mainTrack(seqOf(project)).locked = true;
   expect(replaceClip(project, id, project.items.a!)).toBe(false);
 });
@@ -121,6 +121,20 @@ test('an interview goes on below a cutaway that another picture replaces', () =>
   expect(lanesOf(project)).toEqual({ Video: 'a 0-100, short 100-140, c 140-240', Voice: 'a 0-100, b 100-140, c 140-240' });
 });
 
+test.each<[string, (project: Project, photo: string) => unknown, pictures: string, sounds: string]>([
+  ['deleted', (project, photo) => remove(project, [photo]), '', ''],
+  ['put behind them', (project, photo) => reorder(project, [photo], 3), '', ''],
+  ['lifted over them', (project, photo) => toOverlay(project, photo), '100 both', '100 both'],
+  ['followed by another one', (project) => addItem(project, testItem(project, 'sky', { length: 0 }), { index: 2 }), '100 both,250 both', '100 outgoing'],
+  ['replaced by a video', (project, photo) => replaceClip(project, photo, testItem(project, 'new', { length: 150 })), '100 both,250 both', '100 both,250 both'],
+])('the sounds of two videos fade where their pictures do, also once a photo between them is %s', (_, edit, pictures, sounds) => {
+  const project = testFilm(100, 100);
+  const [photo] = addItem(project, testItem(project, 'photo', { length: 0 }), { index: 1 });
+  applyToAllCuts(project, 'dissolve');
+  edit(project, photo!.id);
+  expect([mainTrack, voiceTrack].map((lane) => lane(seqOf(project)).transitions.map(({ cutAt, side }) => `${cutAt} ${side}`).join())).toEqual([pictures, sounds]);
+});
+
 test('the copy of a clip takes over the transition to the next one, as does a still of its last frame', () => {
   const project = testFilm(100, 100);
   const joins = () => [mainTrack, voiceTrack].map((lane) => lane(seqOf(project)).transitions.map(({ cutAt }) => cutAt));
@@ -128,7 +142,7 @@ test('the copy of a clip takes over the transition to the next one, as does a st
   const [copy] = duplicate(project, [main(project, 0).id]);
   expect([lanesOf(project), joins()]).toEqual([videoAndVoice('a 0-100, a 100-200, b 200-300'), [[200], [200]]]);
   freezeFrame(project, copy!, 199, 1);
-  expect([layout(mainTrack(seqOf(project))), joins()]).toEqual(['a 0-100, a 100-200, a 200-230@99, b 230-330', [[230], []]]);
+  expect([layout(mainTrack(seqOf(project))), joins()]).toEqual(['a 0-100, a 100-200, a 200-230@99, b 230-330', [[230], [230]]]);
 });
 
 test('narrations that are put on the voice lane are heard where they are put, also over the sound of the film, and one after the other', () => {

@@ -148,21 +148,25 @@ export function settleTransitions(track: Track): void {
   }
 }
 
+/** Between two clips a transition lies around their cut, on a clip alone within that. */
+export const usualPlace = ({ outgoing, incoming }: CutClips): Pick<Transition, 'side' | 'alignment'> => (outgoing && incoming
+  ? { side: 'both', alignment: 'center-at-cut' }
+  : outgoing ? { side: 'outgoing', alignment: 'end-at-cut' } : { side: 'incoming', alignment: 'start-at-cut' });
+
 /** Places a transition at a cut, in place of the one that is there. Nothing without a clip, a definition or access. */
 export function applyTransition(sequence: Sequence, request: TransitionRequest): Transition | undefined {
   const track = trackById(sequence, request.trackId);
   const definition = getTransition(request.effectId);
   if (!track || track.locked || !definition) return undefined;
   const { cutAt } = request;
-  const { outgoing, incoming } = clipsAtCut(track, cutAt);
-  if (!outgoing && !incoming) return undefined;
-  const side = outgoing && incoming ? 'both' : outgoing ? 'outgoing' : 'incoming';
-  const usual = ({ both: 'center-at-cut', outgoing: 'end-at-cut', incoming: 'start-at-cut' } as const)[side];
+  const clips = clipsAtCut(track, cutAt);
+  if (!clips.outgoing && !clips.incoming) return undefined;
+  const { side, alignment } = usualPlace(clips);
   const transition = createTransition({
     effectId: definition.id,
     trackId: track.id,
     kind: definition.kind,
-    ...placement(track, cutAt, request.durationFrames, request.alignment ?? usual, request.customStart),
+    ...placement(track, cutAt, request.durationFrames, request.alignment ?? alignment, request.customStart),
     side,
     params: defaultParamValues(definition),
     cutAt,
