@@ -8,6 +8,7 @@ import { isStill } from '../media/media';
 import { playAt } from '../timeline/clipAtSpeed';
 import type { TrimSide, Way } from '../timeline/edges';
 import { edgeWay, frameOf, freeWay, lossBeyond, moveEdge, trimLimit, within } from '../timeline/edges';
+import { isEndless } from '../timeline/handles';
 import { clipEnd, overlap, placedClip } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
 import { arrange } from './arrange';
@@ -39,7 +40,9 @@ export function trim(project: Project, id: string, edge: 'start' | 'end', delta:
   const group = [clip, ...sounds.filter((each) => overlap(each, clip))];
   const later = sounds.filter((each) => each.start >= end);
   const ways = group.map((each) => (goesAlong(each, clip, side) ? edgeWay(each, side) : untilGone(each, clip, side)));
-  const moved = within(delta, isMain ? ways : [...ways, freeWay(track, clip, side)]);
+  // A still has no first frame. As the hand that pulls it, it goes no further than to the film's beginning.
+  const room: Way = isMain ? [side === 'in' && isEndless(clip) ? -clip.start : -Infinity, Infinity] : freeWay(track, clip, side);
+  const moved = within(delta, [...ways, room]);
   if (moved === 0) return false;
   const frame = frameOf({ clip, side }) + moved;
   const steps = group.map((each) => (goesAlong(each, clip, side) ? moved : lossBeyond(frame, { clip: each, side })));

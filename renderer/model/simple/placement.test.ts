@@ -736,6 +736,8 @@ test('trims stop at the source, at frame 0 and at neighbours; stills have no end
   trim(project, a, 'start', -500);
   trim(project, photo.id, 'end', 1000);
   expect(lanesOf(project)).toEqual({ Video: 'a 0-100, b 100-200, photo 200-1350', Voice: 'a 0-100, b 100-200' });
+  trim(project, photo.id, 'start', -500);
+  expect(lanesOf(project).Video).toBe('a 0-100, b 100-200, photo 200-1550');
 
   const titles = [50, 100].map((frame) => addText(project, 'title-clean', frame, 30).id);
   const ranges = (edits: [string, 'start' | 'end', number][]) => edits.map((edit) => {
