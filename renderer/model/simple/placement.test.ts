@@ -248,6 +248,10 @@ test('a packed lane closes gaps and drops transitions whose cut is gone', () => 
   for (const lane of [mainTrack(seqOf(project)), voiceTrack(seqOf(project))]) lane.clips[1]!.start = 250;
   compact(seqOf(project));
   expect(lanesOf(project)).toEqual(videoAndVoice('a 0-100, b 100-250'));
+  // Both clips have left the cut.
+  for (const lane of [mainTrack(seqOf(project)), voiceTrack(seqOf(project))]) [lane.clips[0]!.duration, lane.clips[1]!.start] = [80, 80];
+  compact(seqOf(project));
+  expect(mainTrack(seqOf(project)).transitions).toMatchObject([{ cutAt: 80, start: 65 }]);
   toOverlay(project, main(project, 1).id);
   expect([mainTrack(seqOf(project)).transitions, voiceTrack(seqOf(project)).transitions]).toEqual([[], []]);
 });

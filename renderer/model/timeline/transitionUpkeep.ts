@@ -29,9 +29,10 @@ export type Joints = Map<string, Joint>;
 /** Notes what the transitions of a track join, before an edit moves clips. */
 export function jointsOf(track: Track): Joints {
   const clipsAt = cutsOf(track);
-  return new Map(forReading(track.transitions).map(({ id, cutAt }) => {
+  return new Map(forReading(track.transitions).map(({ id, cutAt, movriOut }) => {
     const { outgoing, incoming } = clipsAt(cutAt);
-    return [id, { outgoing: outgoing?.id, incoming: incoming?.id }];
+    // Where neither is there any more, the transition may still name the first.
+    return [id, { outgoing: outgoing?.id ?? (incoming ? undefined : movriOut), incoming: incoming?.id }];
   }));
 }
 
