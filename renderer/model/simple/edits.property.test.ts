@@ -139,9 +139,10 @@ test('edits may follow each other within one step', () => {
   }), { numRuns: 100, seed: 7 });
 });
 
-test('whatever is edited, the main lane is packed, nothing overlaps, sound stays with its picture, and normalising is done once', () => {
+test.each([false, true])('whatever is edited, the main lane is packed, nothing overlaps, sound stays with its picture, and normalising is done once; advanced: %s', (advancedEdited) => {
   fc.assert(fc.property(fc.array(step, { minLength: 1, maxLength: 12 }), (steps) => {
     let project = startFilm();
+    if (advancedEdited) project = { ...project, movri: { ...project.movri!, advancedEdited } };
     for (const { edit, ...given } of steps) {
       const run = EDITS[edit]!;
       const before = JSON.stringify(project);
