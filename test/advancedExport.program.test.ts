@@ -155,11 +155,17 @@ test('a window that falls silent in the midst of a film holds up neither the nex
     await page.evaluate(() => {
       const { send } = WebSocket.prototype;
       const { postMessage } = Worker.prototype;
-      WebSocket.prototype.send = function sendOthers(message) { if (!String(message).includes('sx:respond')) send.call(this, message); };
-      Worker.prototype.postMessage = () => undefined;
+      // What it has to say comes later.
+      const unsaid: (() => void)[] = [];
+      WebSocket.prototype.send = function sendOthers(message) {
+        if (String(message).includes('sx:respond')) unsaid.push(() => send.call(this, message));
+        else send.call(this, message);
+      };
+      Worker.prototype.postMessage = function keepToItself(...message: unknown[]) { unsaid.push(() => Reflect.apply(postMessage, this, message)); };
       Object.assign(globalThis, { speak: () => {
         WebSocket.prototype.send = send;
         Worker.prototype.postMessage = postMessage;
+        for (const say of unsaid) say();
       } });
     });
     return () => page.evaluate('speak()');
