@@ -65,6 +65,8 @@ async function pullFader({ page }: Program, name: string, to: number): Promise<v
 }
 
 async function exported({ page }: Program, name: string): Promise<string> {
+  // A second try of the same test would be asked whether to replace it.
+  rmSync(at(name), { force: true });
   await page.keyboard.press('Control+m');
   await page.getByRole('combobox', { name: 'Preset', exact: true }).last().selectOption({ label: 'WAV 48 kHz 24-bit' });
   await page.getByRole('textbox', { name: 'Output' }).fill(at(name));

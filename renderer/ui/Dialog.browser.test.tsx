@@ -76,6 +76,28 @@ test('a double-click on what closes a dialog is nothing to the page under it, wh
   expect(heard).toEqual(['press', 'click']);
 });
 
+test('a press soon after a key has closed a dialog counts, also where the button that was pressed in it can’t have the focus any more', async () => {
+  const heard: string[] = [];
+  function Page() {
+    const [open, setOpen] = useState(true);
+    const [isBusy, setBusy] = useState(false);
+    return (
+      <>
+        <div id="page" style={{ position: 'fixed', inset: 0 }} onPointerDown={() => heard.push('press')} />
+        <Dialog open={open} title="Question" onClose={() => setOpen(false)} actions={<Button disabled={isBusy} onClick={() => setBusy(true)}>Fine</Button>} />
+      </>
+    );
+  }
+  show(<Page />);
+  let position = { x: 0, y: 0 };
+  window.addEventListener('pointerdown', ({ clientX: x, clientY: y }) => { position = { x, y }; }, { capture: true, once: true });
+  await userEvent.click(document.querySelector('.mv-dialog button')!);
+  await expect.poll(focused).not.toBe('Fine');
+  await userEvent.keyboard('{Escape}');
+  await userEvent.click(document.querySelector('#page')!, { position });
+  expect(heard).toEqual(['press']);
+});
+
 test('a list that opens a dialog leaves the focus there, and has it back afterwards', async () => {
   function Page() {
     const [open, setOpen] = useState(false);

@@ -1,6 +1,7 @@
 import { useCallback, useRef, useState } from 'react';
 import type { ReactNode, SyntheticEvent } from 'react';
 import { createPortal } from 'react-dom';
+import { wasByKey } from './keys';
 import { takeSecondPress } from './takeSecondPress';
 
 /**
@@ -23,7 +24,7 @@ export function Layer({ children }: { children: ReactNode }) {
     if (element) setDensity(element.closest('[data-density]')?.getAttribute('data-density') ?? null);
   }, []);
   const pressed = useRef<PointerEvent>(undefined);
-  const layer = useCallback(() => () => { if (pressed.current) takeSecondPress(pressed.current); }, []);
+  const layer = useCallback(() => () => { if (pressed.current && !wasByKey()) takeSecondPress(pressed.current); }, []);
   return (
     <>
       <span ref={opener} hidden />
@@ -31,7 +32,6 @@ export function Layer({ children }: { children: ReactNode }) {
         <div
           ref={layer} className="mv-layer" data-density={density ?? undefined} {...kept}
           onPointerDownCapture={({ nativeEvent }) => { pressed.current = nativeEvent; }}
-          onKeyDownCapture={() => { pressed.current = undefined; }}
         >
           {children}
         </div>,

@@ -79,6 +79,10 @@ let isPressing = false;
 const comesLast = (target: EventTarget | null): target is HTMLElement =>
   !isWalking() && !isTextEntry(target) && target instanceof HTMLElement && !(isPressing && target.matches(':active'));
 
+/** Whether somebody has pressed a key since the last press of the mouse. */
+let isKeyLast = false;
+export const wasByKey = (): boolean => isKeyLast;
+
 /** The key that the screens get if the control lets it pass. */
 let controlFirst: KeyboardEvent | undefined;
 
@@ -86,6 +90,7 @@ let controlFirst: KeyboardEvent | undefined;
 function offerBefore(event: KeyboardEvent): void {
   const { key, target, timeStamp } = event;
   if (MODIFIERS.has(key)) return;
+  isKeyLast = true;
   if (!event.repeat) pressed = { on: target, isDone: false };
   typedAt = typesOn(event) ? timeStamp : -Infinity;
   // Whoever types on though their text has gone, or a question has come above it, doesn't mean to cut the film, or to answer.
@@ -134,6 +139,7 @@ if (typeof document !== 'undefined') {
   window.addEventListener('input', ({ target, timeStamp }) => { if (isTextEntry(target)) typedAt = timeStamp; }, { capture: true });
   window.addEventListener('pointerdown', () => {
     typedAt = -Infinity;
+    isKeyLast = false;
     isPressing = true;
   }, { capture: true });
   // What is carried to be dropped ends with the second, as soon as it is on its way.
