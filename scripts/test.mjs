@@ -26,7 +26,12 @@ function testAll(...projects) {
 
 // "node" also means "node-rules".
 const chosen = process.argv.slice(2).map((argument, i, all) => (all[i - 1] === '--project' || argument.startsWith('--project=') ? `${argument}*` : argument));
-if (chosen.length > 0) process.exit(start(VITEST, ['run', ...chosen]));
+if (chosen.length > 0) {
+  // Whoever changed something hears of a mistake soonest where the quickest tests go first, and the others wait for them.
+  const isChange = chosen.some((argument) => argument.startsWith('--changed')) && !chosen.some((argument) => argument.startsWith('--project'));
+  const rounds = isChange ? ['node*', 'page', 'program'].map((project) => ['--project', project]) : [[]];
+  process.exit(rounds.some((round) => start(VITEST, ['run', ...chosen, ...round]) !== 0) ? 1 : 0);
+}
 if (start(process.execPath, [path.join(ROOT, 'scripts/check.mjs')]) !== 0) process.exit(1);
 
 // Both draw without a graphics card, on all processors: side by side they would only take turns.
