@@ -86,8 +86,9 @@ export class Speakers {
     try {
       await context.setSinkId({ type: 'none' });
       await context.resume();
-      while (context.sinkId !== '' && this.users > 0 && this.open?.context === context) {
-        if (await hasLostDevices()) await invokeMain('app:restartSound');
+      const isWanted = () => this.users > 0 && this.open?.context === context;
+      while (context.sinkId !== '' && isWanted()) {
+        if (await hasLostDevices() && isWanted()) await invokeMain('app:restartSound');
         await new Promise((wait) => { setTimeout(wait, RETRY_MS); });
         await context.setSinkId('').catch(() => undefined);
       }
