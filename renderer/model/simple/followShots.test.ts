@@ -142,3 +142,16 @@ test('a logo over all of the film stays when shots change places, and so does wh
   const [asSimple, asLocked, asCovered] = edited(simple, locked, covered);
   expect([asSimple!.Text, asLocked!.Text, asCovered!.Overlay]).toEqual([OVER.Text, OVER.Text, 'talk 0-300']);
 });
+
+test.each<[name: string, start: number, duration: number, after: string | undefined]>([
+  ['a name that was mostly over it', 40, 80, undefined],
+  ['one that was mostly over the next shot', 70, 80, 'title 0-80'],
+  ['a logo over the whole film', 0, 150, 'title 0-150'],
+])('with a deleted shot goes what was seen over it: %s', (_name, start, duration, after) => {
+  const project = testFilm(100, 50);
+  project.movri = { ...project.movri, advancedEdited: true };
+  addText(project, 'title-clean', start, duration).name = 'title';
+  const ids = mainTrack(seqOf(project)).clips.map(({ id }) => id);
+  const edited = applyEdit(applyEdit(project, normalise) ?? project, (draft) => void remove(draft, [ids[0]!]), normalise)!;
+  expect(lanesOf(edited).Text).toBe(after);
+});

@@ -109,15 +109,16 @@ export interface Over {
   shot: number;
 }
 
-/** Where a clip goes with the shot over which it begins, or with that to which it is linked. Nothing if it lay over deleted ones alone. */
+/** Where a clip goes with the shot over which it begins, or with that to which it is linked. Nothing if that is in the film no more. */
 function startWithShot({ start, duration, shot }: Over, { parts, scenes, gone, end }: Moves): number | undefined {
+  if (start === 0 && duration >= end) return 0;
   const from = Math.max(start, shot);
   // What is mostly seen over other shots, such as a logo, doesn't leave these.
-  const scene = scenes.find(({ range }) => range[0] <= from && Math.max(from, start + duration / 2) < range[1]);
+  const most = Math.max(from, start + duration / 2);
+  const scene = scenes.find(({ range }) => range[0] <= from && most < range[1]);
   if (scene) return start + scene.delta;
   const part = parts[countUpTo(parts, from, ({ range }) => range[1])]!;
-  if (part.range[0] >= start + duration && gone.some((was) => was.start <= from && from < was.end)) return undefined;
-  if (start === 0 && duration >= end) return 0;
+  if (part.range[0] > most && gone.some((was) => was.start <= from && from < was.end)) return undefined;
   return part.start + Math.round(Math.max(0, from - part.range[0]) * part.factor) - (from - start);
 }
 

@@ -72,7 +72,7 @@ function makeWay(sequence: Sequence, moving: readonly RippleFrom[], hole: FrameR
 export function letScenesMeet(sequence: Sequence, { range, tracks }: Hole, starts: readonly RippleFrom[], shotOf = shotsOf(sequence)): number {
   const moving = withLinked(sequence, starts, shotOf) ?? [];
   const delta = range[0] - range[1];
-  if (tracks.every(({ kind }) => kind === 'audio')) return shiftTogether(moving, rippleLimit(moving, delta));
+  if (tracks.every(({ kind }) => kind === 'audio')) return shiftTogether(moving, rippleLimit(sequence, moving, delta));
   makeWay(sequence, moving, range, shotOf);
   return shiftTogether(moving, delta);
 }

@@ -98,25 +98,33 @@ export function withLinked(sequence: Sequence, starts: readonly RippleFrom[], sh
 
 /**
  * How far to the left a track lets others go that follow a change elsewhere: until its own clips meet an earlier one or, where no more come,
- * until a picture that outlasts its last one, such as credits on a track above, would cover more of the film.
+ * until credits, which outlast every picture below them, would cover more of the film.
  */
-function roomFor({ track, frame }: RippleFrom, starts: readonly RippleFrom[]): number {
+function roomFor(sequence: Sequence, { track, frame }: RippleFrom, starts: readonly RippleFrom[]): number {
   const room = roomAt(track, frame);
-  const last = forReading(track.clips).at(-1);
-  if (room !== NO_LIMIT || track.kind === 'audio' || !last) return room;
+  const end = endOf(track);
+  if (room !== NO_LIMIT || track.kind === 'audio' || end === 0) return room;
   const above = starts.filter((other) => other.track.kind === 'video' && other.track.index > track.index);
-  const next = above.flatMap((other) => forReading(other.track.clips).find((clip) => clip.start >= other.frame && clipEnd(clip) > clipEnd(last)) ?? []);
-  return Math.min(room, ...next.map(({ start }) => Math.max(0, start - clipEnd(last))));
+  const credits = above.flatMap((other) => {
+    const below = Math.max(...sequence.videoTracks.map((one) => (one.index < other.track.index ? endOf(one) : 0)));
+    return forReading(other.track.clips).find((clip) => clip.start >= other.frame && clipEnd(clip) > below) ?? [];
+  });
+  return Math.min(room, ...credits.map(({ start }) => Math.max(0, start - end)));
 }
 
+const endOf = (track: Track): number => {
+  const last = forReading(track.clips).at(-1);
+  return last ? clipEnd(last) : 0;
+};
+
 /** The part of `delta` that all of them can go when they follow a change on other tracks. */
-export const rippleLimit = (starts: readonly RippleFrom[], delta: number): number =>
-  within(delta, starts.map((start) => [-roomFor(start, starts), Infinity]));
+export const rippleLimit = (sequence: Sequence, starts: readonly RippleFrom[], delta: number): number =>
+  within(delta, starts.map((start) => [-roomFor(sequence, start, starts), Infinity]));
 
 /** The track that lets them go no further, if they can't all go by `delta`. */
-export const blockingTrack = (starts: readonly RippleFrom[], delta: number): Track | undefined => {
-  const limit = rippleLimit(starts, delta);
-  return limit > delta ? starts.find((start) => roomFor(start, starts) === -limit)?.track : undefined;
+export const blockingTrack = (sequence: Sequence, starts: readonly RippleFrom[], delta: number): Track | undefined => {
+  const limit = rippleLimit(sequence, starts, delta);
+  return limit > delta ? starts.find((start) => roomFor(sequence, start, starts) === -limit)?.track : undefined;
 };
 
 /** Clips whose picture or sound is on a locked track. */

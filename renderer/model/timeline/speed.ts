@@ -96,7 +96,7 @@ function changeSpeed(
   const following = surroundings === 'ripple'
     ? withLinked(sequence, followingEnds(sequence, group, growth))
     : [];
-  const allowed = rippleLimit(following?.filter(({ track }) => !tracks.has(track)) ?? [], growth);
+  const allowed = rippleLimit(sequence, following?.filter(({ track }) => !tracks.has(track)) ?? [], growth);
   // Closing up, what follows leaves a frame of each clip.
   const shift = growth < 0 ? Math.max(allowed, ...rooms.map(([from, to]) => from + 1 - to)) : allowed;
   const nextMoves = movingFrom(following ?? []);

@@ -420,6 +420,16 @@ test('a ripple shortens the first clip at its head under music that begins with 
   expect(['V1', 'V2', 'A2'].map((name) => layout(context, name))).toEqual([['0-90@10', '90-140@0'], ['110-120@0'], ['0-500@0', '530-590@0']]);
 });
 
+test('a name over a cutaway’s end follows a ripple, as credits behind the last picture do', () => {
+  const trimmed = (title: Clip) => {
+    const context = testTimeline({ V1: [clip('a', 0, 100), clip('b', 100, 200), clip('c', 200, 300)], V2: [clip('cutaway', 80, 145)], V3: [title] });
+    const { warnings } = trimLinkedClips(context, { clipId: 'b', side: 'in', delta: 30, kind: 'ripple' });
+    return [layout(context, 'V1').at(-1), layout(context, 'V3')[0], warnings?.length];
+  };
+  expect(trimmed(clip('name', 140, 190))).toEqual(['170-270@0', '110-160@0', undefined]);
+  expect(trimmed(clip('credits', 300, 400))).toEqual(['170-270@0', '270-370@0', undefined]);
+});
+
 test('linked clips are ripple trimmed as one, and others follow once', () => {
   const context = testTimeline({
     V1: [clip('a', 0, 100, { linkId: 'l' }), clip('b', 100, 200, { linkId: 'm' })],

@@ -65,8 +65,8 @@ function trimWithRipple(sequence: Sequence, edges: readonly Edge[], delta: numbe
   const moving = withLinked(sequence, following);
   if (!moving) return { moved: 0, blockedBy: soundLeftBehind(sequence, following) ?? edges[0]!.track };
   const others = moving.filter(({ track }) => !own.has(track));
-  const blockedBy = blockingTrack(others, shift);
-  shift = moving.length ? rippleLimit(others, shift) : 0;
+  const blockedBy = blockingTrack(sequence, others, shift);
+  shift = moving.length ? rippleLimit(sequence, others, shift) : 0;
   if (shift === 0) return { moved: 0, blockedBy };
   const first = Math.min(...edges.map(frameOf));
   const range: FrameRange = edges[0]!.side === 'out' ? [first + Math.min(-1, shift), first] : [first, closesBehindHead(edges, shift) ? first - shift : first];
