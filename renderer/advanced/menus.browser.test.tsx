@@ -6,7 +6,7 @@ import { parseProjectFile, serializeProject } from '../../src/core/project/file'
 import { defaultPreferences } from '../../src/core/project/preferences';
 import { animated, newEffect } from '../model/effects/effects';
 import { findClip } from '../model/timeline/lookup';
-import { setSpeedKeyframe } from '../model/timeline/timeRemapping';
+import { setSpeedKeyframe } from '../model/reshaping/timeRemapping';
 import { createLayer } from '../model/titles/graphic';
 import { clearPage, show } from '../ui/testing';
 import { COMMANDS, MULTICAM_COMMANDS } from './core/commands/catalogue/catalogue';

@@ -1,9 +1,9 @@
 import { afterAll, expect, test } from 'vitest';
 import type { Clip, FrameScaling } from '../../src/core/model/clip';
 import type { EffectInstance } from '../../src/core/model/effects';
-import { addMask } from '../model/editing/addEffects';
-import { applyEffect } from '../model/editing/applyEffect';
-import { storedFixedEffect } from '../model/editing/clipEffects';
+import { addMask } from '../model/attributes/addEffects';
+import { applyEffect } from '../model/attributes/applyEffect';
+import { storedFixedEffect } from '../model/attributes/clipEffects';
 import { animated, newEffect } from '../model/effects/effects';
 import { testClip, testTimeline } from '../model/timeline/testTimeline';
 import { GpuCompositor } from './compositor';

@@ -3,7 +3,7 @@ import { VIDEO_EFFECTS } from '../../src/core/catalogue/effectRegistry';
 import type { FrameScaling } from '../../src/core/model/clip';
 import { createClip } from '../../src/core/model/clip';
 import type { EffectInstance, Mask } from '../../src/core/model/effects';
-import { storedFixedEffect } from '../model/editing/clipEffects';
+import { storedFixedEffect } from '../model/attributes/clipEffects';
 import { animated } from '../model/effects/effects';
 import { isCarriable } from '../model/effects/stages';
 import { GpuCompositor } from './compositor';

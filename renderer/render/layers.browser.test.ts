@@ -5,7 +5,7 @@ import type { EffectInstance, Mask } from '../../src/core/model/effects';
 import type { FrameLayer, FrameSource, LayerSide, LayerTransition } from '../../src/core/model/frameGraph';
 import type { Project } from '../../src/core/model/project';
 import type { Transition } from '../../src/core/model/transitions';
-import { storedFixedEffect } from '../model/editing/clipEffects';
+import { storedFixedEffect } from '../model/attributes/clipEffects';
 import { GpuCompositor } from './compositor';
 import { forgetMattePictures, registerMatte, releaseMattes } from './files/mattes';
 import { drawn, effect, graph, layer, options, picture, plain } from './testing/graphs';

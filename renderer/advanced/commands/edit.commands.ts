@@ -1,11 +1,11 @@
 import { t } from '../../../packages/app-core/i18n/translator';
-import { clipboardFromSelection, cutClips } from '../../model/editing/clipboard';
-import { findClips } from '../../model/editing/findClips';
-import { pasteIntoSequence } from '../../model/editing/paste';
-import { duplicateItems, moveItems, removeItems, removeUnusedItems } from '../../model/editing/projectItems';
+import { clipboardFromSelection, cutClips } from '../../model/placing/clipboard';
+import { findClips } from '../../model/placing/findClips';
+import { pasteIntoSequence } from '../../model/placing/paste';
+import { duplicateItems, moveItems, removeItems, removeUnusedItems } from '../../model/placing/projectItems';
 import { listedItems } from '../../model/housekeeping/listedItems';
 import { allTracks } from '../../model/timeline/lookup';
-import { deleteClips } from '../../model/timeline/removal';
+import { deleteClips } from '../../model/reshaping/removal';
 import { removeTransition } from '../../model/timeline/transitions';
 import { deleteCues } from '../core/commands/deleteCues';
 import { editAndSelect, editSequence } from '../core/commands/editSequence';

@@ -1,7 +1,7 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
-import { matchedFrame } from '../../model/editing/sourceMarks';
+import { matchedFrame } from '../../model/frameGraph/matchedFrame';
 import { editPoints } from '../../model/timeline/editPoints';
 import type { FrameRange } from '../../model/timeline/gaps';
 import { nextGap, previousGap, sequenceGaps } from '../../model/timeline/gaps';

@@ -1,8 +1,8 @@
 import { t } from '../../../packages/app-core/i18n/translator';
-import { freeName } from '../../model/editing/projectItems';
-import { settingsLike } from '../../model/editing/sequenceSettings';
-import { overwriteEdit } from '../../model/editing/sourceEdit';
+import { settingsLike } from '../../model/housekeeping/sequenceSettings';
 import { soundTracksOf } from '../../model/media/channels';
+import { freeName } from '../../model/placing/projectItems';
+import { overwriteEdit } from '../../model/placing/sourceEdit';
 import { addTracks } from '../../model/timeline/tracks';
 import { editSequence } from '../core/commands/editSequence';
 import { meantItem } from '../core/commands/subjects';

@@ -10,7 +10,7 @@ import { filmLength, mainTrack, overlayTrack, seqOf } from '../../model/simple/l
 import { newProject } from '../../model/simple/project';
 import { testItem } from '../../model/simple/testFilm';
 import { addText } from '../../model/simple/titles/simpleText';
-import { nestClips } from '../../model/timeline/nesting';
+import { nestClips } from '../../model/reshaping/nesting';
 import { clearPage, show } from '../../ui/testing';
 import { simpleStore } from '../store/simpleStore';
 import type { SimpleExportJob } from '../store/state';

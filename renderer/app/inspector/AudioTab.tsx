@@ -1,5 +1,5 @@
 import { t } from '../../../packages/app-core/i18n/translator';
-import { isDucked, setDuckedLevels } from '../../model/editing/duckedLevels';
+import { isDucked, setDuckedLevels } from '../../model/attributes/duckedLevels';
 import { hasCleanup, setCleanup } from '../../model/simple/cleanup';
 import type { SimpleRole } from '../../model/simple/clips';
 import { isMain, roleOf } from '../../model/simple/clips';

@@ -1,13 +1,13 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { Project, ProjectItem } from '../../../src/core/model/project';
 import { pretendMain } from '../../bridge/testing';
+import { nestClips } from '../../model/reshaping/nesting';
 import type { HandedProject } from '../../model/saving/editor';
 import { underWay } from '../../model/saving/underWay';
 import { remove } from '../../model/simple/cut';
 import { mainTrack, seqOf } from '../../model/simple/lanes';
 import { newProject } from '../../model/simple/project';
 import { testFilm } from '../../model/simple/testFilm';
-import { nestClips } from '../../model/timeline/nesting';
 import { expectVoice } from '../editor/voiceRecorder';
 import { simpleStore } from '../store/simpleStore';
 import { runTool } from '../tools/toolRuns';

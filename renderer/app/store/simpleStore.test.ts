@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { unsavedJournalKey, journalKey } from '../../../src/core/project/journalKey';
-import { moveClips } from '../../model/editing/moveClips';
+import { moveClips } from '../../model/placing/moveClips';
+import { addEdit } from '../../model/reshaping/addEdit';
+import { nestClips } from '../../model/reshaping/nesting';
 import { toText } from '../../model/saving/projectText';
 import { allClips } from '../../model/simple/clips';
 import { remove } from '../../model/simple/cut';
@@ -8,8 +10,6 @@ import { filmLength, mainTrack, seqOf, voiceTrack } from '../../model/simple/lan
 import { newProject } from '../../model/simple/project';
 import { lanesOf, testFilm } from '../../model/simple/testFilm';
 import { addText } from '../../model/simple/titles/simpleText';
-import { addEdit } from '../../model/timeline/addEdit';
-import { nestClips } from '../../model/timeline/nesting';
 import { testClip, testTimeline } from '../../model/timeline/testTimeline';
 import { SimpleStore } from './simpleStore';
 

@@ -7,7 +7,7 @@ import { rational } from '../../../src/core/time/rational';
 import type { Film } from '../../audio/soundMixer';
 import { pretendMain } from '../../bridge/testing';
 import { addText } from '../../model/simple/titles/simpleText';
-import { nestClips } from '../../model/timeline/nesting';
+import { nestClips } from '../../model/reshaping/nesting';
 import { applyTransition } from '../../model/timeline/transitions';
 import { GpuCompositor } from '../../render/compositor';
 import { createMask } from '../../render/masks/mask';

@@ -1,6 +1,6 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Project } from '../../../src/core/model/project';
-import { areHeard, areLacking, losesEnds, outlastFiles, outlinesIn, steadiedIn } from '../../model/editing/setItemMedia';
+import { areHeard, areLacking, losesEnds, outlastFiles, outlinesIn, steadiedIn } from '../../model/housekeeping/setItemMedia';
 
 /** What the film has lost since `before` where items were given other files, in sentences for the person who chose these. */
 export function lossesByFiles(before: Project, project: Project): string[] {

@@ -1,8 +1,8 @@
 import type { Project, ProjectItem } from '../../../src/core/model/project';
 import { invokeMain } from '../../bridge/invoke';
-import { framesLater, mayHoldFootage } from '../../model/editing/sameFootage';
-import { beginLater, forgetPictures, setItemMedia } from '../../model/editing/setItemMedia';
+import { beginLater, forgetPictures, setItemMedia } from '../../model/housekeeping/setItemMedia';
 import { framesOf, isStill } from '../../model/media/media';
+import { framesLater, mayHoldFootage } from '../../model/placing/sameFootage';
 import { usualLabel } from '../../model/timeline/items';
 import { forReading } from '../../model/timeline/reading';
 import { setProxy } from './lostCopies';

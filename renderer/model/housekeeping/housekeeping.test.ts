@@ -10,9 +10,9 @@ import { createSequence, defaultSequenceSettings } from '../../../src/core/model
 import { mergePreferences } from '../../../src/core/project/preferences';
 import type { Rational } from '../../../src/core/time/rational';
 import { rational, secondsToFrames } from '../../../src/core/time/rational';
-import { removeUnusedItems } from '../editing/projectItems';
-import { restoreUnrendered } from '../editing/replaceClips';
-import { beginLater } from '../editing/setItemMedia';
+import { removeUnusedItems } from '../placing/projectItems';
+import { restoreUnrendered } from '../placing/replaceClips';
+import { beginLater } from './setItemMedia';
 import { newEffect } from '../effects/effects';
 import { clipFrameSource } from '../frameGraph/frameSource';
 import { applyTransition } from '../timeline/transitions';

@@ -11,11 +11,11 @@ import { animated, findEffect, isUntouched, newEffect } from '../effects/effects
 import { getFades, setFades } from '../effects/fades';
 import { setPip } from '../effects/pip';
 import { clipFrameSource } from '../frameGraph/frameSource';
+import { bendTogether, setSpeedKeyframe } from '../reshaping/timeRemapping';
 import { applyEdit } from '../store/edit';
 import { sourceFrameAt } from '../time/sourceMoment';
 import { TIME_REMAPPING } from '../time/speedRamp';
 import { shownMarkers } from '../timeline/lookup';
-import { bendTogether, setSpeedKeyframe } from '../timeline/timeRemapping';
 import { applyTransition } from '../timeline/transitions';
 import { addItem, addVoiceOver, replaceClip, takeName } from './addItem';
 import { alone } from './alone';

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { deepCopy } from '../../../src/core/model/copy';
 import { createProject } from '../../../src/core/model/project';
-import { createMediaItem } from '../editing/createMediaItem';
+import { createMediaItem } from '../housekeeping/createMediaItem';
 import type { MediaFacts, MediaSource } from '../media/media';
 import { addMedia, importMedia, isStill, kindOf, readMedia } from '../media/media';
 import { projectMeta } from '../saving/projectMeta';

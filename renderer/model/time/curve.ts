@@ -76,3 +76,19 @@ export function atEvenSpeed(clip: Clip): Clip {
   goOnFrom(even, first);
   return even;
 }
+
+/**
+ * At which time of a clip a picture is seen now that was seen at a time of it `before`, whatever became of its source, speed, ramp and
+ * direction. `length`: how long each picture lasts, where it isn't all that a frame passes.
+ */
+export function seenNow(clip: Clip, before: Clip, length = Infinity): (time: number) => number {
+  const [was, is] = [curveOf(before), curveOf(clip)];
+  const isTurned = clip.speed.reverse !== before.speed.reverse;
+  return (time) => {
+    const place = was.at(before.start + time);
+    // Played the other way, a picture begins where it ended.
+    const passed = isTurned ? Math.max(-length, Math.min(length, was.at(before.start + time + 1) - place)) : 0;
+    const now = is.when(place + passed) - clip.start;
+    return Math.abs(now - time) < SLACK ? time : now;
+  };
+}

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { AnimatedParam } from '../../../../src/core/model/animation';
 import type { AutomationMode, Sequence, Track } from '../../../../src/core/model/sequence';
-import { stillValue } from '../../../model/editing/clipLevel';
+import { stillValue } from '../../../model/attributes/clipLevel';
 import { animated, newEffect } from '../../../model/effects/effects';
 import { setOwnFades } from '../../../model/effects/fades';
 import { addTestItem, testClip, testTimeline } from '../../../model/timeline/testTimeline';

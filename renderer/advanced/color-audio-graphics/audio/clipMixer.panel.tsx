@@ -2,7 +2,7 @@ import { memo, useMemo, useState } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../../src/core/model/clip';
 import type { Track } from '../../../../src/core/model/sequence';
-import { stillValue } from '../../../model/editing/clipLevel';
+import { stillValue } from '../../../model/attributes/clipLevel';
 import { clipAt } from '../../../model/timeline/lookup';
 import { Button, EmptyState } from '../../../ui';
 import type { PanelViews } from '../../core/registry/panels';

@@ -2,7 +2,7 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import { LARGEST_LOOK_FILE } from '../../../../src/core/color/lookFile';
 import { baseName } from '../../../bridge/files';
 import { hostErrorMessage } from '../../../bridge/host';
-import { writeParam } from '../../../model/editing/writeParam';
+import { writeParam } from '../../../model/attributes/writeParam';
 import { lutFile, registerLutFile } from '../../../render/files/lutFiles';
 import { SelectField, useLoaded } from '../../../ui';
 import { host } from '../../core/host/hostAdapter';

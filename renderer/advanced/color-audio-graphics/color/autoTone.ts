@@ -1,6 +1,6 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { hostErrorMessage } from '../../../bridge/host';
-import { writeParam } from '../../../model/editing/writeParam';
+import { writeParam } from '../../../model/attributes/writeParam';
 import { applyEdit } from '../../../model/store/edit';
 import { clipEnd } from '../../../model/timeline/lookup';
 import type { RuzudodTarget } from '../../core/state/color';

@@ -4,7 +4,7 @@ import type { ParamValue, StoredParam } from '../../../../src/core/model/animati
 import type { Clip } from '../../../../src/core/model/clip';
 import type { EffectInstance } from '../../../../src/core/model/effects';
 import { isAnimatedParam } from '../../../../src/core/model/keyframes';
-import { writeParam } from '../../../model/editing/writeParam';
+import { writeParam } from '../../../model/attributes/writeParam';
 import type { LiveValueProps } from '../../../ui';
 import type { RuzudodTarget } from '../../core/state/color';
 import { followed } from '../../core/store/edits';

@@ -1,8 +1,8 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../../src/core/model/clip';
 import type { EffectInstance } from '../../../../src/core/model/effects';
-import { changeEffect } from '../../../model/editing/changeEffect';
-import { deleteEffects, resetEffect } from '../../../model/editing/clipEffects';
+import { changeEffect } from '../../../model/attributes/changeEffect';
+import { deleteEffects, resetEffect } from '../../../model/attributes/clipEffects';
 import { findClip, findTransition } from '../../../model/timeline/lookup';
 import { removeTransition, setTransitionAlignment } from '../../../model/timeline/transitions';
 import { makeDefaultTransition } from '../../core/commands/defaultTransition';

@@ -1,4 +1,4 @@
-import { clampTrimDelta, trimSourceFrames } from '../../../model/editing/trimCut';
+import { clampTrimDelta, trimSourceFrames } from '../../../model/reshaping/trimCut';
 import { activeSequence } from '../store/edits';
 import { getState } from '../store/store';
 import { updateTrimMode } from '../store/windows';

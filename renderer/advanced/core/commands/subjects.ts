@@ -1,7 +1,7 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../../src/core/model/clip';
 import type { ProjectItem } from '../../../../src/core/model/project';
-import type { SourceRequest } from '../../../model/editing/sourceEdit';
+import type { SourceRequest } from '../../../model/placing/sourceEdit';
 import { squareSize } from '../../../model/frameGraph/frameShape';
 import { isBin } from '../../../model/housekeeping/listedItems';
 import { trackGaps } from '../../../model/timeline/gaps';

@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import type { MediaInfo } from '../../../../src/core/model/media';
 import { createSequence } from '../../../../src/core/model/sequence';
 import { rational } from '../../../../src/core/time/rational';
-import { overwriteEdit } from '../../../model/editing/sourceEdit';
+import { overwriteEdit } from '../../../model/placing/sourceEdit';
 import { addTestItem, testClip, testTimeline } from '../../../model/timeline/testTimeline';
 import { editSequence } from '../commands/editSequence';
 import { redo, undo } from '../store/edits';

@@ -1,7 +1,7 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
-import type { PasteAttributeOptions, RemoveAttributeOptions, RemoveEffectOptions } from '../../../model/editing/attributes';
-import { pasteAttributeOptions, pasteAttributes, removeAttributes, removeEffects } from '../../../model/editing/attributes';
-import { contentAtRate } from '../../../model/editing/clipboard';
+import type { PasteAttributeOptions, RemoveAttributeOptions, RemoveEffectOptions } from '../../../model/attributes/attributes';
+import { pasteAttributeOptions, pasteAttributes, removeAttributes, removeEffects } from '../../../model/attributes/attributes';
+import { contentAtRate } from '../../../model/placing/clipboard';
 import type { EditContext } from '../../../model/timeline/edit';
 import { openClips } from '../../../model/timeline/lookup';
 import type { FormRow } from '../../controls';

@@ -4,7 +4,7 @@ import type { AnimatedParam } from '../../../../src/core/model/animation';
 import type { Clip } from '../../../../src/core/model/clip';
 import type { Project } from '../../../../src/core/model/project';
 import type { Track } from '../../../../src/core/model/sequence';
-import { clipLevel } from '../../../model/editing/clipLevel';
+import { clipLevel } from '../../../model/attributes/clipLevel';
 import { fileSequences } from '../../../model/timeline/items';
 import { allTracks } from '../../../model/timeline/lookup';
 import { clearPage } from '../../../ui/testing';

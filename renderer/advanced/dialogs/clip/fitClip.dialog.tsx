@@ -1,6 +1,6 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
-import type { FitMode } from '../../../model/editing/fitClip';
-import { fitClipEdit } from '../../../model/editing/fitClip';
+import type { FitMode } from '../../../model/placing/fitClip';
+import { fitClipEdit } from '../../../model/placing/fitClip';
 import { formDialog } from '../../controls';
 import { editAndSelect } from '../../core/commands/editSequence';
 import { openSource } from '../../core/commands/subjects';

@@ -1,6 +1,6 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { FrameHold } from '../../../../src/core/model/clip';
-import { removeFrameHold, setFrameHold } from '../../../model/timeline/frameHold';
+import { removeFrameHold, setFrameHold } from '../../../model/reshaping/frameHold';
 import { formDialog } from '../../controls';
 import { focusedClip, selectedClips } from '../../core/commands/subjects';
 import type { DialogViews } from '../../core/registry/dialogs';

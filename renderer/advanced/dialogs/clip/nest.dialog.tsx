@@ -1,5 +1,5 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
-import { nestClips, nestedName } from '../../../model/timeline/nesting';
+import { nestClips, nestedName } from '../../../model/reshaping/nesting';
 import { formDialog } from '../../controls';
 import { editSelection } from '../../core/commands/editSequence';
 import type { DialogViews } from '../../core/registry/dialogs';

@@ -1,7 +1,7 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { ItemInterpretation, ProjectItem } from '../../../../src/core/model/project';
-import { breakOutToMono, setChannelFormat } from '../../../model/editing/clipSound';
-import { itemHasAudio } from '../../../model/editing/sourceItem';
+import { breakOutToMono, setChannelFormat } from '../../../model/attributes/clipSound';
+import { itemHasAudio } from '../../../model/housekeeping/sourceItem';
 import { formDialog } from '../../controls';
 import { focusedItems, meantItems, namesOf, selectedItems } from '../../core/commands/subjects';
 import type { DialogViews } from '../../core/registry/dialogs';

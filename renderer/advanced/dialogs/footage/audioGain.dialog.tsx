@@ -3,7 +3,7 @@ import type { Clip } from '../../../../src/core/model/clip';
 import type { Sequence, Track } from '../../../../src/core/model/sequence';
 import { gainToReach } from '../../../audio/loudness/gainToReach';
 import { peakNormalizeGain } from '../../../audio/loudness/meters';
-import { setGain } from '../../../model/editing/clipSound';
+import { setGain } from '../../../model/attributes/clipSound';
 import { enabledEffects } from '../../../model/frameGraph/effects';
 import { extentOf } from '../../../model/timeline/lookup';
 import { Button } from '../../../ui';

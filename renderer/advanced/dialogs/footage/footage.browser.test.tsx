@@ -6,9 +6,9 @@ import { createSequence, defaultSequenceSettings } from '../../../../src/core/mo
 import { rational } from '../../../../src/core/time/rational';
 import type { Answers } from '../../../bridge/testing';
 import { addressOf } from '../../../media/testing/files';
-import { breakOutToMono } from '../../../model/editing/clipSound';
-import { createSubclip } from '../../../model/editing/subclips';
+import { breakOutToMono } from '../../../model/attributes/clipSound';
 import { newEffect } from '../../../model/effects/effects';
+import { createSubclip } from '../../../model/housekeeping/subclips';
 import { CLEANING } from '../../../model/simple/cleanup';
 import { clearPage } from '../../../ui/testing';
 import { commandEnabled, dispatch } from '../../core/registry/commands';

@@ -4,8 +4,8 @@ import type { ItemInterpretation, ProjectItem } from '../../../../src/core/model
 import type { Rational } from '../../../../src/core/time/rational';
 import { rational } from '../../../../src/core/time/rational';
 import { formatRatio } from '../../../../src/core/time/timecode';
-import { setItemRate } from '../../../model/editing/setItemMedia';
-import { showsFile } from '../../../model/editing/sourceItem';
+import { setItemRate } from '../../../model/housekeeping/setItemMedia';
+import { showsFile } from '../../../model/housekeeping/sourceItem';
 import { isSame } from '../../../model/store/isSame';
 import { sourceRate } from '../../../model/time/itemTime';
 import { formDialog } from '../../controls';

@@ -1,6 +1,6 @@
 import { useEffect } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
-import { showsFile } from '../../../model/editing/sourceItem';
+import { showsFile } from '../../../model/housekeeping/sourceItem';
 import { baseName } from '../../../bridge/files';
 import { itemsWithin } from '../../../model/housekeeping/listedItems';
 import { listOfflineItems, makeItemsOffline } from '../../../model/housekeeping/offlineItems';

@@ -1,9 +1,9 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Sequence } from '../../../../src/core/model/sequence';
+import { makeSplitEdit } from '../../../model/reshaping/trimToPlayhead';
 import { findClip } from '../../../model/timeline/lookup';
 import { onPlainTracks } from '../../../model/timeline/plainTracks';
 import { shotsOf } from '../../../model/timeline/shots';
-import { makeSplitEdit } from '../../../model/timeline/trimToPlayhead';
 import { formDialog } from '../../controls';
 import type { DialogViews } from '../../core/registry/dialogs';
 import { getState } from '../../core/store/store';

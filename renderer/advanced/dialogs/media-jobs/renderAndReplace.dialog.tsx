@@ -4,7 +4,7 @@ import { stripExtension } from '../../../../src/core/export/mediaExtensions';
 import type { ProjectItem } from '../../../../src/core/model/project';
 import { safeFileName } from '../../../../src/core/project/safeFileName';
 import { hostErrorMessage } from '../../../bridge/host';
-import { planRendering, showRendered } from '../../../model/editing/renderClips';
+import { planRendering, showRendered } from '../../../model/placing/renderClips';
 import { underWay } from '../../../model/saving/underWay';
 import { formDialog } from '../../controls';
 import { counted } from '../../core/commands/counted';

@@ -1,6 +1,6 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
-import type { AutomateOptions } from '../../../model/editing/automateToSequence';
-import { automateToSequence } from '../../../model/editing/automateToSequence';
+import type { AutomateOptions } from '../../../model/placing/automateToSequence';
+import { automateToSequence } from '../../../model/placing/automateToSequence';
 import { formDialog } from '../../controls';
 import { editAndSelect } from '../../core/commands/editSequence';
 import { requireSequence, selectedFootage } from '../../core/commands/subjects';

@@ -1,7 +1,7 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { ProjectItem } from '../../../../src/core/model/project';
-import type { MergeOptions } from '../../../model/editing/mergeClips';
-import { mergeClips } from '../../../model/editing/mergeClips';
+import type { MergeOptions } from '../../../model/placing/mergeClips';
+import { mergeClips } from '../../../model/placing/mergeClips';
 import { formDialog } from '../../controls';
 import { selectedItems } from '../../core/commands/subjects';
 import type { DialogViews } from '../../core/registry/dialogs';

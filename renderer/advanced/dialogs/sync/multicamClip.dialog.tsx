@@ -1,6 +1,6 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../../src/core/model/clip';
-import { cameraClips, flattenMulticam } from '../../../model/timeline/flattenMulticam';
+import { cameraClips, flattenMulticam } from '../../../model/reshaping/flattenMulticam';
 import { openClips } from '../../../model/timeline/lookup';
 import { enableMulticam } from '../../../model/timeline/multicamAngles';
 import { formDialog } from '../../controls';

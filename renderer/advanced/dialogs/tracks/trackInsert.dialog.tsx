@@ -1,6 +1,6 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { audioEffectById } from '../../../../src/core/catalogue/effectRegistry';
-import { writeParam } from '../../../model/editing/writeParam';
+import { writeParam } from '../../../model/attributes/writeParam';
 import { trackById } from '../../../model/timeline/lookup';
 import { EditorDialog, Form, paramRows } from '../../controls';
 import type { DialogView, DialogViews } from '../../core/registry/dialogs';

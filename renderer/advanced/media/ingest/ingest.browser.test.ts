@@ -9,7 +9,7 @@ import { soundSource } from '../../../audio/mix/mixGraph';
 import type { Answers, PretendedMain } from '../../../bridge/testing';
 import { addressOf, serveFile } from '../../../media/testing/files';
 import { keepReadyCopy } from '../../../media/reading/readyCopies';
-import { createSubclip } from '../../../model/editing/subclips';
+import { createSubclip } from '../../../model/housekeeping/subclips';
 import { isUnderWay } from '../../../model/saving/underWay';
 import { testClip } from '../../../model/timeline/testTimeline';
 import refreshCommands from '../../commands/refresh.commands';

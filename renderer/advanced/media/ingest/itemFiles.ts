@@ -5,7 +5,7 @@ import { baseName, folderOf } from '../../../bridge/files';
 import { hostErrorMessage } from '../../../bridge/host';
 import { setProxy } from '../../../media/reading/lostCopies';
 import { forgetOldPictures, linkFile, linkingFound } from '../../../media/reading/replacedFiles';
-import { mayHoldFootage } from '../../../model/editing/sameFootage';
+import { mayHoldFootage } from '../../../model/placing/sameFootage';
 import { withOtherFiles } from '../../../model/housekeeping/namedFiles';
 import { isMissing } from '../../../model/housekeeping/offlineItems';
 import { kindOf } from '../../../model/media/media';

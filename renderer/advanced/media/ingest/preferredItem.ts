@@ -2,7 +2,7 @@ import type { MediaInfo } from '../../../../src/core/model/media';
 import type { ItemInterpretation, Project, ProjectItem } from '../../../../src/core/model/project';
 import type { Preferences } from '../../../../src/core/project/preferences';
 import { rational } from '../../../../src/core/time/rational';
-import { createMediaItem } from '../../../model/editing/createMediaItem';
+import { createMediaItem } from '../../../model/housekeeping/createMediaItem';
 
 /** How the person wants files to be read; nothing where it is as the file says. */
 function interpretationOf({ audio }: MediaInfo, preferences: Preferences): ItemInterpretation | undefined {

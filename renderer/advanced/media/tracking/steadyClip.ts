@@ -11,7 +11,7 @@ import { shownTimes, smallSize } from '../../../media/analysis/shownPictures';
 import type { StabiliseOptions } from '../../../media/analysis/stabilise';
 import { defaultStabiliseOptions } from '../../../media/analysis/stabilise';
 import { steadyingParams } from '../../../media/analysis/steadyingParams';
-import { changeEffect } from '../../../model/editing/changeEffect';
+import { changeEffect } from '../../../model/attributes/changeEffect';
 import { findEffect } from '../../../model/effects/effects';
 import { showsTheSame } from '../../../model/effects/measured';
 import { withClipsBetween, withOnlyShown } from '../../../model/housekeeping/usedItems';

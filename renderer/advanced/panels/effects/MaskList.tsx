@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { EffectInstance, Mask, MaskKind } from '../../../../src/core/model/effects';
 import { faultIn } from '../../../bridge/faults';
-import { addMask } from '../../../model/editing/addEffects';
+import { addMask } from '../../../model/attributes/addEffects';
 import { createMask } from '../../../render/masks/mask';
 import { Button, Checkbox, IconButton, SliderRow, useStore } from '../../../ui';
 import { NUMBER_WIDTH } from '../../controls';

@@ -5,7 +5,7 @@ import type { ParamValue } from '../../../../src/core/model/animation';
 import type { Sequence } from '../../../../src/core/model/sequence';
 import type { Transition, TransitionDef } from '../../../../src/core/model/transitions';
 import { crossFade } from '../../../audio/mix/crossfades';
-import { writeParam } from '../../../model/editing/writeParam';
+import { writeParam } from '../../../model/attributes/writeParam';
 import { findTransition, trackById } from '../../../model/timeline/lookup';
 import { clipsAtCut, setTransitionAlignment, setTransitionDuration, shareBeforeCut } from '../../../model/timeline/transitions';
 import { Button, classes, Section } from '../../../ui';

@@ -4,7 +4,7 @@ import type { Clip } from '../../../../src/core/model/clip';
 import type { Project } from '../../../../src/core/model/project';
 import type { Sequence } from '../../../../src/core/model/sequence';
 import { formatFramesAs } from '../../../../src/core/time/timecode';
-import { effectName } from '../../../model/editing/clipEffects';
+import { effectName } from '../../../model/attributes/clipEffects';
 import { itemProperties } from '../../../model/housekeeping/itemProperties';
 import { sequenceDuration } from '../../../model/timeline/lookup';
 import { EmptyState } from '../../../ui';

@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useRef } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { formatFramesAs } from '../../../../src/core/time/timecode';
-import { isAtCut, trimCut, trimReach, trimSourceFrames } from '../../../model/editing/trimCut';
+import { isAtCut, trimCut, trimReach, trimSourceFrames } from '../../../model/reshaping/trimCut';
 import { findClip, trackById } from '../../../model/timeline/lookup';
 import type { SegmentOption } from '../../../ui';
 import { Button, isWalking, SegmentedControl, useKeys, walkTo } from '../../../ui';

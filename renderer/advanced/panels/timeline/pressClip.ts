@@ -1,7 +1,7 @@
 import type { PointerEvent } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Sequence } from '../../../../src/core/model/sequence';
-import { addEditAt } from '../../../model/timeline/addEdit';
+import { addEditAt } from '../../../model/reshaping/addEdit';
 import { allTracks, clipEnd } from '../../../model/timeline/lookup';
 import { cameraChanges } from '../../../model/timeline/multicamAngles';
 import { snapPoint } from '../../../model/timeline/snap';

@@ -6,7 +6,7 @@ import type { GradeNode } from '../../../../../src/core/catalogue/nodeGraph';
 import type { Clip } from '../../../../../src/core/model/clip';
 import type { EffectInstance } from '../../../../../src/core/model/effects';
 import { evalNumberParam } from '../../../../../src/core/model/keyframes';
-import { writeParam } from '../../../../model/editing/writeParam';
+import { writeParam } from '../../../../model/attributes/writeParam';
 import { Checkbox, Section, SelectField, SliderRow } from '../../../../ui';
 import { followed } from '../../../core/store/edits';
 import { NamedRow } from '../settings';

@@ -3,7 +3,7 @@ import type { NodeGraph } from '../../../../../src/core/catalogue/nodeGraph';
 import { graphOf } from '../../../../../src/core/catalogue/nodeGraph';
 import type { Clip } from '../../../../../src/core/model/clip';
 import type { EffectInstance } from '../../../../../src/core/model/effects';
-import { goBeforeMotions } from '../../../../model/editing/addEffects';
+import { goBeforeMotions } from '../../../../model/attributes/addEffects';
 import { findEffect, newEffect } from '../../../../model/effects/effects';
 import { isOnPicture } from '../../../../model/effects/stages';
 import { openClips } from '../../../../model/timeline/lookup';

@@ -4,7 +4,7 @@ import type { Rgb } from '../../../../../src/core/color/looks';
 import { lumaWeights } from '../../../../../src/core/color/workingSpace';
 import type { ParamValue } from '../../../../../src/core/model/animation';
 import type { EffectInstance } from '../../../../../src/core/model/effects';
-import { writeParam } from '../../../../model/editing/writeParam';
+import { writeParam } from '../../../../model/attributes/writeParam';
 import type { PickerRequest, RuzudodTarget } from '../../../core/state/color';
 import { toast } from '../../../core/store/notices';
 import { startPicker } from '../../../core/store/windows';

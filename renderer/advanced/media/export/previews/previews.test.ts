@@ -13,7 +13,7 @@ import type { Bridge } from '../../../../bridge/bridge';
 import { setHost } from '../../../../bridge/host';
 import { pretendMain } from '../../../../bridge/testing';
 import { previewFileForFrame } from '../../../../media/frames/shot';
-import { duplicateItems } from '../../../../model/editing/projectItems';
+import { duplicateItems } from '../../../../model/placing/projectItems';
 import { withOtherFiles } from '../../../../model/housekeeping/namedFiles';
 import { noteFound, withMovedFiles } from '../../../../model/saving/filesBeside';
 import { addTestItem, testClip, testTimeline } from '../../../../model/timeline/testTimeline';

@@ -1,8 +1,8 @@
 import { t } from '../../../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../../../src/core/model/clip';
-import { applyEffect } from '../../../../model/editing/applyEffect';
-import { applyEffectPreset } from '../../../../model/editing/effectPresets';
-import { placeTransition } from '../../../../model/editing/placeTransition';
+import { applyEffect } from '../../../../model/attributes/applyEffect';
+import { applyEffectPreset } from '../../../../model/attributes/effectPresets';
+import { placeTransition } from '../../../../model/attributes/placeTransition';
 import { editSequence } from '../../../core/commands/editSequence';
 import { focusedClip, selectedClips } from '../../../core/commands/subjects';
 import { toast } from '../../../core/store/notices';

@@ -4,7 +4,7 @@ import { page, userEvent } from 'vitest/browser';
 import { t } from '../../../../../packages/app-core/i18n/translator';
 import { effectGroups } from '../../../../../src/core/catalogue/effectRegistry';
 import { ALL_TRANSITIONS } from '../../../../../src/core/catalogue/transitionRegistry';
-import { presetOf } from '../../../../model/editing/effectPresets';
+import { presetOf } from '../../../../model/attributes/effectPresets';
 import { newEffect } from '../../../../model/effects/effects';
 import { clearPage } from '../../../../ui/testing';
 import { keepingInHand } from '../../../core/commands/keepingInHand';

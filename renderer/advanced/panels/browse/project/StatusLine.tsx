@@ -1,7 +1,7 @@
 import { t } from '../../../../../packages/app-core/i18n/translator';
 import type { Project } from '../../../../../src/core/model/project';
-import { showsFile } from '../../../../model/editing/sourceItem';
 import { listOfflineItems } from '../../../../model/housekeeping/offlineItems';
+import { showsFile } from '../../../../model/housekeeping/sourceItem';
 import { classes, Toolbar } from '../../../../ui';
 import { commandExists, dispatch } from '../../../core/registry/commands';
 import { useApp } from '../../../core/store/useApp';

@@ -2,7 +2,7 @@ import type { DragEvent } from 'react';
 import { t } from '../../../../../packages/app-core/i18n/translator';
 import { isProjectFile } from '../../../../../src/core/project/endings';
 import { pathForFile } from '../../../../bridge/files';
-import { moveItems } from '../../../../model/editing/projectItems';
+import { moveItems } from '../../../../model/placing/projectItems';
 import { dragDataOf } from '../../../core/dragData';
 import { mutate } from '../../../core/store/edits';
 import { draggedItems } from '../../../core/store/selection';

@@ -1,4 +1,4 @@
-import { takesProxy } from '../../../../model/editing/sourceItem';
+import { takesProxy } from '../../../../model/housekeeping/sourceItem';
 import { clickedItem } from '../../../core/commands/subjects';
 import type { ContextActions } from '../../../core/registry/actions';
 import { attachProxy } from '../../../media/ingest/itemFiles';

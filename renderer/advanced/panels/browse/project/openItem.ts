@@ -1,7 +1,7 @@
 import { t } from '../../../../../packages/app-core/i18n/translator';
 import type { ProjectItem } from '../../../../../src/core/model/project';
-import { captionsOf } from '../../../../model/editing/bringCaptions';
 import { isBin } from '../../../../model/housekeeping/listedItems';
+import { captionsOf } from '../../../../model/placing/bringCaptions';
 import { openInSource } from '../../../core/project/openInSource';
 import { openSequence } from '../../../core/project/openSequence';
 import { toast } from '../../../core/store/notices';

@@ -1,11 +1,11 @@
 import { t } from '../../../../../packages/app-core/i18n/translator';
 import type { ProjectItem } from '../../../../../src/core/model/project';
-import { applyEffect } from '../../../../model/editing/applyEffect';
-import { bringCaptions, captionsOf } from '../../../../model/editing/bringCaptions';
-import { joinAtEditPoint } from '../../../../model/editing/placeTransition';
-import type { SourceRequest } from '../../../../model/editing/sourceEdit';
+import { applyEffect } from '../../../../model/attributes/applyEffect';
+import { joinAtEditPoint } from '../../../../model/attributes/placeTransition';
 import { effectDefinition } from '../../../../model/effects/effects';
 import { itemsWithin } from '../../../../model/housekeeping/listedItems';
+import { bringCaptions, captionsOf } from '../../../../model/placing/bringCaptions';
+import type { SourceRequest } from '../../../../model/placing/sourceEdit';
 import type { EditContext } from '../../../../model/timeline/edit';
 import { editResult } from '../../../../model/timeline/edit';
 import { nearestEditPoint } from '../../../../model/timeline/editPoints';

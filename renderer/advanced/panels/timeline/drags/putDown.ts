@@ -1,8 +1,8 @@
 import { t } from '../../../../../packages/app-core/i18n/translator';
 import type { Track } from '../../../../../src/core/model/sequence';
-import type { SourcePlacement, SourceRequest } from '../../../../model/editing/sourceEdit';
-import { clipSourceRange, dragToTimeline } from '../../../../model/editing/sourceEdit';
-import { itemHasAudio, itemHasVideo } from '../../../../model/editing/sourceItem';
+import { itemHasAudio, itemHasVideo } from '../../../../model/housekeeping/sourceItem';
+import type { SourcePlacement, SourceRequest } from '../../../../model/placing/sourceEdit';
+import { clipSourceRange, dragToTimeline } from '../../../../model/placing/sourceEdit';
 import type { EditContext, EditResult } from '../../../../model/timeline/edit';
 import { editResult } from '../../../../model/timeline/edit';
 import { clipEnd, isFree, targetedAudioTracks } from '../../../../model/timeline/lookup';

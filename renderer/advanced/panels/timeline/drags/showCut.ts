@@ -1,6 +1,6 @@
 import type { Sequence } from '../../../../../src/core/model/sequence';
-import { itemHasVideo } from '../../../../model/editing/sourceItem';
-import { matchedFrame } from '../../../../model/editing/sourceMarks';
+import { matchedFrame } from '../../../../model/frameGraph/matchedFrame';
+import { itemHasVideo } from '../../../../model/housekeeping/sourceItem';
 import { getState, set } from '../../../core/store/store';
 import type { SeenCut } from './plan';
 

@@ -2,7 +2,7 @@ import type { AnimatedParam, Keyframe } from '../../../../../src/core/model/anim
 import type { Clip } from '../../../../../src/core/model/clip';
 import { isAnimatedParam, setKeyframe } from '../../../../../src/core/model/keyframes';
 import type { Sequence, Track } from '../../../../../src/core/model/sequence';
-import { fixedEffectOf, removeSeenKeyframe } from '../../../../model/editing/clipEffects';
+import { fixedEffectOf, removeSeenKeyframe } from '../../../../model/attributes/clipEffects';
 import { effectDefinition } from '../../../../model/effects/effects';
 import { findClip, trackById } from '../../../../model/timeline/lookup';
 import type { KeyLane } from './lanes';

@@ -2,7 +2,7 @@ import type { AnimatedParam, Keyframe } from '../../../../../src/core/model/anim
 import type { Clip } from '../../../../../src/core/model/clip';
 import { isAnimatedParam } from '../../../../../src/core/model/keyframes';
 import type { Sequence, SequenceDisplay, Track } from '../../../../../src/core/model/sequence';
-import { fixedEffectOf } from '../../../../model/editing/clipEffects';
+import { fixedEffectOf } from '../../../../model/attributes/clipEffects';
 import { sequenceDuration } from '../../../../model/timeline/lookup';
 import type { TimelineViewState } from '../../../core/state/timeline';
 import { CLIP_GAP, NARROWEST, spanOf } from '../geometry';

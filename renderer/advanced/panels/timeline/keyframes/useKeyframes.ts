@@ -1,6 +1,6 @@
 import type { PointerEvent } from 'react';
 import { t } from '../../../../../packages/app-core/i18n/translator';
-import { keyTimeAt } from '../../../../model/editing/writeParam';
+import { keyTimeAt } from '../../../../model/attributes/writeParam';
 import { useDrag } from '../../../../ui';
 import { useTaken } from '../../../controls';
 import type { ProjectEdit } from '../../../core/store/edits';
