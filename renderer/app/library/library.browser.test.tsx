@@ -260,14 +260,15 @@ test('speech in the middle of a surround sound is heard in the library too', asy
   media!.audio = media!.audio.map((sound) => ({ ...sound, channels: 6 }));
   open('audio', project, { 'media:url': () => addressOf('centre.flac') });
   const { start } = AudioBufferSourceNode.prototype;
-  const loudest: number[] = [];
+  /** Of each piece that begins, on the left and the right. The sound is over soon, and silence follows. */
+  const levels: string[] = [];
   AudioBufferSourceNode.prototype.start = function startHeard(this: AudioBufferSourceNode, ...at) {
-    loudest.push(...[0, 1].map((side) => Math.max(...this.buffer!.getChannelData(side).subarray(0, 4800))));
+    levels.push([0, 1].map((side) => Math.round(Math.max(...this.buffer!.getChannelData(side).subarray(0, 4800)) * 100)).join());
     start.apply(this, at);
   };
   try {
     await option(/interview/).click({ position: { x: 20, y: 20 } });
-    await expect.poll(() => loudest.slice(-2).map((level) => Math.round(level * 100))).toEqual([35, 35]);
+    await expect.poll(() => levels).toContain('35,35');
   } finally {
     AudioBufferSourceNode.prototype.start = start;
   }
