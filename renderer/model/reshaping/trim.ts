@@ -13,7 +13,7 @@ import { blockingTrack, followingEnds, inTheWay, movingFrom, rippleEdit, rippleL
 import type { EditContext, EditResult } from '../timeline/edit';
 import { editResult } from '../timeline/edit';
 import type { FrameRange } from '../timeline/gaps';
-import { closingWithShot } from '../timeline/gaps';
+import { closingFrom } from '../timeline/gaps';
 import { placedClip, syncLockedTracks } from '../timeline/lookup';
 import { shotsOf } from '../timeline/shots';
 import { keepTransitions } from '../timeline/transitionUpkeep';
@@ -39,7 +39,7 @@ function followingEdges(sequence: Sequence, edges: readonly Edge[], shift: numbe
   const following: RippleFrom[] = withSyncLocked(sequence, starts, followers);
   if (!closesBehindHead(edges, shift)) return following;
   return following.map(({ track, frame, fixed }) => (
-    fixed ? { track, frame, fixed } : { track, frame: closingWithShot(track, [frame, frame - shift]) }
+    fixed ? { track, frame, fixed } : { track, frame: closingFrom(track, [frame, frame - shift]) }
   ));
 }
 
