@@ -78,7 +78,8 @@ export default defineConfig({
       {
         extends: true,
         test: {
-          name: 'node-rules',
+          // Runs with `--project node`, too: vitest takes no notice of capitals.
+          name: 'Node',
           include: RULES,
           exclude: notInNode,
           isolate: false,

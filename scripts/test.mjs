@@ -24,18 +24,17 @@ function testAll(...projects) {
   }
 }
 
-// "node" also means "node-rules".
-const chosen = process.argv.slice(2).map((argument, i, all) => (all[i - 1] === '--project' || argument.startsWith('--project=') ? `${argument}*` : argument));
+const chosen = process.argv.slice(2);
 if (chosen.length > 0) {
   // Whoever changed something hears of a mistake soonest where the quickest tests go first, and the others wait for them.
   const isChange = chosen.some((argument) => argument.startsWith('--changed')) && !chosen.some((argument) => argument.startsWith('--project'));
-  const rounds = isChange ? ['node*', 'page', 'program'].map((project) => ['--project', project]) : [[]];
+  const rounds = isChange ? ['node', 'page', 'program'].map((project) => ['--project', project]) : [[]];
   process.exit(rounds.some((round) => start(VITEST, ['run', ...chosen, ...round]) !== 0) ? 1 : 0);
 }
 if (start(process.execPath, [path.join(ROOT, 'scripts/check.mjs')]) !== 0) process.exit(1);
 
 // Both draw without a graphics card, on all processors: side by side they would only take turns.
-const runs = [testAll('node*', 'page'), testAll('program')];
+const runs = [testAll('node', 'page'), testAll('program')];
 if (runs.every(({ passed }) => passed)) process.exit(0);
 // A few files that a busy machine was too slow for must not cost a day's work.
 const mayTryAgain = process.env.CI && runs.every(({ passed, failed }) => passed || (failed.length > 0 && failed.length <= 8));

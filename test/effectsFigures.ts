@@ -85,7 +85,6 @@ export async function effectsFigures(): Promise<Figure[]> {
       await end.waitFor({ timeout: 120_000 });
       return SECONDS * 1000 / (performance.now() - start);
     };
-    await page.getByRole('button', { name: 'Expand Warp Stabilizer' }).click();
     const steadied = await timed(page.getByRole('button', { name: 'Analyse', exact: true }), page.getByText(/^Analysed\./));
     await page.keyboard.press('Home');
     await page.getByRole('button', { name: 'Expand Gaussian Blur' }).click();
