@@ -75,32 +75,27 @@ function roomAround({ clip, track }: PlacedClip, group: ReadonlySet<Clip>): Fram
   return [prev ? clipEnd(prev) : 0, others.find((other) => other.start > clip.start)?.start ?? Infinity];
 }
 
+/** A change of speed of linked clips, led by the first one. */
+interface SpeedChange {
+  group: Group;
+  /** The first clip, before and after. */
+  before: Clip;
+  after: Clip;
+  speedOf(clip: Clip): ClipSpeed;
+  surroundings: Surroundings;
+  /** The free frames around each. */
+  rooms: readonly FrameRange[];
+}
+
 /**
- * Changes the first clip of a group to `after`, and the others along with it as `speedOf` says. Answers why less was done
- * than that; nothing at all when one of them would lose its place.
+ * The group's clips at their new speed, where they have room; undefined for one that has none. `shift`: how far moves what follows on a track
+ * from the frame that `nextMoves` answers on.
  */
-function changeSpeed(
-  { project, sequence }: EditContext,
-  group: Group,
-  after: Clip,
-  speedOf: (clip: Clip) => ClipSpeed,
-  surroundings: Surroundings,
-): string | undefined {
-  const before = group[0]!.clip;
+function clipsAtNewSpeed(
+  { group, before, after, speedOf, surroundings, rooms }: SpeedChange, shift: number, nextMoves: (track: Track) => number,
+): (Clip | undefined)[] {
   const growth = after.duration - before.duration;
-  const members = new Set(group.map(({ clip }) => clip));
-  const tracks = new Set(group.map(({ track }) => track));
-  const rooms = group.map((placed) => roomAround(placed, members));
-
-  const following = surroundings === 'ripple'
-    ? withLinked(sequence, followingEnds(sequence, group, growth))
-    : [];
-  const allowed = rippleLimit(sequence, following?.filter(({ track }) => !tracks.has(track)) ?? [], growth);
-  // Closing up, what follows leaves a frame of each clip.
-  const shift = growth < 0 ? Math.max(allowed, ...rooms.map(([from, to]) => from + 1 - to)) : allowed;
-  const nextMoves = movingFrom(following ?? []);
-
-  const changed = group.map(({ clip, track }, i) => {
+  return group.map(({ clip, track }, i) => {
     if (clip === before) return after;
     const [from, to] = rooms[i]!;
     // What lies between two pieces of a sound, as a beep over a word, stays where it is.
@@ -117,37 +112,75 @@ function changeSpeed(
     trimToSource(partner);
     return partner;
   });
-  // Of a sound in several pieces, the first or the last ones may lose theirs to the next shot's, as the ends of a whole one do. What parts
-  // them, as a beep over a word, takes none.
+}
+
+/**
+ * Whether a clip would lose its place. Of a sound in several pieces, the first or the last ones may lose theirs to the next shot's, as the ends
+ * of a whole one do. What parts them, as a beep over a word, takes none.
+ */
+function isPushedOut({ group, rooms }: SpeedChange, changed: readonly (Clip | undefined)[]): boolean {
   const mayGo = ({ track }: PlacedClip, [from]: FrameRange) => {
     const pieces = [...group.keys()].filter((i) => group[i]!.track === track);
     return pieces.some((i) => changed[i]) && pieces.every((i) => rooms[i]![0] === from);
   };
-  if (!following || group.some((placed, i) => !changed[i] && !mayGo(placed, rooms[i]!))) return t('A linked clip would have no room at this speed.');
+  return group.some((placed, i) => !changed[i] && !mayGo(placed, rooms[i]!));
+}
+
+/** Clears what longer clips cover, which have left their tracks. Answers whether others vanished below them. */
+function clearCovered(group: Group, growth: number): boolean {
+  const present = () => group.flatMap(({ track }) => track.clips.map(({ id }) => id));
+  const before = present();
+  for (const { clip, track } of group) clearRange(track, clipEnd(clip), clipEnd(clip) + growth, false);
+  const after = new Set(present());
+  return before.some((id) => !after.has(id));
+}
+
+/** Lets a clip be what it has become, and puts it back on its track. */
+function takeNewSpeed({ project, sequence }: EditContext, { clip, track }: PlacedClip, changed: Clip): void {
+  followSource(changed, clip, pictureLength(project, sequence, clip));
+  takeOver(clip, clip, changed);
+  // A photo only gets another length: the film that replaces it one day would play at that speed. Titles and layers have none either.
+  const item = itemOf(project, clip.itemId);
+  if (isStill(item) || item?.graphicId !== undefined || TIMELESS.has(item?.kind)) clip.speed = { ...clip.speed, rate: 1 };
+  track.clips.push(clip);
+}
+
+/**
+ * Changes the first clip of a group to `after`, and the others along with it as `speedOf` says. Answers why less was done
+ * than that; nothing at all when one of them would lose its place.
+ */
+function changeSpeed(
+  context: EditContext,
+  group: Group,
+  after: Clip,
+  speedOf: (clip: Clip) => ClipSpeed,
+  surroundings: Surroundings,
+): string | undefined {
+  const { sequence } = context;
+  const before = group[0]!.clip;
+  const growth = after.duration - before.duration;
+  const members = new Set(group.map(({ clip }) => clip));
+  const tracks = new Set(group.map(({ track }) => track));
+  const rooms = group.map((placed) => roomAround(placed, members));
+
+  const following = surroundings === 'ripple' ? withLinked(sequence, followingEnds(sequence, group, growth)) : [];
+  const allowed = rippleLimit(sequence, following?.filter(({ track }) => !tracks.has(track)) ?? [], growth);
+  // Closing up, what follows leaves a frame of each clip.
+  const shift = growth < 0 ? Math.max(allowed, ...rooms.map(([from, to]) => from + 1 - to)) : allowed;
+
+  const change: SpeedChange = { group, before, after, speedOf, surroundings, rooms };
+  const changed = clipsAtNewSpeed(change, shift, movingFrom(following ?? []));
+  if (!following || isPushedOut(change, changed)) return t('A linked clip would have no room at this speed.');
 
   const range: FrameRange = [before.start, clipEnd(before)];
   const next = filmMovesFrom(sequence, { range, tracks: [...tracks] }, movingFrom(following));
   for (const track of tracks) track.clips = track.clips.filter((clip) => !members.has(clip));
   for (const { track, frame } of following) shiftTrack(track, frame, shift);
   if (surroundings === 'ripple' && syncLockedTracks(sequence).length > 0) stretchFilm(sequence, range, shift, next);
-  const covering = surroundings === 'overwrite' && growth > 0 ? group : [];
-  const present = () => covering.flatMap(({ track }) => track.clips.map(({ id }) => id));
-  // In the end those that a longer clip covers as a whole.
-  const gone = new Set(present());
-  for (const { clip, track } of covering) clearRange(track, clipEnd(clip), clipEnd(clip) + growth, false);
-  for (const id of present()) gone.delete(id);
-  for (const [i, { clip, track }] of group.entries()) {
-    const now = changed[i];
-    if (!now) continue;
-    followSource(now, clip, pictureLength(project, sequence, clip));
-    takeOver(clip, clip, now);
-    // A photo only gets another length: the film that replaces it one day would play at that speed. Titles and layers have none either.
-    const item = itemOf(project, clip.itemId);
-    if (isStill(item) || item?.graphicId !== undefined || TIMELESS.has(item?.kind)) clip.speed = { ...clip.speed, rate: 1 };
-    track.clips.push(clip);
-  }
+  const hasCovered = surroundings === 'overwrite' && growth > 0 && clearCovered(group, growth);
+  for (const [i, placed] of group.entries()) if (changed[i]) takeNewSpeed(context, placed, changed[i]);
   for (const track of tracks) sortClips(track);
-  if (gone.size > 0) return t('Clips that the longer one covers left the film. To keep them, undo, and open the chain beside the speed, or choose "Ripple Edit, Shifting Trailing Clips".');
+  if (hasCovered) return t('Clips that the longer one covers left the film. To keep them, undo, and open the chain beside the speed, or choose "Ripple Edit, Shifting Trailing Clips".');
   return surroundings === 'ripple' && shift !== growth ? gapStays() : undefined;
 }
 
