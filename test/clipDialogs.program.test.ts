@@ -84,7 +84,7 @@ const onTrack = (frame: number, item: string, below?: number) => async (program:
   await chooseOn(program, lanes, item, position);
 };
 
-/** The same on the first clip's effect, in Effect Controls. */
+/** Chooses an item from the menu of the first clip's effect, in Effect Controls. */
 const onEffect = (item: string) => async (program: Program): Promise<void> => {
   const [lanes, position] = await placeOn(program, 50);
   await lanes.click({ position });

@@ -93,7 +93,7 @@ export async function exportFigures() {
     const { seconds: withEdits } = await exported(program, minute, 'edited minute', EDIT);
     await program.reattach();
     const edits = await program.page.evaluate(() => (globalThis as unknown as { edits: number[] }).edits);
-    // The same encoder takes most of either time: what the machine does besides would decide between them.
+    // One encoder takes most of either time: what the machine does besides would decide between them.
     const others = Math.min(await byFfmpeg(), await byFfmpeg());
     const seconds = Math.min(withEdits, (await exported(program, minute, 'minute')).seconds);
     const small = path.join(program.folder, 'small.mp4');

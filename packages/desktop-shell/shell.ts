@@ -48,7 +48,7 @@ export interface WindowOptions {
   minimumSize?: readonly [width: number, height: number];
   /** Without a frame, in the upper right corner, above all other windows and not in the task bar. */
   floating?: boolean;
-  /** Where that corner is, in pixels of the desktop; without it, at the first screen's. */
+  /** The upper right corner of a floating window, in pixels of the desktop; absent: that of the first screen. */
   corner?: readonly [right: number, top: number];
   /** The request names that the page may use. */
   requests: readonly string[];

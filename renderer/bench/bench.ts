@@ -26,7 +26,7 @@ export interface Spread {
   max: number;
 }
 
-/** The same numbers on every run. */
+/** Whole numbers that look random, and come in the same order on every run. */
 function* steadyRandom(): Generator<number> {
   let state = 7;
   while (true) {
@@ -70,14 +70,14 @@ export class Bench {
     return { frames: 2 * cutAt, transitionAt: cutAt };
   }
 
-  /** Makes a minute of film instead, of some clips and music. */
+  /** Makes a minute of film for the other measurements, of some clips and music. */
   async buildMinute(clips: readonly string[], music: string, fps = 30, width = 1920, height = 1080): Promise<{ frames: number }> {
     const files = await this.openFiles([...clips, music]);
     this.open(minuteFilm(files.slice(0, -1), files.at(-1)!, { fps, width, height }));
     return { frames: 60 * fps };
   }
 
-  /** Makes a long film instead, of one clip again and again. */
+  /** Makes a long film for the other measurements, of one clip again and again. */
   async buildLong(path: string, minutes: number, fps = 30): Promise<{ frames: number }> {
     const [file] = await this.openFiles([path]);
     const film = longCut(file!, minutes, fps);

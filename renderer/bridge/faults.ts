@@ -28,7 +28,7 @@ export const faultIn = <Instead = undefined>(what: string, instead?: Instead) =>
 /** What a request for a file that is gone ends with. */
 export const NO_ANSWER = 'Failed to fetch';
 
-/** The same where a damaged or missing file may be the cause, which is no fault: reports only what no file brings about. */
+/** Reports what failed, unless a damaged or missing file may be the cause, which is no fault of the program. */
 export function reportMistake(what: string, error: unknown): void {
   const isOurs = error instanceof ReferenceError || (error instanceof TypeError && error.message !== NO_ANSWER);
   if (isOurs) reportFault(what, error);

@@ -12,5 +12,5 @@ export function listenMain<Payload = unknown>(event: string, listener: (payload:
   return bridge().on(event, listener as (payload: unknown) => void);
 }
 
-/** Both, for controls that know no program around them. */
+/** Requests and events of the main process, for controls that know no program around them. */
 export const mainBridge: Pick<Bridge, 'invoke' | 'on'> = { invoke: invokeMain, on: listenMain };

@@ -10,7 +10,7 @@ export function effectsBefore(effects: readonly EffectInstance[], effect: Effect
   return effect.effectId === 'transform' ? [...before, { ...effect, params }] : before;
 }
 
-/** The same for one of an adjustment layer. */
+/** The adjustments whose result an effect of one of them looks back at: those before it, and in its own the effects before it. */
 export function adjustmentsBefore(adjustments: readonly AdjustmentPass[], effect: EffectInstance): AdjustmentPass[] {
   const index = adjustments.findIndex(({ effects }) => effects.some(({ id }) => id === effect.id));
   const last = adjustments[index];

@@ -25,7 +25,7 @@ async function missingBlue({ format, colorSpace: { matrix, fullRange } }: VideoF
   return factor && await (isWeak ??= countsTooLittle()) ? factor / MOST_COUNTED : 1;
 }
 
-/** The same frame with another plane of blue, the caller's to close. `memory` is lent for the work. */
+/** A copy of a frame with a plane of blue that is `strength` times as strong, the caller's to close. `memory` is lent for the work. */
 async function withBlue(frame: VideoFrame, strength: number, memory: Uint8Array<ArrayBuffer>): Promise<VideoFrame> {
   const { colorSpace } = frame;
   const format = frame.format!;

@@ -32,7 +32,7 @@ export function useKeys(layer: KeyLayer, taker: KeyTaker, active = true): void {
 
 const MODIFIERS = new Set(['Control', 'Meta', 'Shift', 'Alt', 'AltGraph']);
 
-/** They press what has the focus, or close it. */
+/** Keys that press what has the focus, or close it. */
 const PRESSES = new Set(['Enter', ' ', 'Escape']);
 
 /** Letters, signs, Space, and what deletes. */

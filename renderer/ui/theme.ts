@@ -20,7 +20,7 @@ export function setTheme(theme: Theme): void {
   showTheme();
 }
 
-/** That of an editor with a theme of its own, until null brings the program's back. */
+/** Shows the theme of an editor that has one of its own, until null brings the program's back. */
 export function preferTheme(theme: Theme | null): void {
   preferred = theme;
   showTheme();

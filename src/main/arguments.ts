@@ -22,6 +22,6 @@ const canBeOpened = (file: string): boolean => existsSync(file) || isProjectFile
 /** The files and folders to open that a command line names. `args` begin behind the program's own script. */
 export const filesFromArgv = (args: readonly string[], ownFolder: string): string[] => namedIn(args, ownFolder).filter(canBeOpened);
 
-/** Those that aren't there. */
+/** The files and folders that a command line names, but that aren't there. */
 export const missingFromArgv = (args: readonly string[], ownFolder: string): string[] =>
   namedIn(args, ownFolder).filter((file) => !canBeOpened(file));

@@ -65,7 +65,7 @@ export class Languages {
     }
   }
 
-  /** The same as a page reads it, written once for each language that is chosen. */
+  /** The chosen language with its messages as a page reads them, written once for each language that is chosen. */
   json(): Promise<Buffer> {
     const language = this.currentLanguage();
     if (this.written?.language !== language) {

@@ -9,7 +9,7 @@ export async function flushFile(file: string): Promise<void> {
     .finally(() => handle.close());
 }
 
-/** The same for the names in a folder, after a file was moved there. Not every system can open one. */
+/** Puts the names in a folder onto its disk, after a file was moved there. Not every system can open a folder for that. */
 export async function flushFolder(folder: string): Promise<void> {
   const handle = await open(folder, 'r').catch(() => null);
   await handle?.sync().catch(() => {});

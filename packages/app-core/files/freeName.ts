@@ -33,7 +33,10 @@ async function moveToNewName(file: string, target: string): Promise<void> {
   await rm(file, { force: true });
 }
 
-/** The same where a name can't be had with the file at once: it is taken first, and noted until the file is there. */
+/**
+ * Moves a file to a name that nobody has, on disks that know no second names: an empty file takes it first, and is noted until the
+ * real one is there. EEXIST when somebody has the name.
+ */
 async function takeName(file: string, target: string): Promise<void> {
   const finished = await begin(target);
   try {

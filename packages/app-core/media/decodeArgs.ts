@@ -39,7 +39,11 @@ export function openAt({ path, beginning, leadIn }: FilmClock, seconds: number, 
   return { input: ['-noaccurate_seek', ...seek > 0 ? ['-ss', seek.toFixed(6)] : [], ...inputArgs(path)], start: (start - Math.max(seek, late)).toFixed(6) };
 }
 
-/** The same for a picture, alone unless `late` is 0: see {@link PictureSource.keepsClock}. Output must begin its times anew. */
+/**
+ * The arguments that open a film for its picture from a key frame before a time on, in seconds from its beginning, and the second at
+ * which filters then meet that time. `late`: 0 when its sound is read along. Some films keep their clock, see
+ * {@link PictureSource.keepsClock}: output must begin its times anew.
+ */
 export function openPictureAt(source: PictureSource, seconds: number, late = source.late): { input: string[]; start: string } {
   const opened = openAt(source, seconds, late);
   if (!source.keepsClock || !opened.input.includes('-ss')) return opened;
@@ -53,8 +57,8 @@ export const evenFrames = ({ num, den }: Rational, start: string): string => `fp
 const COPIED_AHEAD = 0.083;
 
 /**
- * The same for a whole film that is encoded anew. A phone leaves frames out where it is dark: encoders would take the mean rate for
- * that of all frames, lose some and move the others.
+ * Counts out all frames of a film that is encoded anew, evenly. A phone leaves frames out where it is dark: encoders would take the mean
+ * rate for that of all frames, lose some and move the others.
  */
 export function allFrames({ video: { frameRate }, beginning }: PictureSource): string {
   const start = Math.min(beginning, COPIED_AHEAD);

@@ -15,7 +15,7 @@ function withWindowsQuality(args: readonly string[]): string[] {
 /** By itself, libx264 looks ahead with a sixth of its threads, for which all others wait. */
 const LOOKING_AHEAD = Math.max(1, availableParallelism() >> 1);
 
-/** What these encoders hear of by parameters of their own alone, some of it in place of an option. */
+/** What some encoders hear of by parameters of their own alone, in part in place of an option. */
 const OWN_PARAMETERS: Readonly<Record<string, { name: string; option: string; parameters(value?: string): string[] }>> = {
   libx264: {
     name: '-x264-params', option: '-field_order',

@@ -5,7 +5,7 @@
 
 type Color = readonly [red: number, green: number, blue: number];
 
-/** Light of a white sheet of paper in such films, in nits: what other films call white. */
+/** Light of a white sheet of paper in HDR films, in nits: what other films call white. */
 const WHITE = 203;
 /** Up to this share of white, light stays as it is. What is brighter shares the rest. */
 const KNEE = 0.75;
@@ -37,7 +37,7 @@ export const HDR_TRANSFERS: readonly string[] = Object.keys(LIGHT);
 
 export const isHdr = (transfer: string | undefined): transfer is string => transfer !== undefined && transfer in LIGHT;
 
-/** A colour of such a film as other films store it, 0 to 1. */
+/** A colour of an HDR film as other films store it, 0 to 1. */
 function toSdr(transfer: string, signal: Color): Color {
   const light = LIGHT[transfer]!(signal).map((nits) => nits / WHITE) as unknown as Color;
   const narrow = [
@@ -49,7 +49,7 @@ function toSdr(transfer: string, signal: Color): Color {
   return narrow.map((value) => (value * factor) ** (1 / 2.4)) as unknown as Color;
 }
 
-/** The same as a colour table for FFmpeg. */
+/** A colour table for FFmpeg, as the text of a .cube file, that fits an HDR film into the range of all others. */
 export function sdrTable(transfer: string): string {
   const lines = [`LUT_3D_SIZE ${SIZE}`];
   const share = (step: number) => step / (SIZE - 1);

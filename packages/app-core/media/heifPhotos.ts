@@ -18,7 +18,7 @@ export async function isHeif(file: string): Promise<boolean> {
   }
 }
 
-/** What such a file names the picture by that tells how far its photo can be seen through. */
+/** What a HEIF file names the picture by that tells how far its photo can be seen through. */
 const SEEN_THROUGH = 'urn:mpeg:hevc:2015:auxid:1';
 
 /** The JPEG without what the phone noted: it is upright by now, and would be turned once more. */
@@ -28,7 +28,7 @@ async function forgetTurn(jpeg: string): Promise<void> {
   if (notes > 0) await writeFile(jpeg, photo.fill(0, notes, notes + 4));
 }
 
-/** Writes the photo of such a file, upright, into an empty folder, for FFmpeg to read. Answers where it is. */
+/** Writes the photo of a HEIF file, upright, into an empty folder, for FFmpeg to read. Answers where it is. */
 export async function unpackHeif(file: string, folder: string, signal?: AbortSignal): Promise<string> {
   const converter = programPath('heif-convert');
   if (!converter) throw new MessageError(markMessage('HEIC photos need the package libheif-examples'));

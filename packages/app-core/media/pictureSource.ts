@@ -67,14 +67,14 @@ async function probePicture({ path, video }: MediaInfo, packets: number, entries
 const WITHOUT_INDEX = /^mpeg(ts)?$/;
 /** Packets that show how far key frames lie apart. */
 const MEASURED_PACKETS = 600;
-/** Seconds by which FFmpeg may miss a place in such a film. */
+/** Seconds by which FFmpeg may miss a place in a film without an index. */
 const MISSED = 0.7;
 
 /** Films that FFmpeg enters by the order in which their pictures are stored. */
 const IN_STORED_ORDER = /^mov/;
 /** Codecs that may store a picture before others that are shown earlier. */
 const REORDERING: readonly string[] = ['h264', 'hevc', 'mpeg1video', 'mpeg2video', 'mpeg4', 'vc1'];
-/** Packets that show how far. */
+/** Packets that show how far ahead pictures are stored. */
 const ORDERED_PACKETS = 48;
 
 /**

@@ -186,7 +186,7 @@ function isPerhapsAverage({ r_frame_rate: told }: ProbedStream): boolean {
   return [1, 1.001].every((share) => Math.abs(num / den * share - Math.round(num / den * share)) > 0.01);
 }
 
-/** Frames a second that such recordings have: as told, unless frames are missing. */
+/** Frames a second of a recording whose told rate is in doubt: as told, unless frames are missing. */
 async function rateOfFrames(input: readonly string[], stream: ProbedStream, tools: MediaTools): Promise<string | undefined> {
   const packets = await packetsOf(input, 'pts_time', ['-select_streams', String(stream.index), '-read_intervals', `%+#${MEASURED}`], tools);
   const times = packets.flatMap(({ pts_time: time }) => numberOf(time) ?? []);

@@ -75,7 +75,7 @@ export async function exportStill(source: PictureSource, seconds: number, output
   return outputPath;
 }
 
-/** The same, small. */
+/** Writes a small picture of a film at a time into an image file, which must not exist yet. */
 export async function generateThumbnail(source: PictureSource, seconds: number, outputPath: string, width = 320, tools = DEFAULT_TOOLS): Promise<string> {
   await runFor(markMessage('thumbnail failed: {reason}'), () => writeFrame(source, seconds, outputPath, width, tools.ffmpeg));
   return outputPath;

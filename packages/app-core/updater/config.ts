@@ -20,7 +20,7 @@ export interface UpdateConfig {
   allowLoopbackHttp?: boolean;
 }
 
-/** The same, ready for use. */
+/** What the updater goes by: the publisher's configuration once it is checked, with the usual values for what it leaves open. */
 export interface UpdateSettings extends Required<Omit<UpdateConfig, 'publicKeys' | 'feedUrl'>>, Pick<UpdateConfig, 'feedUrl'> {
   authenticode: SignaturePolicy;
   keys: readonly TrustedKey[];

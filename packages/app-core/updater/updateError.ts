@@ -5,7 +5,7 @@ export type UpdateErrorCode =
   | 'sha256-mismatch' | 'missing' | 'authenticode' | 'authenticode-unsigned' | 'authenticode-invalid' | 'authenticode-publisher'
   | QuietCode;
 
-/** Those that only mean "no connection". Nobody is disturbed by them who didn't ask for a check. */
+/** Reasons that only mean "no connection". Nobody is disturbed by them who didn't ask for a check. */
 type QuietCode = 'network' | 'no-feed' | 'not-found' | 'interrupted' | 'aborted';
 
 export const QUIET_CODES: ReadonlySet<string> = new Set<QuietCode>(['network', 'no-feed', 'not-found', 'interrupted', 'aborted']);

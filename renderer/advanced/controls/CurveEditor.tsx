@@ -58,7 +58,7 @@ function joinEnds(curve: CurvePoints, before: CurvePoints): CurvePoints {
   return curve.with(1, height).with(-1, height);
 }
 
-/** The same curve with one more point: halfway to the one behind, or before the last. */
+/** A curve with one more point: halfway from the one at `index` to the next, or before the last. */
 function splitBehind(curve: CurvePoints, index: number, isStraight = false): CurvePoints {
   const points = pointsOf(curve);
   const at = Math.min(index + 1, points.length - 1);

@@ -46,7 +46,7 @@ function completeFacts(media: MediaInfo, { startTimecode, createdAt, video }: Me
   Object.assign(media.video, { fieldOrder, hasAlpha, ...isRounded && { frameRate } });
 }
 
-/** Lets the project know such files as its own imports do. What can't be read stays as it was. */
+/** Reads what the simple editor didn't of the files that it brought in. What can't be read stays as it was. */
 async function readFacts(): Promise<void> {
   const { session } = projectCheckpoint();
   const paths = [...new Set(Object.values(getState().project.items).flatMap((item) => (isHalfRead(item) ? item.media!.path : [])))];

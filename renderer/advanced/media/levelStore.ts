@@ -2,7 +2,7 @@ import type { LevelStore } from '../../media/strips/soundLevels';
 import { LEVELS_PER_SECOND } from '../../media/strips/soundLevels';
 import { host } from '../core/host/hostAdapter';
 
-/** Those of the loudest channel, as the name says. */
+/** The file for the levels of a sound: those of the loudest channel, as the name says. */
 async function fileFor(path: string, channels: readonly number[] = []): Promise<string> {
   // The first clips are drawn before the store knows the preferences.
   const { mediaCache: { cacheLocation } } = await host.prefs.load();

@@ -20,7 +20,7 @@ export function commitOnLanes(label: string, edit: Edit<Project>, lanesOf: (sequ
   return isDone;
 }
 
-/** The same for what lies at the main lane's cuts. */
+/** One step on what lies at the main lane's cuts. When it does nothing since that lane is locked, a notice tells. */
 export const commitAtCuts = (label: string, edit: Edit<Project>): boolean => commitOnLanes(label, edit, (sequence) => [mainTrack(sequence)]);
 
 /**
@@ -38,7 +38,10 @@ function commitAdding(label: string, add: (project: Project) => readonly (readon
   return isAdded;
 }
 
-/** The same for one thing, which is then selected: whoever presses Delete next means that, and no clip out of sight. */
+/**
+ * One step that adds a thing to the film and selects it: whoever presses Delete next means that, and no clip out of sight. Where its lane is
+ * locked, a notice tells.
+ */
 export function addAndSelect(label: string, add: (project: Project) => readonly Clip[]): void {
   let selection: string[] = [];
   const isAdded = commitAdding(label, (project) => {

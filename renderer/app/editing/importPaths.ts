@@ -156,8 +156,8 @@ export async function itemsOfFiles(paths: readonly string[]): Promise<ProjectIte
 }
 
 /**
- * The same for what is dropped beside the timeline. A file that the film has already was meant to come in again, but one in a folder
- * wasn't: people drop that again once it holds more.
+ * The items that come into the film with what is dropped beside the timeline. A file that the film has already was meant to come in again,
+ * but one in a folder wasn't: people drop that again once it holds more.
  */
 export async function itemsForFilm(paths: readonly string[]): Promise<ProjectItem[]> {
   const found = await itemsOfFiles(paths);

@@ -49,7 +49,10 @@ export function showClip(id: string): void {
   if (isTitle || isStill(project.items[clip.itemId ?? ''])) showAdded(clip.start, frame);
 }
 
-/** The same for the transition at a cut, which is halfway there. */
+/**
+ * What somebody changes has to be seen: brings the playhead into the transition at a cut, unless it is there already. At the cut, that is
+ * halfway.
+ */
 export function showTransition(cut: number): void {
   const { project, playhead } = simpleStore.get();
   const transition = project ? transitionAtCut(seqOf(project), cut) : null;

@@ -11,7 +11,7 @@ interface Range {
 
 /** The timeline with the four lanes that every film has. */
 const LEAST_TIMELINE = 272;
-/** Of the window's height, for lanes beyond those; more scroll. */
+/** Share of the window's height that the timeline takes at most by itself, for further lanes; more scroll. */
 const MOST_TIMELINE = 0.4;
 /** Everything above and below the timeline, with the smallest picture that is worth a look. */
 const ROOM_FOR_PICTURE = 340;

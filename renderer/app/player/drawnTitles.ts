@@ -47,7 +47,7 @@ export function titleBox(project: Project, clip: Clip, frame: number, width: num
   return { x: all.x, y: all.y, w: all.width, h: all.height };
 }
 
-/** Where that is seen on the picture. */
+/** Where the text of a title, or a sticker, is seen on the picture at a frame of the film. Nothing when it isn't there. */
 export function titleBoxInFrame(project: Project, clip: Clip, frame: number, width: number, height: number): Box | undefined {
   const box = titleBox(project, clip, frame, width, height);
   if (!box) return undefined;

@@ -53,7 +53,7 @@ export function seek(frame: number): void {
   sendEditorEvent('vyk:seek');
 }
 
-/** The same, and lets that moment be heard. */
+/** Puts the playhead on a frame of the film, and lets that moment be heard if the person wants it. */
 export function scrubTo(frame: number): void {
   seek(frame);
   const { scrubSound, playhead } = simpleStore.get();

@@ -26,10 +26,10 @@ export function setAdvancedEditor(loading: () => Promise<AdvancedEditor>): void 
   load = loading;
 }
 
-/** Loads it while a project of its own is still being read. What goes wrong is told once it is needed. */
+/** Loads the advanced editor while a project of its own is still being read. What goes wrong is told once it is needed. */
 export const expectAdvancedEditor = (): void => void load?.().catch(() => undefined);
 
-/** Its screen, once it was loaded. */
+/** The advanced editor's screen, once that was loaded. */
 export const advancedScreen = (): AdvancedEditor['Screen'] | undefined => advanced?.Screen;
 
 const isAdvancedInFront = () => {
@@ -37,7 +37,7 @@ const isAdvancedInFront = () => {
   return screen === 'editor' && mode === 'advanced';
 };
 
-/** Its notices, for the screens that aren't its own. */
+/** The advanced editor's notices, for the screens that aren't its own. */
 export const advancedNotices = (): AdvancedEditor['Notices'] | undefined => (isAdvancedInFront() ? undefined : advanced?.Notices);
 
 /** The editor that has the open project. On the home screen, the simple one without any. */

@@ -16,7 +16,7 @@ export function keepText(name: string, value: string): void {
   }
 }
 
-/** The same for a number: 1 when none is kept. */
+/** A number that the window keeps between starts; 1 when none is kept. */
 export function keptNumber(name: string): number {
   const text = keptText(name);
   const value = text === null || text.trim() === '' ? Number.NaN : Number(text);

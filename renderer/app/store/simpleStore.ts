@@ -170,7 +170,7 @@ export class SimpleStore implements Store<SimpleState>, SavedEditor {
     return true;
   }
 
-  /** The same for what a step brought that is no good. Where that was all, the step goes, too. */
+  /** Takes out what a step brought that is no good, without a step of its own. Where that was all, the step goes, too. */
   takeBack(edit: Edit<Project>): boolean {
     if (!this.adjust(edit)) return false;
     this.history.forgetIdle(this.get().project!);

@@ -68,6 +68,6 @@ export function isClipThere(clipId: string): boolean {
   return project !== null && clipById(seqOf(project), clipId) !== undefined;
 }
 
-/** The same for a tool that works on one clip, and ends with it. */
+/** Lets a tool work on one clip, unless it is at it already. It ends when it is asked to, or its clip or project is gone. */
 export const runOnClip = (clipId: string, ...[key, work, failure]: Parameters<typeof runTool>): Promise<void> =>
   runTool(key, ({ report, isStopped }) => work({ report, isStopped: () => isStopped() || !isClipThere(clipId) }), failure);

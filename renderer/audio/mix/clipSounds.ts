@@ -19,8 +19,8 @@ const LONG_STRETCH = 64 * FRAME;
 /** Where no sample depends on its neighbours, stretches only save seeking. */
 const SHORT_STRETCH = 16 * FRAME;
 /**
- * Such stretches still pass into each other: the clocks of phones and browsers run beside their samples, so that each begins a few
- * milliseconds from where the one before ends, and would click.
+ * Samples in which short stretches still pass into each other: the clocks of phones and browsers run beside their samples, so that each
+ * begins a few milliseconds from where the one before ends, and would click.
  */
 const SHORT_SEAM = 1024;
 /** Seconds until windows laid over each other have found their places. */

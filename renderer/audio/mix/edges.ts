@@ -3,7 +3,7 @@ import type { ClipEdge } from '../types';
 /** Seconds in which a clip comes in or goes out: too short to be heard, long enough not to click. */
 const EDGE_SECONDS = 0.002;
 
-/** The same in samples. */
+/** Samples in which a clip comes in or goes out. */
 export const edgeLength = (sampleRate: number): number => Math.round(EDGE_SECONDS * sampleRate);
 
 /** Whether an edge is heard in a part of so many samples. */

@@ -35,7 +35,7 @@ const withParams = (chain: readonly EffectChainEntry[], change: (param: StoredPa
 export const chainAt = (chain: readonly EffectChainEntry[], time: number): EffectChainEntry[] =>
   withParams(chain, (param) => evalParam(param, time));
 
-/** The same effects for a sound that begins so many frames earlier. */
+/** Effects for a sound that begins so many frames earlier: what moves in them comes that much later. */
 export const chainLater = (chain: readonly EffectChainEntry[], frames: number): EffectChainEntry[] => (frames === 0
   ? [...chain]
   : withParams(chain, (param) => (isMoving(param)

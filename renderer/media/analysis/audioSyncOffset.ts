@@ -18,7 +18,7 @@ const RATE = 200;
 const WINDOW = 512;
 /** From this clearness on, no other part of a long recording is asked. One bang in silence meets the loudest of the other less clearly. */
 const CLEAR = 5;
-/** From this one on, two stretches that tell the same are enough: songs with a steady beat are nearly as alike at the next one. */
+/** From this clearness on, two stretches that tell the same are enough: songs with a steady beat are nearly as alike at the next one. */
 const CLEAR_TWICE = 2;
 /** Seconds by which clocks may drift apart from one stretch to the next. */
 const DRIFT = 0.1;
@@ -36,7 +36,7 @@ export const onsetsOf = (samples: Float32Array, sampleRate: number): Onsets => [
   ...bandOnsets(samples, sampleRate, RATE, WINDOW, BANDS).map((onsets) => evened(onsets.fill(0, 0, 1))),
 ];
 
-/** Those of a long recording out of those of its stretches, which begin so many seconds after each other. */
+/** When sounds begin in a long recording, out of when they do in its stretches, which begin so many seconds after each other. */
 export function joinOnsets(stretches: readonly Onsets[], seconds: number): Onsets {
   const startOf = (stretch: number) => stretch * seconds * RATE;
   const length = Math.max(...stretches.map(([together], i) => startOf(i) + together!.length));
@@ -141,8 +141,9 @@ function onsetsOffset(a: Onsets, b: Onsets, sampleRate: number): Omit<SyncOffset
 }
 
 /**
- * The same for long recordings, by the first `seconds` of the shorter one that tell it clearly, or else by the clearest. More would blur
- * the match, since clocks drift apart by a tenth of a second and more within an hour. Its beginning may be silent, or missing in the other.
+ * Finds how two long recordings of the same events lie to each other, by the first `seconds` of the shorter one that tell it clearly, or
+ * else by the clearest. More would blur the match, since clocks drift apart by a tenth of a second and more within an hour. Its beginning
+ * may be silent, or missing in the other.
  */
 export function longOffset(a: Onsets, b: Onsets, sampleRate: number, seconds: number): SyncOffset {
   if (b[0]!.length > a[0]!.length) {
@@ -168,6 +169,6 @@ export function longOffset(a: Onsets, b: Onsets, sampleRate: number, seconds: nu
   return { ...best, isClear };
 }
 
-/** The same for two recordings that are held as a whole. */
+/** Finds how two recordings of the same events lie to each other, by all of their samples. */
 export const audioSyncOffset = (a: Float32Array, b: Float32Array, sampleRate: number): SyncOffset =>
   longOffset(onsetsOf(a, sampleRate), onsetsOf(b, sampleRate), sampleRate, Infinity);

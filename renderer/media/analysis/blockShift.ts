@@ -62,6 +62,6 @@ export function findShift(a: MotionFrame, b: MotionFrame, step = 4): Shift | und
   return { dx, dy };
 }
 
-/** The same; no movement where none can be told. */
+/** The translation that carries the content of picture `a` to picture `b`, in pixels; no movement where none can be told. */
 export const blockShift = (a: MotionFrame, b: MotionFrame, step?: number): Shift =>
   findShift(a, b, step) ?? { dx: 0, dy: 0 };

@@ -18,7 +18,7 @@ export function shownTime({ project, sequence, clip }: ShownClip, time: number):
   return source ? SourceFrameCache.seconds(project, source) : 0;
 }
 
-/** The same at every `step`-th of its frames. */
+/** The seconds of its file at which the pictures are found that a clip shows, at every `step`-th of its frames. */
 export const shownTimes = (shown: ShownClip, step = 1): Float64Array =>
   Float64Array.from({ length: Math.ceil(shown.clip.duration / step) }, (_, i) => shownTime(shown, i * step));
 
@@ -28,6 +28,6 @@ export function shownSize(project: Project, sequence: Sequence, clip: Clip, time
   return width && height ? { width, height } : undefined;
 }
 
-/** The same shape at a width that is quick to analyse. */
+/** A picture's size in its own shape, at a width that is quick to analyse. */
 export const smallSize = ({ width, height }: PictureSize, smallWidth: number): PictureSize =>
   ({ width: smallWidth, height: Math.max(2, Math.round(smallWidth * height / width)) });

@@ -10,7 +10,7 @@ const rgba = new ImageData(WIDTH, HEIGHT);
 for (let i = 0; i < WIDTH * HEIGHT; i++) rgba.data.set([0, 1, 2].map(() => grey(i % WIDTH, Math.floor(i / WIDTH))).concat(255), 4 * i);
 canvas.getContext('2d')!.putImageData(rgba, 0, 0);
 
-/** The same picture as a decoder gives it, in the range of films or in all steps. */
+/** The soft slope as a decoder gives it, in the range of films or in all steps. */
 function decoded(fullRange: boolean, rotation = 0): VideoFrame {
   const data = new Uint8Array(WIDTH * HEIGHT * 1.5).fill(128);
   for (let i = 0; i < WIDTH * HEIGHT; i++) {

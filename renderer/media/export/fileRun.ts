@@ -5,7 +5,7 @@ import type { FilePictures, FileStretch } from '../../../src/core/host/renderReq
 export interface FileFrame {
   shown: FilePicture;
   incoming?: FilePicture & { share: number };
-  /** The same text stands for the same look of all titles. */
+  /** `look`: one text for as long as all titles look the same, whatever their opacities. */
   titles?: { look: string; opacities: readonly number[] };
 }
 

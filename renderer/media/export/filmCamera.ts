@@ -46,7 +46,10 @@ export class FilmCamera {
     return mix && { ...mix, titles: this.planes.of(mix, this.pictures.of(this.shot.project, graph, this.frames.frameFor)) };
   }
 
-  /** The same without the pictures of titles and captions. Absent `frameFor`: its sources are decoded. */
+  /**
+   * What a frame is put together from that needn't be drawn, without the pictures of titles and captions. Absent `frameFor`: its sources
+   * are decoded.
+   */
   mixOf(graph: FrameGraph, frameFor: FrameProvider = this.frames.frameFor, isRead = false): PlanarMix | undefined {
     const { workingColorSpace } = this.shot.sequence.settings;
     return workingColorSpace === 'rec709' ? planarMixOf(graph, frameFor, isRead) : undefined;

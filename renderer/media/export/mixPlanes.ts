@@ -54,7 +54,7 @@ export async function mixedPlanes({ frame, incoming, titles }: MixedFrame, bytes
   return planes;
 }
 
-/** The same as a frame of its own. */
+/** A frame put together in the planes that encoders take. The caller closes it. */
 export async function mixPlanes(mixed: MixedFrame, timing: FrameTiming): Promise<VideoFrame> {
   const { frame } = mixed;
   if (isPlain(mixed)) return new VideoFrame(frame, timing);

@@ -9,7 +9,7 @@ import type { Camera } from './filmedFrames';
 import { planarMixOf } from './planarMix';
 import { isSameFrame, standingParts } from './standingFrame';
 
-/** The same pixels that drawing a frame alone gives, at a hundredth of its cost where the processor draws. */
+/** A decoded frame's pixels, as drawing it alone would give them, at a hundredth of the cost where the processor draws. */
 async function pixelsOf(frame: VideoFrame, { width, height }: FrameGraph): Promise<ImageData> {
   const picture = new ImageData(width, height);
   // Its cache may let go of it meanwhile.

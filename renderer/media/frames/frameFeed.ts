@@ -84,7 +84,7 @@ export class FrameFeed {
     this.timesEmptied = frames.timesEmptied;
   }
 
-  /** Another version or size. Pictures that both need stay on their way. */
+  /** Goes on with another version of the film, or at another size. Pictures that both need stay on their way. */
   show(shot: Shot): void {
     this.followCache();
     const { shot: before, coming } = this;

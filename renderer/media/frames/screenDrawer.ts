@@ -63,7 +63,7 @@ export class ScreenDrawer {
     return seen.finally(() => { this.underway -= 1; });
   }
 
-  /** The same, unless an edit has left the picture on the screen as it is. */
+  /** Draws a frame, unless an edit has left the picture on the screen as it is. An answer resolves when it can be seen. */
   drawChanged(shot: Shot, frame: DrawnFrame): Promise<void> | undefined {
     const { graph, sources } = frame;
     const look = plainLook(graph);
@@ -80,7 +80,10 @@ export class ScreenDrawer {
     return seen;
   }
 
-  /** The same version is asked for again only where the picture was lost. */
+  /**
+   * Whether this picture stands on the screen already, drawn before an edit. Without an edit in between it is asked for again only where it
+   * was lost.
+   */
   private isOnScreen({ shot, look, pictures }: PlainPicture): boolean {
     const there = this.onScreen;
     return there !== undefined && there.shot !== shot && there.look === look && there.pictures.every((picture, i) => picture === pictures[i])

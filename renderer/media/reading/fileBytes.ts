@@ -27,7 +27,7 @@ export async function fetchBytes({ url, start, end, state }: BytesQuestion): Pro
 /** Films have megabytes a second. On its own thread, the page would miss pictures while it takes them in. */
 const askForBytes = askWorker<BytesQuestion, Uint8Array>(() => new Worker(new URL('./bytes.worker.ts', import.meta.url), { type: 'module' }));
 
-/** The same from wherever it is called: workers fetch by themselves. */
+/** Exactly the bytes asked for, wherever this is called: a page lets a worker fetch them, workers do it by themselves. */
 export async function readBytes(question: BytesQuestion): Promise<Uint8Array> {
   if (typeof document === 'undefined') return fetchBytes(question);
   const [bytes] = await askForBytes({ ...question, url: new URL(question.url, location.href).href });

@@ -20,7 +20,10 @@ export function lossesByFiles(before: Project, project: Project): string[] {
   ];
 }
 
-/** The same where another program wrote files anew, which nobody chose here: each loss with the name of its file. */
+/**
+ * What the film has lost since `before` where another program wrote files anew: a text for each file, with its name, since nobody chose
+ * it here.
+ */
 export function lossesByNames(before: Project, project: Project): string[] {
   // Each file is looked for in the whole film. Most often hundreds of photos were developed anew, and nothing is lost.
   if (lossesByFiles(before, project).length === 0) return [];

@@ -12,7 +12,7 @@ export type SamplesQuestion = Omit<SoundRequest, 'path'> & { url: string };
 /** The loudest sample in each span of so many seconds, of the tracks that are heard. */
 export interface PeaksQuestion {
   url: string;
-  /** Those of them that a clip plays, counted through all tracks. Absent: as a clip does that says nothing else. */
+  /** Those that a clip plays, counted through all tracks. Absent: as a clip does that says nothing else. */
   channels?: readonly number[];
   /** Each of the channels, which are all of the only track's, gets an answer of its own. */
   apart?: boolean;
@@ -82,7 +82,7 @@ async function readPeaks(input: Input, { peakSeconds, channels, apart }: PeaksQu
 
 const isPeaks = (question: SoundQuestion): question is PeaksQuestion => 'peakSeconds' in question;
 
-/** The same by FFmpeg. */
+/** What is asked about the sound of a file, by FFmpeg. */
 async function foreignSound(question: SoundQuestion): Promise<Float32Array[]> {
   if (isPeaks(question)) return foreignPeaks(question);
   const { url, channels, sampleRate: rate, startSample: start, length } = question;

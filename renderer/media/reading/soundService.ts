@@ -19,7 +19,7 @@ export const readSamples = (question: SamplesQuestion): Promise<Float32Array[]> 
 /** The loudest sample, 0 to 1, in each span of a file; an empty list for one without sound that can be decoded. */
 export const readPeaks = async (question: PeaksQuestion): Promise<Float32Array> => (await askForPeaks({ ...question, version }))[0] ?? new Float32Array(0);
 
-/** The same of each channel of a file's only track. */
+/** For each channel of a file's only track, the loudest sample, 0 to 1, in each span. */
 export const readPeaksApart = (question: PeaksQuestion): Promise<Float32Array[]> => askForPeaks({ ...question, apart: true, version });
 
 /** Reads sound for mixers. */

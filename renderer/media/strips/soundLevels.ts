@@ -9,7 +9,7 @@ import { WorkQueue } from './workQueue';
 
 export const LEVELS_PER_SECOND = 200;
 
-/** Values that one of the floor above stands for. */
+/** Levels of which the next, coarser floor keeps only the loudest. */
 const STEP = 4;
 
 /** How loud a file is: the loudest sample, 0 to 1, in each 200th of a second. */

@@ -106,7 +106,7 @@ const watch = (watcher: () => void) => {
 };
 const watchNothing = () => () => undefined;
 
-/** The same, with the file's nearest picture standing in until its own is there. */
+/** A file's picture for a component, with the nearest one of the file standing in until it is there; null without any. */
 export function useNearestThumbnail(path: string | null | undefined, seconds = 1): string | null {
   const own = useThumbnail(path, seconds);
   return useSyncExternalStore(own ? watchNothing : watch, () => own ?? made.nearest(path ?? '', seconds));

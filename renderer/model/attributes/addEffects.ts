@@ -13,7 +13,7 @@ import type { EditContext } from '../timeline/edit';
 /** The least size of a picture on which places can still be told from each other. */
 const SMALLEST = 0.01;
 
-/** Their effects change each pixel by itself, but for those that belong to places. */
+/** Categories whose effects change each pixel by itself, but for those that belong to places. */
 const COLOURS: ReadonlySet<string | undefined> = new Set(['Fixed', 'Color Correction', 'Adjust', 'Image Control', 'Channel', 'Utility']);
 
 /** Whether an effect does the same before and after a picture is moved: a blur once it is as strong. Some grades darken the frame's corners. */

@@ -58,7 +58,7 @@ export interface ClipAttributes extends Partial<Record<Exclude<FixedName, 'pan'>
   speed: ClipSpeed;
   blendMode: string;
   gainDb: number;
-  /** Its volume instead, where that makes room for others: what is heard over another clip lowers that. */
+  /** In place of `volume`, where that makes room for others: what is heard over another clip lowers that. */
   ducked?: EffectInstance;
   /** How long the clip is that they come from. */
   duration: number;
@@ -69,7 +69,7 @@ export interface ClipAttributes extends Partial<Record<Exclude<FixedName, 'pan'>
   itemId?: string;
   /** What is heard of it. */
   soundItemId?: string;
-  /** The same with each further sound, such as that of a second microphone. */
+  /** What each further sound gives, such as that of a second microphone. */
   others?: ClipAttributes[];
 }
 

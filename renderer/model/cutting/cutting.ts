@@ -91,8 +91,8 @@ export function continueEffects(effects: readonly EffectInstance[], passed: numb
 }
 
 /**
- * The same for a part that goes on as the clip did: with what was animated, measured or tracked on its pictures. A fade-in that it
- * begins behind isn't its own, and no fade-out that it ends before.
+ * A copy of the clip's part [start, end), with an id of its own, that goes on as the clip did: with what was animated, measured or tracked
+ * on its pictures. A fade-in that it begins behind isn't its own, and no fade-out that it ends before.
  */
 export function continuedPiece(clip: Clip, start: number, end: number): Clip {
   const whole = { ...clip };

@@ -39,7 +39,7 @@ export function shiftKeyframes(clip: Clip, frames: number, which: typeof isAnima
   changeKeyframes(clip, (key) => ({ ...key, time: key.time - frames }), which);
 }
 
-/** The same when its picture comes at `factor` times its time. */
+/** Keeps keyframes at their pictures when these come at `factor` times their time. `which`: those that a person set there, unless told. */
 export function stretchKeyframes(clip: Clip, factor: number, which: typeof isAnimatedOnPicture = isAnimatedOnPicture): void {
   if (factor === 1) return;
   changeKeyframes(clip, (key) => stretchedKey(key, factor), which);

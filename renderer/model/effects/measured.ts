@@ -102,7 +102,7 @@ export function pictureLength({ items }: Project, { settings: { timebase } }: Se
 export const followSource = (clip: Clip, before: Clip, length?: number): void =>
   retime(clip, seenNow(clip, before), seenNow(clip, before, length));
 
-/** The same for clips that show the same pictures at the same speed, wherever they lie. */
+/** Names what a clip shows: one text for all clips that show the same pictures at the same speed, wherever they lie. */
 export function picturesOf(clip: Clip): string {
   const { itemId, inPoint, inFraction = 0, duration, speed: { rate, reverse }, rampPart } = clip;
   const ramp = hasSpeedRamp(clip) && [clip.effects.find(({ effectId }) => effectId === TIME_REMAPPING)!.params.speed, rampPart];

@@ -35,13 +35,16 @@ const KEEPING_SHAPE: ReadonlySet<string> = new Set(['opacity', 'ruzudod', 'node-
 /** Whether an effect leaves the picture's shape and transparency as they are. */
 export const keepsShape = ({ effectId }: EffectInstance): boolean => KEEPING_SHAPE.has(effectId);
 
-/** They shade a picture's outline, or let it glow. Around one that fills the frame nothing of them is seen: they have to act on it once it is smaller. */
+/**
+ * Effects that shade a picture's outline, or let it glow. Around one that fills the frame nothing of them is seen: they have to act on it
+ * once it is smaller.
+ */
 const AROUND_PICTURE: ReadonlySet<string> = new Set(['drop-shadow', 'radial-shadow', 'bevel-alpha', 'alpha-glow']);
 
 /** Whether an effect has to act on the picture as it lies in the frame. */
 export const isAroundPicture = ({ effectId, masks }: EffectInstance): boolean => AROUND_PICTURE.has(effectId) && !masks?.length;
 
-/** They cut or project the frame as it lies, by settings that are mere numbers. */
+/** Effects that cut or project the frame as it lies, by settings that are mere numbers. */
 const BY_NUMBERS: ReadonlySet<string> = new Set(['rounded-crop', 'roughen-edges', 'vr-projection', 'vr-plane-to-sphere', 'vr-rotate-sphere']);
 
 /** The nodes of a grade that are limited to a place. */

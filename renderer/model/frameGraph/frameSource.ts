@@ -59,7 +59,7 @@ function isBlended(clip: Clip, frame: number, source: SourceMoment): boolean {
   return isBetweenFrames(source.at) || (!clip.frameHold && isBetweenFrames(at(frame + 1) - at(frame)));
 }
 
-/** The same instant in frames of another sequence. Cameras run at their own pace, whatever that of the sequence that lines them up. */
+/** An instant in frames of another rate. Cameras run at their own pace, whatever that of the sequence that lines them up. */
 function atRate(source: SourceMoment, from: Rational, to: Rational): SourceMoment {
   const pace = ratioOf(to) / ratioOf(from);
   if (pace === 1) return source;

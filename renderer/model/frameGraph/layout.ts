@@ -25,7 +25,7 @@ export interface Layout {
   onSource: EffectInstance[];
   /** Effects on the frame. */
   onFrame: EffectInstance[];
-  /** For those of them that stand before a motion of the picture: how the frame lies in this one on which they act. */
+  /** For effects on the frame that stand before a motion of the picture: how the frame on which they act lies in this one. */
   carried: ReadonlyMap<EffectInstance, Placement>;
 }
 
@@ -122,7 +122,7 @@ export const placesPicture = (effect: EffectInstance): boolean =>
 export const movedFrame = (effect: EffectInstance, time: number, frame: FrameShape): Placement | undefined =>
   (softeningOf(effect, time).length > 0 ? undefined : movedBy(effect, FILLING, time, aspectOf(frame)));
 
-/** Those that take away a part of the picture, by its colours or by a matte. */
+/** Effects that take away a part of the picture, by its colours or by a matte. */
 const KEYS: ReadonlySet<string> = new Set(KEYING_EFFECTS.map(({ id }) => id).filter((id) => id !== 'alpha-adjust'));
 
 /** Whether a picture has lost its background. What is left stands alone, without a blurred copy behind it. */

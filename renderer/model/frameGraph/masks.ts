@@ -131,11 +131,17 @@ function keepMasks<Result>(
 export const underMasks = <Result>(project: Project, clips: readonly Clip[], change: () => Result): Result =>
   keepMasks(project, clips.map((clip) => ({ sequence: seqOf(project), clip })), change);
 
-/** The same for masks that follow something in a clip's picture. Others stay where they lie over the frame. */
+/**
+ * Runs a change of how a clip's picture lies in the frame. Masks that follow something in it go along; others stay where they lie over the
+ * frame.
+ */
 export const underTrackedMasks = <Result>(project: Project, placed: MaskedClip, change: () => Result): Result =>
   keepMasks(project, [placed], change, 'tracked');
 
-/** The same for a change of the frame itself, or of all that lies in it. Other sequences may show the film, too. */
+/**
+ * Runs a change of the frame itself, or of all that lies in it. What masks hide or show of pictures stays hidden or shown, also in other
+ * sequences that show the film.
+ */
 export const underAllMasks = <Result>(project: Project, change: () => Result): Result => keepMasks(project, maskedClips(project), change);
 
 /** Lets the masks of clips that lay in another frame hide and show the same of their pictures in this one. `isBrought`: an effect comes from there. */

@@ -43,6 +43,9 @@ function revision(
 export const soundRevision = (project: Project, sequence: Sequence): string =>
   revision(project, sequence, 'audioTracks', ['submixes', 'master', 'settings']);
 
-/** The same for what its frame graphs say. Titles and the look of captions are read when a frame is drawn. */
+/**
+ * Changes whenever something changes that the frame graphs of a sequence say, also inside the sequences it plays. Titles and the look of
+ * captions are read when a frame is drawn.
+ */
 export const pictureRevision = (project: Project, sequence: Sequence): string =>
   revision(project, sequence, 'videoTracks', ['captionTracks', 'settings']);

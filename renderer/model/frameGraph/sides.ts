@@ -31,7 +31,7 @@ export const shownSides = ({ layers }: FrameGraph): LayerSide[] =>
 export const drawnSides = (graph: FrameGraph): DrawnSide[] => shownSides(graph).flatMap((side) =>
   [{ side, graph }, ...side.source.nested ? drawnSides(side.source.nested) : []]);
 
-/** The same graph with other sources, in the sequences inside it too. What effects look back at stays. */
+/** A graph with other sources, in the sequences inside it too. What effects look back at stays. */
 export function withSources(graph: FrameGraph, change: (source: FrameSource) => FrameSource): FrameGraph {
   const changed = <Side extends { source: FrameSource }>(side: Side): Side => {
     const { source } = side;

@@ -7,7 +7,7 @@ import { SharedText } from './sharedText';
 const MERGE_WINDOW = 400;
 /** From an edit until it is measured: what it changed is drawn by then. Milliseconds. */
 const REST = 100;
-/** The same from the opening of a project: a long film is drawn by then, and nobody has edited it. */
+/** From the opening of a project until it is measured: a long film is drawn by then, and nobody has edited it. Milliseconds. */
 const OPENING_REST = 1000;
 
 export interface HistoryEntry {
@@ -79,12 +79,12 @@ export class UndoHistory {
     this.text.lengthOf([...this.snapshots(), project]);
   }
 
-  /** The same for one that was just opened, once it is drawn. */
+  /** Measures a project that was just opened, once it is drawn, so that its first edit needn't. */
   prepareOpened(project: Project): void {
     this.prepareIn(OPENING_REST, project);
   }
 
-  /** The same for one that was just edited. With thousands of clips moved, the person would wait for it. */
+  /** Measures a project that was just edited, once that is drawn. With thousands of clips moved, the person would wait for it. */
   prepareSoon(project: Project): void {
     this.prepareIn(REST, project);
   }

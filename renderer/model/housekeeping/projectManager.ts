@@ -33,7 +33,7 @@ export interface ProjectManagerOptions {
 
 /** One source file to copy or transcode, whichever and however many items show it. */
 export interface ProjectManagerJob {
-  /** The first of those items. */
+  /** The first of the items that show the file. */
   itemId: string;
   sourcePath: string;
   destinationPath: string;
@@ -153,7 +153,7 @@ function trimOf(range: UsedRange | undefined, handles: number): Partial<ProjectM
   return { trimStartSeconds: cut, trimDurationSeconds: Math.max(frame, end - start) + from - cut };
 }
 
-/** Both, where they count the same frames. */
+/** What two uses of a file show together; nothing where they don't count the same frames. */
 function usedTogether(one: UsedRange['shown'], other: NonNullable<UsedRange['shown']>): UsedRange['shown'] {
   const isAlike = one && fileSpeed(one.item) === fileSpeed(other.item) && framesToSeconds(1, one.timebase) === framesToSeconds(1, other.timebase);
   if (!isAlike) return undefined;

@@ -21,7 +21,10 @@ export function usedItemIds(project: Project, sequences: readonly Sequence[]): S
   return withSources(project, sequences.flatMap(allClips).map((clip) => clip.itemId));
 }
 
-/** The same with those that clips showed before they were rendered: these can go back to them. */
+/**
+ * The items that clips of these sequences show, or showed before they were rendered, since they can go back to them, and the items that
+ * those were made from.
+ */
 export function neededItemIds(project: Project, sequences: readonly Sequence[]): Set<string> {
   return withSources(project, sequences.flatMap(allClips).flatMap(({ itemId, renderedFrom }) => [itemId, renderedFrom]));
 }
@@ -31,7 +34,7 @@ function withClips(sequence: Sequence, isKept: (clip: Clip, track: Track) => boo
   return { ...sequence, videoTracks: sequence.videoTracks.map(kept), audioTracks: sequence.audioTracks.map(kept) };
 }
 
-/** The sequence without clips that are turned off, or lie on such tracks. */
+/** The sequence without clips that are turned off, or lie on tracks that are. */
 function withoutHidden(sequence: Sequence): Sequence {
   const shown = new Set([...shownTracks(sequence), ...heardTracks(sequence)]);
   return withClips(sequence, ({ enabled }, track) => enabled && shown.has(track));

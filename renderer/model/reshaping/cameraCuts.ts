@@ -21,7 +21,7 @@ export function switchCameraAngle({ sequence }: EditContext, clipId: string, fra
   const { multicam } = clip;
   const time = Math.max(0, frame - clip.start);
   const chosen = { time, angle: Math.max(0, Math.min(multicam.angleCount - 1, angle)) };
-  // The same key once more is no edit, and so nothing to undo.
+  // The key of the camera that is on already is no edit, and so nothing to undo.
   if (multicam.switches.length > 0 && multicamAngleAt(clip, clip.start + time) === chosen.angle) return editResult(t('Camera Switch'));
   const others = multicam.switches.filter((other) => other.time !== time);
   const isOn = others.findLast((other) => other.time < time)?.angle === chosen.angle;

@@ -33,7 +33,7 @@ export interface NewSequenceResult {
 const transitionOn = (target: Track, transition: Transition, from: number): Transition =>
   ({ ...deepCopy(transition), id: newId('tr'), trackId: target.id, start: transition.start - from, cutAt: transition.cutAt - from });
 
-/** The same of those that join only the given clips. */
+/** Copies of a track's transitions that join only the given clips, for another track whose frame 0 is `from`. */
 const copyTransitions = (source: Track, target: Track, clips: readonly Clip[], from: number): Transition[] =>
   transitionsWithin(source, new Set(clips.map((clip) => clip.id))).map((transition) => transitionOn(target, transition, from));
 

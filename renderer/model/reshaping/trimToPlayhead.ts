@@ -99,7 +99,7 @@ function edgesToTrim(sequence: Sequence, clips: readonly Clip[], side: TrimSide,
 /** Linked edges that lose frames together. */
 interface JointTrim {
   group: readonly Edge[];
-  /** The first of them under the playhead: the others go by it. */
+  /** The first edge whose clip lies under the playhead: the others go by it. */
   first: Edge;
   delta: number;
   /** Nothing is left of it. */

@@ -37,7 +37,7 @@ function clockOf(item: ProjectItem, timebase: Rational, ignoreHours = false): nu
   }
 }
 
-/** The same, from midnight on without one. */
+/** Where the item's timecode begins, in frames of the timebase. Without a readable one it begins at midnight. */
 export const startTimecode = (item: ProjectItem, timebase: Rational, ignoreHours = false): number => clockOf(item, timebase, ignoreHours) ?? 0;
 
 /** The frames after which an item's timecode begins anew. */

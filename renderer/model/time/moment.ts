@@ -35,7 +35,7 @@ export function shownFrame({ at, backwards, nearest }: Moment): number {
 export const heldAt = (frame: number): SourceMoment =>
   ({ ...momentOf(frame), from: Math.floor(frame), to: Math.ceil(frame - SLACK) + 1 });
 
-/** The same within what the clip touches. */
+/** The whole frame of a source that is shown at an instant, of those that the clip touches. */
 export const shownSourceFrame = (source: SourceMoment): number =>
   Math.max(source.from, Math.min(source.to - 1, shownFrame(source)));
 

@@ -50,7 +50,7 @@ export function pinnedBox(box: LayerBox, responsive: Responsive, title: Size, fr
   return { x, y, width, height };
 }
 
-/** How far a layer goes in such a frame, in fractions of it, for each fraction of the title that it is moved by. */
+/** How far a layer goes in a frame of another shape, in fractions of it, for each fraction of the title that it is moved by. */
 export function pinnedPace(responsive: Responsive, title: Size, frame: Size): [across: number, down: number] {
   const [across, down] = sharesOf(responsive, title, frame) ?? [1, 1];
   return [responsive.pinLeft || responsive.pinRight ? across : 1, responsive.pinTop || responsive.pinBottom ? down : 1];

@@ -32,5 +32,5 @@ export const probeGpuName = (): string => askGpu((gl) => {
 
 let known: string | undefined;
 
-/** The same, asked once. */
+/** The graphics card that the window draws with, asked once; an empty text when a program stands in for one. */
 export const gpuName = (): string => known ??= probeGpuName();

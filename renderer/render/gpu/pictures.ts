@@ -223,7 +223,7 @@ export class PictureTextures {
     gl.pixelStorei(gl.UNPACK_PREMULTIPLY_ALPHA_WEBGL, false);
   }
 
-  /** The same for some rows of a canvas that the texture holds already. */
+  /** Hands over some rows of a canvas that the texture holds already, their colours multiplied by alpha. */
   private uploadRows(image: Surface, width: number, [top, bottom]: Rows): void {
     const { gl } = this;
     if (bottom <= top) return;

@@ -23,7 +23,7 @@ export function itemBox(item: GraphicDrawItem, width: number, height: number): B
 /** Pixels of a frame's shorter side for which letters are measured: in small previews they are rounded. */
 const MEASURED_SIDE = 1080;
 
-/** The same in fractions of a frame of this shape. */
+/** Where one thing of a title is drawn, before it is rotated, in fractions of a frame of this shape. */
 function drawnBox(item: GraphicDrawItem, frame: TitleInFrame['frame']): LayerBox {
   const scale = MEASURED_SIDE / Math.min(frame.width, frame.height);
   const [width, height] = [frame.width * scale, frame.height * scale];

@@ -9,9 +9,12 @@ export interface TextRun {
   upright: boolean;
 }
 
-/** Also wide digits, letters and marks such as "！". Brackets and long vowels lie on their side. */
+/**
+ * Characters that stand upright in lines that run downwards, also wide digits, letters and marks such as "！". Brackets and long vowels lie
+ * on their side.
+ */
 const UPRIGHT = /([\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}\p{Extended_Pictographic}、。！-＇＊-，．-９？-Ｚａ-ｚ￠￡￥￦])/u;
-/** They end a phrase in the lower left corner of their square, and in the upper right one of lines that run downwards. */
+/** Marks that end a phrase in the lower left corner of their square, and in the upper right one of lines that run downwards. */
 const IN_CORNER = /[、。，．]/;
 
 const spacingOf = (context: Context) => Number.parseFloat(context.letterSpacing) || 0;

@@ -288,5 +288,5 @@ export function shaderPrelude(space = 'rec709'): string {
   return text;
 }
 
-/** The same shader with its inputs placed in the frame. Only for texts that read them at their own pixel alone. */
+/** A shader's text with its inputs placed in the frame. Only for texts that read them at their own pixel alone. */
 export const placedVariant = (fragment: string): string => fragment.replace('\n', '\n#define PLACED\n');

@@ -11,7 +11,7 @@ import { isSoftwareTransition } from './transitions/renderTransition';
 
 /** Sections of a grade that the processor doesn't draw, by their switches. */
 const MISSING_SECTIONS = ['creativeEnabled', 'hslEnabled'];
-/** What it doesn't draw of the others. */
+/** Settings that the processor doesn't draw of a grade's other sections, by the switches of these. */
 const MISSING_SETTINGS: Readonly<Record<string, readonly string[]>> = {
   basicEnabled: ['inputLUT', 'hdrEnabled'],
   curvesEnabled: ['hueVsSat', 'hueVsHue', 'hueVsLuma', 'lumaVsSat', 'satVsSat'],

@@ -79,7 +79,7 @@ export function parseCubeLut(text: string): CubeLut {
   /** By dimension. */
   const sizes = new Map<1 | 3, number>();
   const domain: Partial<Domain> = {};
-  /** By dimension, as some programs write it instead: one for all channels. */
+  /** The domain as some programs write it, by dimension: one for all channels. */
   const ranges = new Map<1 | 3, Domain>();
   const values: number[] = [];
   const channelsIn = (line: string, missing: number): Rgb => {

@@ -3,7 +3,7 @@ import { clamp01, mix } from './shaderMath';
 /** Control points x0, y0, x1, y1, … in the unit square, ascending in x. */
 export type CurvePoints = readonly number[];
 
-/** The same points as pairs. */
+/** A curve's control points as pairs. */
 export const pointsOf = (curve: CurvePoints): (readonly [x: number, y: number])[] =>
   Array.from({ length: Math.floor(curve.length / 2) }, (_, index) => [curve[2 * index]!, curve[2 * index + 1]!]);
 

@@ -2,9 +2,12 @@
 export const FILM_ENDINGS = ['mp4', 'mov', 'mkv', 'mxf', 'avi', 'webm', 'm4v', 'mts', 'm2ts', 'ts', 'wmv', 'mpg', 'mpeg', 'vob', '3gp'] as const;
 export const SOUND_ENDINGS = ['wav', 'mp3', 'aac', 'flac', 'aif', 'aiff', 'm4a', 'ogg', 'opus', 'wma'] as const;
 export const PHOTO_ENDINGS = ['png', 'jpg', 'jpeg', 'jfif', 'tif', 'tiff', 'jp2', 'gif', 'webp', 'heic', 'bmp'] as const;
-/** Of files that are captions. */
+/** Endings of files that are captions. */
 export const captionImportExtensions = ['srt', 'vtt', 'scc', 'mcc', 'stl', 'ttml', 'dfxp'] as const;
-/** Of those that may be, where a person brings them for it: Timed Text also ends in .xml, as do the notes that cameras write beside their films. */
+/**
+ * Endings of files that may be captions, where a person brings them for it: Timed Text also ends in .xml, as do the notes that cameras
+ * write beside their films.
+ */
 export const CAPTION_ENDINGS: readonly string[] = [...captionImportExtensions, 'xml'];
 
 /** Endings of media files, without their dot. Those of every export format are among them. */

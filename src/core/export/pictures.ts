@@ -40,7 +40,7 @@ export function sentSize({ frameWidth, frameHeight }: Pick<SequenceSettings, 'fr
   return fits ? output : { width: evenSide(width), height: evenSide(height) };
 }
 
-/** What is left of such a picture when it fills a film of another shape. */
+/** What is left of a picture that the window draws when it fills a film of another shape. */
 export function keptMiddle({ width, height }: PixelSize, settings: ExportSettings): KeptMiddle | undefined {
   const output = outputSize(settings);
   if (settings.scaleMode !== 'scale-to-fill' || width === output.width && height === output.height) return undefined;

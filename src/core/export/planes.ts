@@ -82,7 +82,7 @@ export function bytesOfPictures(pictures: readonly (PlanarPicture | null)[]): Ui
   return bytes;
 }
 
-/** The same pictures again. */
+/** The pictures that {@link bytesOfPictures} has put one behind the other. */
 export function picturesInBytes({ buffer, byteLength }: Uint8Array<ArrayBuffer>): PlanarPicture[] {
   const pictures: PlanarPicture[] = [];
   for (let at = 0; at < byteLength;) {

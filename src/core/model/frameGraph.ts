@@ -84,7 +84,7 @@ export interface FrameLayer {
   effects: EffectInstance[];
   /** Effects of the adjustment layers above this track. */
   adjustmentEffects: EffectInstance[];
-  /** The same, each with its own clip time. */
+  /** The adjustment layers above this track, each with its own clip time. */
   adjustments: AdjustmentPass[];
   /** 0 to 1. */
   opacity: number;
@@ -116,7 +116,7 @@ export interface FrameCaption {
   italic?: number[];
   bold?: number[];
   styleId?: string;
-  /** These two count in place of the style's. */
+  /** Both alignments count in place of the style's. */
   align?: 'left' | 'center' | 'right';
   verticalAlign?: 'top' | 'middle' | 'bottom';
   /** Fractions of the frame; absent: where the style puts it. */

@@ -58,7 +58,7 @@ export function record(needed: Shapes, further: Shapes = {}): Shape {
   };
 }
 
-/** The same shape for several fields. */
+/** One shape for several fields, whose names stand in a text with spaces between them. */
 export const each = (shape: Shape, names: string): Shapes => Object.fromEntries(names.split(' ').map((name) => [name, shape]));
 
 /** Levels of records in records that files may have. Groups within groups make the deepest that people do. */

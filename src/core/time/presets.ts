@@ -32,7 +32,7 @@ export const FRAME_RATE_PRESETS = lazyTable((): FrameRatePreset[] => [
 /** The usual rate that one stands for which was rounded to thousandths, as in the simple editor's imports: 30000/1001 for 29.97. */
 export const usualRate = (rate: Rational): Rational | undefined => FRAME_RATE_PRESETS.find((usual) => isSameRounded(usual.rate, rate))?.rate;
 
-/** The same, or the rate itself where it is an unusual one. */
+/** The usual rate that one stands for which was rounded, or the rate itself where it is an unusual one. */
 export const exactRate = (rate: Rational): Rational => usualRate(rate) ?? rate;
 
 export const TIME_DISPLAY_FORMATS = lazyTable((): { id: TimeDisplayFormat; label: string }[] => [

@@ -16,7 +16,7 @@ export function rational(num: number, den = 1): Rational {
   return { num: num / divisor + 0, den: den / divisor };
 }
 
-/** Also where a file holds one that isn't reduced. */
+/** Whether two fractions are equal, also where a file holds one that isn't reduced. */
 export const isSameRatio = (a: Rational, b: Rational): boolean => a.num * b.den === b.num * a.den;
 
 /** Whether one rate stands for the other, which was rounded to thousandths: 29.97 for 30000/1001. */
@@ -31,7 +31,7 @@ export function secondsToFrames(seconds: number, rate: Rational): number {
   return Math.round((seconds * rate.num) / rate.den);
 }
 
-/** The same instant in whole frames of another rate, to the nearest. */
+/** An instant in whole frames of another rate, to the nearest. */
 export function convertFrames(frames: number, from: Rational, to: Rational): number {
   return Math.round((frames * from.den * to.num) / (from.num * to.den));
 }

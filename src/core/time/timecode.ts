@@ -38,7 +38,7 @@ export function timecodePartsToFrames(parts: TimecodeParts, rate: Rational, drop
   return count - droppedPerMinute(rate, drop) * (minutes - Math.floor(minutes / 10));
 }
 
-/** The same for a time that somebody means: for a number that drop-frame skips it answers the next one that there is. */
+/** The frame of a timecode that somebody means: for a number that drop-frame skips, that of the next one that there is. */
 export function frameOfTimecode(parts: TimecodeParts, rate: Rational, drop: boolean): number {
   const isSkipping = parts.minutes % 10 > 0 && parts.seconds === 0;
   return timecodePartsToFrames(parts, rate, drop) + (isSkipping ? Math.max(0, droppedPerMinute(rate, drop) - parts.frames) : 0);

@@ -277,7 +277,7 @@ test('a colour table is taken when it can be read, and named when it is gone', a
   await userEvent.selectOptions(list, 'Browse…');
   await expect.element(list).toHaveDisplayValue('half.cube');
   await expect.poll(() => seen()[0]).toBeCloseTo(64, -0.5);
-  // The same file, written anew.
+  // Another program writes the file anew.
   files[chosen] = 'LUT_1D_SIZE 2\n0 0 0\n1 1 1\n';
   await userEvent.selectOptions(list, 'Browse…');
   await expect.poll(() => seen()[0]).toBeCloseTo(128, -0.5);

@@ -71,7 +71,10 @@ export const isRuzudodTargetCurrent = (target: RuzudodTarget): boolean =>
   activeOf(getState().project)?.id === target.sequenceId && focusedClip()?.id === target.clipId
   && resolveRuzudodTarget(getState().project, target) !== null;
 
-/** The same for an edit. Null also for a clip on a locked track; a grade that all clips of the item share isn't that track's. */
+/**
+ * Where an edit of the grade goes. Null when the target has gone, or its clip lies on a locked track; a grade that all clips of the item
+ * share isn't that track's.
+ */
 function editedRuzudodTarget(project: Project, target: RuzudodTarget): ResolvedTarget | null {
   const found = resolveRuzudodTarget(project, target);
   const isOpen = target.scope === 'master' || (found && openClips(project.sequences[target.sequenceId]!, [target.clipId]).length > 0);

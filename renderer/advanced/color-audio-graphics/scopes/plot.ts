@@ -14,7 +14,7 @@ export interface ScopeView {
   /** Of the area, in pixels of the page. */
   width: number;
   height: number;
-  /** Pixels of the screen for each of those. */
+  /** Pixels of the screen for each pixel of the page. */
   density: number;
 }
 

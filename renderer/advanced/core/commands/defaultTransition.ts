@@ -4,7 +4,7 @@ import type { Transition } from '../../../../src/core/model/transitions';
 import { toast } from '../store/notices';
 import { set } from '../store/store';
 
-/** The one that is applied from now on where nobody names another. Pictures and sounds have one each. */
+/** Lets a transition be applied from now on where nobody names another. Pictures and sounds have one each. */
 export function makeDefaultTransition({ kind, effectId }: Transition): void {
   const isSound = kind === 'audio';
   set(({ transitionDefaults }) => ({ transitionDefaults: { ...transitionDefaults, [isSound ? 'audioEffectId' : 'videoEffectId']: effectId } }));

@@ -28,15 +28,15 @@ export function editSequence(label: string, edit: (context: EditContext) => Outc
   return isStep ? created : undefined;
 }
 
-/** The same, and the clips that it made are selected. */
+/** One step on the open sequence. The clips that it made are then selected, and the first of its warnings is shown. */
 export function editAndSelect(label: string, edit: (context: EditContext) => Outcome): void {
   const created = editSequence(label, edit);
   if (created?.length) selectInOrder(created);
 }
 
 /**
- * The same for a key or a menu. Tells the person when no sequence is open, and when nothing came of it, as on tracks that aren't targeted.
- * Answers whether anything did.
+ * One step on the open sequence, by a key or a menu. Tells the person when no sequence is open, and when nothing came of it, as on tracks
+ * that aren't targeted. Answers whether anything did.
  */
 export function editOrTell(label: string, edit: (context: EditContext) => Outcome): boolean {
   if (!requireSequence()) return false;

@@ -63,7 +63,7 @@ export function focusedClip(state = getState()): Clip | undefined {
   return clipOf(state, focusedClipId ?? clipIds[0] ?? '');
 }
 
-/** The same if it is selected: after an undo, panels still show one that no command means. */
+/** The clip that was pressed, while any is selected: after an undo, panels still show one that no command means. */
 export const pressedClip = (): Clip | undefined => (getState().selection.clipIds.length > 0 ? focusedClip() : undefined);
 
 /** The multi-camera clip whose cameras are meant: of those under the playhead a selected one, else the first. */
@@ -86,7 +86,7 @@ export function selectedItems(): ProjectItem[] {
   return selection.itemIds.flatMap((id) => items[id] ?? []);
 }
 
-/** The same without bins: what can be put into a sequence. */
+/** The selected items that can be put into a sequence, in the order in which they were selected: all but bins. */
 export const selectedFootage = (): ProjectItem[] => selectedItems().filter((item) => !isBin(item));
 
 /** The id of the item whose context menu was opened; without one, as in a panel's own menu, that of the first selected. */
@@ -112,7 +112,7 @@ export function meantItems({ itemId }: Readonly<Record<string, unknown>> = {}): 
   return [...new Set(ids)].flatMap((id) => items[id] ?? []);
 }
 
-/** The one that is meant where only one can be. */
+/** The item that a command for footage means if it takes only one. */
 export const meantItem = (clicked?: Readonly<Record<string, unknown>>): ProjectItem | undefined => meantItems(clicked)[0];
 
 /** Names in a dialog's title what it is for: "Talk.mp4", or of several "Talk.mp4 +2". */
@@ -152,11 +152,11 @@ export function editedTitleClip(state = getState()): Clip | undefined {
   return [focusedClip(state), clipOf(state, graphicsTarget?.clipId ?? '')].find((clip) => clip && items[clip.itemId ?? '']?.graphicId === graphicId);
 }
 
-/** The size of the frame in which that clip shows the title; nothing for one that no clip shows. */
+/** The size of the frame in which a clip shows the title that Essential Graphics edits; nothing for one that no clip shows. */
 export const titleFrame = (): { width: number; height: number } | undefined =>
   (editedTitleClip() ? squareSize(activeSequence()!.settings) : undefined);
 
-/** Whether that clip lies on a locked track: the title stays as it is. */
+/** Whether the title that Essential Graphics edits stays as it is, since its clip lies on a locked track. */
 export function isTitleLocked(): boolean {
   const [clip, sequence] = [editedTitleClip(), activeSequence()];
   return clip !== undefined && sequence !== null && openClips(sequence, [clip.id]).length === 0;

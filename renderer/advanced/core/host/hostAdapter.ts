@@ -18,7 +18,7 @@ function services<Group extends keyof HostApi, Name extends keyof HostApi[Group]
   return Object.fromEntries(members) as unknown as Pick<HostApi[Group], Name>;
 }
 
-/** The same for members whose caller wants no answer. */
+/** Members that hand their arguments to the service of the same name, for callers that want no answer. */
 function orders<Group extends keyof HostApi, Name extends keyof HostApi[Group] & string>(group: Group, ...names: Name[]) {
   const members = names.map((name) => [name, (...args: unknown[]) => {
     void invokeHost(`${group}.${name}`, ...args).catch(faultIn(`${group}.${name}`));
@@ -45,7 +45,7 @@ function respondToHost(requestId: string, value: HostResponse['value'], error?: 
   void invokeMain('sx:respond', response).catch(faultIn('sx:respond'));
 }
 
-/** The same with bytes, which travel on a road of their own. */
+/** Answers a request for pictures, titles or sound. Bytes travel on a road of their own. */
 function sendToHost(requestId: string, content: Parameters<typeof upload>[1] | FileStretch | null, error?: string): void {
   if (content && !('frames' in content)) upload(requestId, content);
   else respondToHost(requestId, content, error);

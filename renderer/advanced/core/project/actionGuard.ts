@@ -5,7 +5,7 @@ import { setStatus } from '../store/notices';
 export interface ActionGuard {
   /** Whether the action is still wanted: no newer one has begun. */
   current(): boolean;
-  /** The same, and whether the project is what it was. Tells the person when it isn't. */
+  /** Whether the action is still wanted, and the project is what it was. Tells the person when that has changed. */
   unchanged(): boolean;
 }
 

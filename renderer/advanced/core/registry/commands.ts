@@ -17,11 +17,11 @@ export interface CommandHandler {
   label?(state: AppState): string | undefined;
   /** Whether it can run now. Absent: as `commands/rules.ts` says of its family. */
   isEnabled?(state: AppState): boolean;
-  /** Whether its menu item has a check mark. Absent: likewise. */
+  /** Whether its menu item has a check mark. Absent: as `commands/rules.ts` says. */
   isChecked?(state: AppState): boolean;
   /** The dialog that it opens. The command stands in no menu before that is built. */
   dialog?: string;
-  /** The panel in which one sees what it does: likewise. */
+  /** The panel in which one sees what it does. The command stands in no menu before that is built. */
   panel?: PanelId;
 }
 

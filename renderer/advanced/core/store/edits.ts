@@ -52,7 +52,7 @@ export const activeSequence = (): Sequence | null => activeOf(getState().project
 
 let taken: { of: Project; playhead: number; project: Project } | undefined;
 
-/** The same record until either changes: saving tells by it what is in a file. */
+/** A project with the playhead in its active sequence. It is one record until either changes: saving tells by it what is in a file. */
 function withPlayhead({ project, playhead }: AppState): Project {
   const sequence = activeOf(project);
   if (!sequence || sequence.playhead === playhead) return project;

@@ -17,7 +17,10 @@ function noteScroll({ target }: Event): void {
   if (target instanceof Element) scrolled.set(target, { top: target.scrollTop, left: target.scrollLeft });
 }
 
-/** Also those who draw by it hear of it: in a larger place there may be less to scroll. */
+/**
+ * Scrolls the parts of a panel to where they were last. Those who draw by that hear of it in any case: in a larger place there may be less
+ * to scroll.
+ */
 function scrollBack(panel: HTMLElement): void {
   for (const part of panel.querySelectorAll('*')) {
     const place = scrolled.get(part);

@@ -20,7 +20,7 @@ interface Speed extends Required<Omit<ClipSpeedRequest, 'speed' | 'durationFrame
   percent: number;
   /** Frames of the sequence. */
   duration: number;
-  /** The same as it is now. */
+  /** Frames of the sequence that the clip lasts before it is changed. */
   present: number;
   /** What was touched. Other selected clips keep the rest as it is with them. */
   touched: ClipSpeedRequest;

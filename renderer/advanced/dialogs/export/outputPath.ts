@@ -26,7 +26,7 @@ export function endingOf({ format, muxer }: ExportSettings): string {
 export const withEnding = (settings: ExportSettings): ExportSettings =>
   ({ ...settings, outputPath: stripExtension(settings.outputPath) + endingOf(settings) });
 
-/** Other endings that say the same. */
+/** By a film's ending, all that say the same. */
 const SAME: Readonly<Record<string, RegExp>> = {
   '.mp4': /\.(mp4|m4v|mov)$/i, '.ts': /\.(ts|mts|m2ts)$/i, '.tif': /\.tiff?$/i, '.jpg': /\.jpe?g$/i, '.m4a': /\.(m4a|mp4)$/i,
 };

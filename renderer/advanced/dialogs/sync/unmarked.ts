@@ -10,7 +10,10 @@ export const unmarkedNote = <Values>(isMeant: (values: Values) => boolean, clips
   shown: (values) => isMeant(values) && clipsOf(values).length > 0 && !clipsOf(values).some(({ markers }) => markers?.length),
 });
 
-/** The same for timecode, which phones and family cameras write none of: people who film an event with those want its sound. */
+/**
+ * For whoever lines items up by timecode: what happens where none of them has any. Phones and family cameras write none, and people who
+ * film an event with those want its sound.
+ */
 export const unclockedNote = <Values>(isMeant: (values: Values) => boolean, itemsOf: () => readonly ProjectItem[]): FormRow<Values> => ({
   note: t('None of these clips has a timecode. Their beginnings will meet. “Audio” lines up recordings of one event.'),
   shown: (values) => isMeant(values) && itemsOf().length > 0 && !itemsOf().some(startText),

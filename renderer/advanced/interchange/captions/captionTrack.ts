@@ -15,7 +15,7 @@ export const captionStandards = lazyTable(() => [
   { id: 'teletext', label: t('Teletext') },
 ]);
 
-/** The channels of those standards. */
+/** The channels of television's captions: those of CEA-608, then those of CEA-708. */
 export const captionStreams = lazyTable(() => [
   ...['CC1', 'CC2', 'CC3', 'CC4'].map((value) => ({ value, label: value })),
   ...[1, 2, 3].map((n) => ({ value: `Service ${n}`, label: t('Service {n}', { n }) })),

@@ -35,7 +35,7 @@ const FURTHER: readonly (readonly [first: number, from: number, characters: stri
   [0x12, 0x20, 'ÁÉÓÚÜü‘¡*’—©℠•“”ÀÂÇÈÊËëÎÏïÔÙùÛ«»'],
   [0x13, 0x20, 'ÃãÍÌìÒòÕõ{}\\^_|~ÄäÖöß¥¤¦ÅåØø┌┐└┘'],
 ];
-/** The later ones take the place of the character before them, which simple receivers go on showing. */
+/** Whether a further character takes the place of the one before it, which simple receivers go on showing. */
 const takesPlace = (first: number): boolean => first > 0x11;
 
 /** The byte that carries seven bits, with an odd number of bits set. */

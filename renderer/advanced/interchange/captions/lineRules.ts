@@ -17,7 +17,7 @@ function packWords(text: string, length: number, lines: number): string[] {
   return packed;
 }
 
-/** The same pieces, each with the colours in which the one before ended. */
+/** The pieces of a text, each of which begins with the colours in which the one before ended. */
 function withOpenMarks(pieces: readonly string[]): string[] {
   let begun = '';
   return pieces.map((piece) => {

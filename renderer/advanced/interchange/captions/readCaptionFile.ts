@@ -78,7 +78,7 @@ function decodeCaptionText(bytes: Uint8Array): string {
 /** The hours of each time in a file. */
 const HOURS = /(?<![\d:])\d\d(?=:\d\d:\d\d\b)/g;
 
-/** The same captions from the film's first hour on: broadcasters let a programme begin at 1 or 10 o'clock. */
+/** The text of a caption file with its times from the first hour on: broadcasters let a programme begin at 1 or 10 o'clock. */
 function fromFirstHour(text: string): string {
   const first = (text.match(HOURS) ?? []).reduce((least, hours) => Math.min(least, Number(hours)), Infinity);
   return text.replace(HOURS, (hours) => padDigits(Number(hours) - first));

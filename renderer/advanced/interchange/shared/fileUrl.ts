@@ -23,7 +23,10 @@ export function fileUrlToPath(url: string): string {
   return path.startsWith('/') ? path : `\\\\${backslashed(path)}`;
 }
 
-/** The same for a reference that may be relative, as beside the timeline that names it: `folder` is that one's, with its last slash. */
+/**
+ * The path that another program's file URL means, which may be relative, as for a file beside the timeline that names it. `folder`: the
+ * timeline's, with its last slash.
+ */
 export function referredPath(url: string, folder: string): string {
   const path = fileUrlToPath(url);
   if (!folder || /^([/\\]|[a-z][a-z\d+.-]*:)/i.test(path)) return path;

@@ -49,7 +49,7 @@ export async function importFiles(paths?: readonly string[], binId?: string): Pr
   return [...back.map((path) => known.get(path)!), ...imported];
 }
 
-/** The same for a control, which doesn't wait. */
+/** Brings files, and what folders hold, into a bin or that which is shown: for a control, which doesn't wait. */
 export const bringIn = (paths: readonly string[], binId?: string): void => (
   void importFiles(paths, binId).catch((error: unknown) => tellFailure('importFiles', error))
 );

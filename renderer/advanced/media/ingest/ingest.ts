@@ -47,7 +47,10 @@ async function takeFile(place: WorkPlace, itemId: string, folder: string, preset
   }
 }
 
-/** The same for several, one after the other. Whoever empties the card next has to know which files are on it alone. */
+/**
+ * Brings the files of items into the project's own folder, one after the other, and tells which stay where they are: whoever empties the
+ * card next has to know which are on it alone.
+ */
 const takeIn = (itemIds: readonly string[], destination: string, presetId: string | null): Promise<void> => workOn('ingest', (place) => underWay('copy', async () => {
   const folder = knownFolder(destination);
   const failures: string[] = [];

@@ -63,7 +63,7 @@ class AudioEngine {
     return film && projectMixer.render(film, startFrame, frameCount);
   }
 
-  /** The same up to a frame, at least one. */
+  /** The mix from a frame up to another, one at least, of the open sequence unless another is given; null where nothing sounds. */
   renderForExport(startFrame: number, endFrame: number, sequence?: Sequence): Promise<ChannelBuffer | null> {
     return this.renderBlock(startFrame, Math.max(1, endFrame - startFrame), sequence);
   }

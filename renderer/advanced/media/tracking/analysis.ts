@@ -64,7 +64,7 @@ export async function analyse(
       if (progress(share) !== getState().statusText) setStatus(progress(share), true);
     };
     const keep: Keep = (label, edit) => {
-      // The same result once more is no step, and kept all the same.
+      // A result that changes nothing is no step, and kept all the same.
       let isKept = false;
       place.mutate(label, (project, sequence) => (isKept = edit(project, sequence) !== false));
       if (!isKept && place.isOpen()) toast('warning', t('The clip was changed or removed meanwhile. Please try again.'));

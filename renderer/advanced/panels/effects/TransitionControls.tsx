@@ -54,7 +54,7 @@ const transitionEdit = (id: string, edit: (transition: Transition, sequence: Seq
   return true;
 };
 
-/** Only as long as the clips at the cut have room for it. */
+/** Gives a transition one of the settings. It becomes only as long as the clips at the cut have room for it. */
 const editTo = (id: string, field: Field) => (values: Settings): ProjectEdit => transitionEdit(id, (transition, sequence) => {
   if (field === 'duration') setTransitionDuration(sequence, id, values.duration, shareBeforeCut(transition));
   else if (field === 'alignment') setTransitionAlignment(sequence, id, values.alignment);

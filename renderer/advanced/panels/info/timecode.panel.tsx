@@ -14,12 +14,12 @@ function Reading({ label, note, children }: { label: string; note?: string; chil
   return <div><dt>{label}</dt><dd>{children}{note !== undefined && <small className="mv-cut" dir="auto">{note}</small>}</dd></div>;
 }
 
-/** These two are drawn anew for every frame that plays. */
+/** By itself, since it is drawn anew for every frame that plays. */
 function ProgramTime({ timebase, displayFormat }: SequenceSettings) {
   return <Reading label={t('Program')}><b className="is-large">{formatFramesAs(usePlayhead(), timebase, displayFormat)}</b></Reading>;
 }
 
-/** The source counts at its own rate, as its monitor does. */
+/** By itself, since it is drawn anew for every frame that plays. The source counts at its own rate, as its monitor does. */
 function SourceTime({ displayFormat }: SequenceSettings) {
   const playhead = useApp((state) => state.source.playhead);
   const item = useApp(({ source, project }) => project.items[source.itemId ?? '']);

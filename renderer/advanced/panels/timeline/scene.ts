@@ -51,7 +51,7 @@ export class Lanes {
     return frameAt(getState().timelineView, x - this.lanes.getBoundingClientRect().left);
   }
 
-  /** The same as a distance: before the film's beginning it is negative. */
+  /** Frames from the film's beginning to a place across the page; negative before it. */
   framesTo(x: number): number {
     return framesTo(getState().timelineView, x - this.lanes.getBoundingClientRect().left);
   }

@@ -19,7 +19,7 @@ import { Lanes, presentScene } from './scene';
 
 /** Pixels inside a clip's ends in which a press trims it. */
 const TRIM_ZONE = 8;
-/** Of that, what keyframe lanes leave free. */
+/** Pixels inside a clip's ends in which a press trims it even where it has a keyframe lane. */
 const FREE_ZONE = 6;
 /** Pixels from a keyframe's middle within which it is grabbed. */
 const KEY_REACH = 6;

@@ -13,7 +13,7 @@ import { stage } from './stage';
 
 const selections = new WeakMap<Selection, ReadonlySet<string>>();
 
-/** The same set for as long as nothing else is selected. */
+/** The ids of the selected clips, transitions and captions: one set for as long as nothing else is selected. */
 function selectedIds(selection: Selection): ReadonlySet<string> {
   const ids = selections.get(selection) ?? new Set([...selection.clipIds, ...selection.transitionIds, ...selection.cueIds]);
   selections.set(selection, ids);

@@ -17,7 +17,10 @@ export function zoomTo(scale: number, x: number): void {
   if (scale !== before) change({ scale, scroll: Math.max(0, (x + scroll) * before / scale - x) });
 }
 
-/** The same for `factor` times as many frames, as far as hands may zoom. */
+/**
+ * Shows `factor` times as many frames, as far as hands may zoom, and holds what is seen at a place of the lanes, in pixels from their left
+ * edge.
+ */
 export const zoomBy = (factor: number, x: number): void => zoomTo(withinScales(getState().timelineView.scale * factor), x);
 
 /** Where keys and buttons zoom: at the playhead if it is in sight, else in the middle. */

@@ -42,7 +42,7 @@ async function tryAgain(recording: ReturnType<typeof recordVoice>, failure: unkn
   if (!isGivenUp) await recording.stop().then(addRecording).catch((error: unknown) => tryAgain(recording, error));
 }
 
-/** Also of a film that was closed. */
+/** Whether the playhead is at the film's end, or the film was closed. */
 function isAtEnd(): boolean {
   const { playhead, project } = simpleStore.get();
   return project === null || playhead >= filmLength(seqOf(project)) - 1;

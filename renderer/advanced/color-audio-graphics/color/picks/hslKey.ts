@@ -8,7 +8,7 @@ const BOUNDS = ['keyHueLow', 'keyHueHigh', 'keySatLow', 'keySatHigh', 'keyLumaLo
 /** The colours that a secondary correction is limited to: hues in degrees, through 0° where the low bound is above the high one. */
 export type HslKey = Record<(typeof BOUNDS)[number], number>;
 
-/** The same angle from 0 up to 360 degrees. */
+/** An angle brought into one turn, from 0 up to 360 degrees. */
 export const wrapHue = (degrees: number): number => ((degrees % 360) + 360) % 360;
 
 const percent = (value: number) => Math.min(100, Math.max(0, value));

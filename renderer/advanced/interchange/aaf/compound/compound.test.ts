@@ -17,7 +17,7 @@ function listing({ children }: StorageNode, path = ''): Listing {
     : { [path + node.name]: 'folder', ...listing(node, `${path + node.name}/`) }))) as Listing;
 }
 
-/** The same as another program reads it. */
+/** What another program reads in a compound file. */
 function foreignListing(file: Uint8Array): Listing {
   const { FullPaths, FileIndex } = CFB.read(file, { type: 'buffer' });
   return Object.fromEntries(FullPaths.flatMap((path, i) => {

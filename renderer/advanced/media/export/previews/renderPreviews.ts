@@ -165,7 +165,7 @@ async function forgetOutdated(sequenceId: string): Promise<void> {
   if (outdated.length > 0) forget(sequenceId, outdated);
 }
 
-/** The same for the whole project: for whoever learns that files may have been written anew. */
+/** Lets go of all rendered ranges whose files are gone or outdated: for whoever learns that files may have been written anew. */
 export async function forgetAllOutdated(): Promise<void> {
   for (const id of Object.keys(currentProject().sequences)) await forgetOutdated(id);
 }

@@ -33,7 +33,7 @@ export interface DataTableProps<Row> {
   label: string;
   /** Whose keys move through the rows. */
   panel: PanelId;
-  /** The same list at every drawing, so that rows in sight aren't drawn again as others come. */
+  /** One list for all drawings, so that rows in sight aren't drawn again as others come. */
   columns: readonly TableColumn<Row>[];
   rows: readonly Row[];
   keyOf(row: Row): string;

@@ -37,7 +37,10 @@ async function putFilesDown(place: WorkPlace, isWanted: () => boolean, paths: re
 let latest: Promise<void> | undefined;
 const dropped = new Map<string, Promise<void>>();
 
-/** The same for a hand that lets go of them. */
+/**
+ * Puts files down where a hand has let go of them, once they are read. Their clips are then selected, unless the person went on to
+ * something else.
+ */
 export function dropFiles(paths: readonly string[], landing: Landing): Promise<void> {
   const before = paths.map((path) => dropped.get(path));
   const { clipIds } = getState().selection;

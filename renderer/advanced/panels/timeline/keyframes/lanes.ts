@@ -90,7 +90,7 @@ export function heightOf(view: string, value: number): number {
   return 1 - Math.max(0, Math.min(1, (value - low) / (high - low)));
 }
 
-/** The value at such a height, to a hundredth. */
+/** The value at a share of a lane's height below its upper edge, to a hundredth. */
 export function valueAt(view: string, height: number): number {
   const [low, high] = keyframeValueRange(view);
   return Math.round((low + (1 - Math.max(0, Math.min(1, height))) * (high - low)) * 100) / 100;

@@ -46,7 +46,7 @@ export function useKeyframes() {
       const point = pointOnLane(lane, lanes, { x: event.clientX, y: event.clientY });
       if (!point) return;
       isNew = mutate(labels(lane).add, (_, sequence) => addKey(sequence, place, point));
-      // The same press drags the new keyframe.
+      // This press goes on to drag the new keyframe.
       ({ time } = point);
     } else {
       ({ time } = thing.key);

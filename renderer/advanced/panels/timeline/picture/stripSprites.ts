@@ -73,8 +73,8 @@ async function spriteOf(request: StripRequest): Promise<Sprite | null> {
 /** A thumbnail as it looks in a clip's box; null for a file without pictures. */
 export const requestStripSprite = (request: StripRequest): Queued<Sprite | null> => queue.ask(keyOf(request), () => spriteOf(request));
 
-/** One that is there already; undefined when it has to be asked for. */
+/** A thumbnail that is there already; undefined when it has to be asked for. */
 export const knownStripSprite = (request: StripRequest): Sprite | null | undefined => queue.known(keyOf(request));
 
-/** The one nearest to it of those that are there, until its own is. */
+/** The thumbnail that stands in for one until that is there: the nearest of the same film. */
 export const nearestStripSprite = (request: StripRequest): Sprite | null => made.nearest(lookOf(request), request.seconds);
