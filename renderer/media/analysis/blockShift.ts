@@ -61,7 +61,3 @@ export function findShift(a: MotionFrame, b: MotionFrame, step = 4): Shift | und
   const { dx, dy } = refinedMotion(a, b, { ...STILL, dx: shift.dx, dy: shift.dy }, 'position', step) ?? shift;
   return { dx, dy };
 }
-
-/** The translation that carries the content of picture `a` to picture `b`, in pixels; no movement where none can be told. */
-export const blockShift = (a: MotionFrame, b: MotionFrame, step?: number): Shift =>
-  findShift(a, b, step) ?? { dx: 0, dy: 0 };

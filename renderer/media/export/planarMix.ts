@@ -60,10 +60,10 @@ function isPlainTitle(layer: FrameLayer): boolean {
 /** The layers of a graph. Those of a sequence inside it, which fills the picture and has nothing done to it, stand in that one's place. */
 export function openedLayers(graph: FrameGraph): FrameLayer[] {
   const [base, ...others] = graph.layers;
-  const scene = base?.source.nested;
-  if (!scene || base.transition || base.opacity !== 1 || !liesPlainly(base) || !base.effects.every((effect) => isIdle(effect, base.clipTime))) return graph.layers;
-  const isWhole = (['width', 'height', 'scale', 'pixelAspect'] as const).every((measure) => scene[measure] === graph[measure]);
-  return isWhole && scene.captions.length === 0 ? [...openedLayers(scene), ...others] : graph.layers;
+  const nested = base?.source.nested;
+  if (!nested || base.transition || base.opacity !== 1 || !liesPlainly(base) || !base.effects.every((effect) => isIdle(effect, base.clipTime))) return graph.layers;
+  const isWhole = (['width', 'height', 'scale', 'pixelAspect'] as const).every((measure) => nested[measure] === graph[measure]);
+  return isWhole && nested.captions.length === 0 ? [...openedLayers(nested), ...others] : graph.layers;
 }
 
 /** Nothing for a graph that has to be drawn. `isRead`: FFmpeg takes the frames out of their files. */

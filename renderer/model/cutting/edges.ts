@@ -38,9 +38,9 @@ export const lossBeyond = (frame: number, edge: Pick<Edge, 'clip' | 'side'>): nu
 export const findEdges = (sequence: Sequence, edges: readonly TrimEdge[]): Edge[] =>
   edges.flatMap(({ clipId, side }) => openClips(sequence, [clipId]).map((placed) => ({ ...placed, side })));
 
-export const isSame = (edge: Edge | undefined, other: Edge): boolean => edge?.clip.id === other.clip.id && edge.side === other.side;
+export const isSameEdge = (edge: Edge | undefined, other: Edge): boolean => edge?.clip.id === other.clip.id && edge.side === other.side;
 
-export const newTo = (known: readonly Edge[], edges: readonly Edge[]): Edge[] => edges.filter((edge) => !known.some((other) => isSame(other, edge)));
+export const newTo = (known: readonly Edge[], edges: readonly Edge[]): Edge[] => edges.filter((edge) => !known.some((other) => isSameEdge(other, edge)));
 
 /** The edge before or behind this one on its track, touching or not. */
 export function facingEdge({ clip, track, side }: Edge): Edge | undefined {
@@ -83,7 +83,7 @@ const goesWhole = (edges: readonly Edge[], { clip, side }: Edge): boolean => edg
 
 /** The part of `delta` by which edges can move as one, as far as their sources and what stays allow. */
 function commonWay(edges: readonly Edge[], delta: number): number {
-  const isFree = (edge: Edge) => edges.some((other) => isSame(facingEdge(edge), other));
+  const isFree = (edge: Edge) => edges.some((other) => isSameEdge(facingEdge(edge), other));
   const waysOf = (edge: Edge): Way[] => {
     const { clip, track, side } = edge;
     return [...goesWhole(edges, edge) ? [] : [edgeWay(clip, side)], ...isFree(edge) ? [] : [freeWay(track, clip, side)]];

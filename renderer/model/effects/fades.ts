@@ -47,7 +47,7 @@ export type OwnValue = number | AnimatedParam<number>;
 const key = (time: number, value: number): Keyframe<number> => ({ time, value, interpolation: 'linear' });
 
 /** `still`: what the value is by itself, should somebody take the keyframes away. */
-const curve = (keyframes: Keyframe<number>[], still: number): AnimatedParam<number> => ({ value: still, animated: true, keyframes });
+const animated = (keyframes: Keyframe<number>[], still: number): AnimatedParam<number> => ({ value: still, animated: true, keyframes });
 
 /** Takes off the fades that were laid over a value. */
 export function withoutFades(stored: StoredParam | undefined, { fadeIn, fadeOut }: ClipFades, { quiet, full }: Fadeable): OwnValue {
@@ -58,7 +58,7 @@ export function withoutFades(stored: StoredParam | undefined, { fadeIn, fadeOut 
   if (fadeOut > 0 && keys.length > 1 && keys.at(-1)!.value === quiet) keys.pop();
   // Older films hold the silence that a fade-in begins with.
   const still = typeof stored.value === 'number' && !(isFadedIn && stored.value === quiet) ? stored.value : keys[0]!.value;
-  return keys.every(({ value }) => value === still) ? still : curve(keys, still);
+  return keys.every(({ value }) => value === still) ? still : animated(keys, still);
 }
 
 /** How many frames a fade takes: half of a short clip at most. */
@@ -72,7 +72,7 @@ export function withFades(sequence: Sequence, own: OwnValue, duration: number, f
   if (fadedIn <= 0 && out >= duration) return own;
   const at = (time: number) => key(time, evalNumberParam(own, time));
   const between = typeof own === 'number' ? [] : own.keyframes;
-  return curve([
+  return animated([
     ...fadedIn > 0 ? [key(0, quiet), at(fadedIn)] : between.length ? [] : [at(0)],
     ...between.filter(({ time }) => (fadedIn <= 0 || time > fadedIn) && (out >= duration || time < out)),
     ...out < duration ? [at(out), key(duration, quiet)] : [],
@@ -141,7 +141,7 @@ export function keepFades(sequence: Sequence, now: Clip, clip: () => Clip): void
  * What a clip's faded parameter has to be at its present length. `before` are the fades that lie over it now. Nothing
  * when it is so already.
  */
-function dueCurve(sequence: Sequence, clip: Clip, before: ClipFades): { value: StoredParam } | undefined {
+function dueLevels(sequence: Sequence, clip: Clip, before: ClipFades): { value: StoredParam } | undefined {
   const fadeable = fadeableOf(clip);
   const instance = fadeable.find(clip);
   if (!instance && !isFaded(clip)) return undefined;
@@ -150,7 +150,7 @@ function dueCurve(sequence: Sequence, clip: Clip, before: ClipFades): { value: S
   return isSame(stored, value) ? undefined : { value };
 }
 
-function writeCurve(clip: Clip, due: { value: StoredParam } | undefined): void {
+function writeLevels(clip: Clip, due: { value: StoredParam } | undefined): void {
   const { make, param } = fadeableOf(clip);
   if (due) setParams(make(clip), { [param]: due.value });
 }
@@ -159,7 +159,7 @@ function writeCurve(clip: Clip, due: { value: StoredParam } | undefined): void {
 export function setOwnFades(sequence: Sequence, clip: Clip, fades: ClipFades): void {
   const before = getFades(clip);
   clip.movriFades = { ...fades };
-  writeCurve(clip, dueCurve(sequence, forReading(clip), before));
+  writeLevels(clip, dueLevels(sequence, forReading(clip), before));
 }
 
 /** Which fades a cut left without being set: it went through them, or the whole takes more of its piece than one that is set may. */
@@ -223,6 +223,6 @@ export function setFades(sequence: Sequence, clip: Clip, part: Partial<ClipFades
 /** Fits a clip's fades to its present length. `now` is the clip as it reads, `clip` answers the one to change. */
 export function fitFades(sequence: Sequence, now: Clip, clip: () => Clip): void {
   if (!isFaded(now)) return;
-  const due = dueCurve(sequence, now, getFades(now));
-  if (due) writeCurve(clip(), due);
+  const due = dueLevels(sequence, now, getFades(now));
+  if (due) writeLevels(clip(), due);
 }

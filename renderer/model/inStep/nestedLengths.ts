@@ -18,16 +18,16 @@ const playedTo = (clip: Clip): number => (clip.frameHold ? 0 : Math.ceil(sourceS
 
 const lengthIn = ({ settings }: Sequence, nested: Sequence): number => convertFrames(sequenceDuration(nested), nested.settings.timebase, settings.timebase);
 
-/** The scene that an edit made shorter than clips which showed it to its end, and the films that are black there from now on. */
-export function newlyBlack(before: Project, after: Project): { scene: Sequence; films: Sequence[] } | undefined {
-  for (const scene of Object.values(after.sequences)) {
-    const was = before.sequences[scene.id];
-    if (!was || !hasOtherLength(was, scene)) continue;
+/** The nested sequence that an edit made shorter than clips which showed it to its end, and the films that are black there from now on. */
+export function newlyBlack(before: Project, after: Project): { nested: Sequence; films: Sequence[] } | undefined {
+  for (const nested of Object.values(after.sequences)) {
+    const was = before.sequences[nested.id];
+    if (!was || !hasOtherLength(was, nested)) continue;
     const films = Object.values(after.sequences).filter((film) => {
-      const [now, earlier] = [lengthIn(film, scene), lengthIn(film, was)];
-      return allClips(film).some((clip) => clip.nestedSequenceId === scene.id && playedTo(clip) > now && playedTo(clip) <= earlier);
+      const [now, earlier] = [lengthIn(film, nested), lengthIn(film, was)];
+      return allClips(film).some((clip) => clip.nestedSequenceId === nested.id && playedTo(clip) > now && playedTo(clip) <= earlier);
     });
-    if (films.length > 0) return { scene, films };
+    if (films.length > 0) return { nested, films };
   }
   return undefined;
 }

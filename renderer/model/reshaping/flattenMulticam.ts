@@ -34,7 +34,7 @@ import { setSpeedKeyframe } from './timeRemapping';
 const STILL = { reference: 'source-timecode', holdFilters: false, deinterlace: false } as const;
 
 /** Frames during which one camera is seen without a switch. */
-interface Take {
+interface CameraStretch {
   start: number;
   end: number;
   angle: number;
@@ -44,23 +44,23 @@ interface Take {
   path: SourceMoment[];
 }
 
-function takesOf(project: Project, sequence: Sequence, clip: Clip): Take[] {
-  const takes: Take[] = [];
+function stretchesOf(project: Project, sequence: Sequence, clip: Clip): CameraStretch[] {
+  const stretches: CameraStretch[] = [];
   const unheld = { ...clip, frameHold: undefined };
   for (let frame = clip.start; frame < clipEnd(clip); frame++) {
     const shown = shownClip(project, sequence, clip, momentOf(frame));
     const angle = multicamAngleAt(clip, frame);
-    const last = takes.at(-1);
+    const last = stretches.at(-1);
     if (!shown) continue;
     const running = clip.frameHold ? shownClip(project, sequence, unheld, momentOf(frame)) : shown;
     const isSame = running && (running.clip === shown.clip || running.clip === unheld);
     if (last?.end !== frame || last.angle !== angle || last.shown.clip !== shown.clip) {
-      takes.push({ start: frame, end: frame, angle, shown, path: [] });
+      stretches.push({ start: frame, end: frame, angle, shown, path: [] });
     }
-    takes.at(-1)!.end++;
-    takes.at(-1)!.path.push(isSame ? running.source : shown.source);
+    stretches.at(-1)!.end++;
+    stretches.at(-1)!.path.push(isSame ? running.source : shown.source);
   }
-  return takes;
+  return stretches;
 }
 
 /** Gives the clip a speed ramp of its own through source positions, one a frame. Answers how much source that covers. */
@@ -80,8 +80,8 @@ function runAlong(clip: Clip, positions: readonly number[]): number {
   return span;
 }
 
-/** An ordinary clip that shows what the multi-camera clip showed during a take. */
-function clipOfTake(project: Project, sequence: Sequence, multicam: Clip, { start, end, angle, shown, path }: Take): Clip {
+/** An ordinary clip that shows what the multi-camera clip showed during a stretch. */
+function clipOfStretch(project: Project, sequence: Sequence, multicam: Clip, { start, end, angle, shown, path }: CameraStretch): Clip {
   const camera = shown.clip;
   const isItself = camera === multicam;
   const rate = isItself ? camera.speed.rate : camera.speed.rate * multicam.speed.rate;
@@ -135,7 +135,7 @@ function clipOfTake(project: Project, sequence: Sequence, multicam: Clip, { star
 
 /** Ordinary clips of the cameras that a multi-camera clip shows, one after the other. */
 export const cameraClips = (project: Project, sequence: Sequence, clip: Clip): Clip[] =>
-  takesOf(project, sequence, clip).map((take) => clipOfTake(project, sequence, clip, take));
+  stretchesOf(project, sequence, clip).map((stretch) => clipOfStretch(project, sequence, clip, stretch));
 
 /** Replaces a multi-camera clip by ordinary clips of the cameras that it shows. */
 export const flattenMulticam = trackEdit((context: EditContext, clipId: string): EditResult => {

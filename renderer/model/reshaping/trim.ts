@@ -3,7 +3,7 @@ import { grouped } from '../../../src/core/model/grouped';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { shiftTrack } from '../cutting/cutting';
 import type { Edge, TrimEdge, TrimKind } from '../cutting/edges';
-import { facingEdge, findEdges, frameOf, isSame, moveEdge, trimInPlace, trimLimit, withTouching } from '../cutting/edges';
+import { facingEdge, findEdges, frameOf, isSameEdge, moveEdge, trimInPlace, trimLimit, withTouching } from '../cutting/edges';
 import { moveAlong } from '../inStep/captionsInStep';
 import { carriedGroups } from '../inStep/carried';
 import { linkedEdges, outermost, partBelowNext } from '../inStep/linkedEdges';
@@ -89,7 +89,7 @@ export function edgeGroups(sequence: Sequence, edges: readonly Edge[], kind: Tri
   const groups: Edge[][] = [];
   const isRipple = kind === 'ripple';
   const shotOf = shotsOf(sequence);
-  const areFacing = (edge: Edge, other: Edge) => kind === 'rolling' && isSame(facingEdge(edge), other);
+  const areFacing = (edge: Edge, other: Edge) => kind === 'rolling' && isSameEdge(facingEdge(edge), other);
   const isOneEnd = (edge: Edge, other: Edge) => isRipple && frameOf(other) === frameOf(edge);
   for (const edge of edges) {
     const group = groups.find((others) =>

@@ -63,7 +63,7 @@ export function keepLowering(clip: Clip): void {
  * The levels of a clip by its frames; nothing while nobody talks. `song` are the clips that play the same song right before and after,
  * with the clip itself: it goes down and up across a cut as if there were none.
  */
-function duckingCurve(sequence: Sequence, clip: Clip, speech: readonly FrameRange[], song: readonly Clip[]) {
+function duckedVolume(sequence: Sequence, clip: Clip, speech: readonly FrameRange[], song: readonly Clip[]) {
   const slope = frames(sequence, SLOPE);
   const [first, last] = [song[0]!.start - clip.start, clipEnd(song.at(-1)!) - clip.start];
   const within = (frame: number) => Math.max(first, Math.min(last, frame));
@@ -92,7 +92,7 @@ function dueLevels(now: Sequence) {
   const music = musicTrack(now);
   const speech = music.clips.some(isDucking) ? speechRanges(now) : [];
   return new Map(runsOf(music.clips).flatMap((song) => song.map((clip) =>
-    [clip, isDucking(clip) ? duckingCurve(now, clip, speech, song) : undefined])));
+    [clip, isDucking(clip) ? duckedVolume(now, clip, speech, song) : undefined])));
 }
 
 /** Derives the lowering of every song anew, but for those that are `kept` as they are. `now` is the sequence as it reads. */

@@ -2,7 +2,7 @@ import type { Clip } from '../../../src/core/model/clip';
 import { grouped } from '../../../src/core/model/grouped';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { allClips, clipsBeside } from './lookup';
-import { areOneTake } from './oneTake';
+import { areOneRecording } from './oneRecording';
 import { partingLinks } from './shots';
 
 /**
@@ -18,7 +18,7 @@ export const joinPieces = (sequence: Sequence): void => partingLinks(sequence, (
       const [seen, heard] = [linksOf(own), linksOf(others)];
       const alone = own.flatMap(({ clips }) => clips.filter(({ linkId }) => linkId && !heard.has(linkId)));
       const links = grouped(alone.length ? allClips(sequence) : [], ({ linkId }) => linkId);
-      const isOf = (clip: Clip) => ({ linkId = '' }: Clip) => seen.has(linkId) && links.get(linkId)!.some((other) => areOneTake(other, clip));
+      const isOf = (clip: Clip) => ({ linkId = '' }: Clip) => seen.has(linkId) && links.get(linkId)!.some((other) => areOneRecording(other, clip));
       for (const clip of alone) {
         const beside = clipsBeside(others, clip).find(isOf(clip));
         if (!beside) continue;

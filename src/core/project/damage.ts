@@ -31,7 +31,7 @@ const inserts = list(maybe(effect));
 const marker = record({ start: frames }, { ...each(text, 'id kind name comment color'), duration: frames });
 const markers = list(marker);
 
-const pictureRoom = record({ ...each(number, 'shape turn'), lying: record(each(list(number), 'x y window')) }, { scaling: text, zoom: number });
+const pictureFraming = record({ ...each(number, 'shape turn'), lying: record(each(list(number), 'x y window')) }, { scaling: text, zoom: number });
 
 const clip = record({ id: text, name: text, ...each(frames, 'start duration inPoint') }, {
   ...each(text, 'blendMode kind linkId groupId label frameScaling renderedFrom movriSound movriHeard'), ...each(id, 'itemId nestedSequenceId'),
@@ -41,7 +41,7 @@ const clip = record({ id: text, name: text, ...each(frames, 'start duration inPo
   frameHold: record({ frame: number }, { reference: text }),
   multicam: record({ switches: list(record(each(number, 'time angle'))) }, each(number, 'angle angleCount')),
   fieldOptions: record({}, { mode: text }),
-  framed: record({ from: pictureRoom }, { to: pictureRoom }),
+  framed: record({ from: pictureFraming }, { to: pictureFraming }),
   movriPip: record({}, { ...each(text, 'corner entrance'), size: number }),
   movriFades: record({}, each(number, 'fadeIn fadeOut')), movriLifted: record(each(number, 'from to')),
 });

@@ -114,7 +114,7 @@ export function mutate(label: string, edit: ProjectEdit, { isAlwaysStep, goesOn 
   }));
   const black = newlyBlack(edited.before, project);
   if (black) {
-    const names = { scene: black.scene.name, films: black.films.map(({ name }) => name).join(', ') };
+    const names = { scene: black.nested.name, films: black.films.map(({ name }) => name).join(', ') };
     toast('warning', t('“{scene}” is now too short for {films}: it ends in black there.', names));
   }
   return true;

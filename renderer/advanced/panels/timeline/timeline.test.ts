@@ -16,7 +16,7 @@ import { frameAt } from './geometry';
 import { addKey } from './keyframes/edits';
 import { keyLanesOf } from './keyframes/lanes';
 import type { Block, Lane } from './picture/blocks';
-import { cameraTakes } from './picture/blocks';
+import { cameraBlocks } from './picture/blocks';
 import { Words } from './picture/words';
 import type { Writing } from './picture/writeBlocks';
 import { writeBlocks } from './picture/writeBlocks';
@@ -63,7 +63,7 @@ test('the cuts between cameras are seen on their clip, and none from a camera to
   const switches = [{ time: 0, angle: 0 }, { time: 30, angle: 2 }, { time: 50, angle: 2 }, { time: 70, angle: 1 }];
   const clip = createClip({ duration: 100, multicam: { angle: 0, angleCount: 3, switches } });
   const block = { clip, words: 'Talk [MC 1]', box: { left: 0, right: 100, top: 0, bottom: 9 } } as Block;
-  const takes = cameraTakes({ view: { scale: 1, scroll: 0 }, ratio: 1 } as Lane, block);
+  const takes = cameraBlocks({ view: { scale: 1, scroll: 0 }, ratio: 1 } as Lane, block);
   expect(takes.map(({ words, box: { left, right } }) => [words, left, right])).toEqual([['Talk [MC 1]', 0, 30], ['MC 3', 30, 70], ['MC 2', 70, 100]]);
 });
 
@@ -73,7 +73,7 @@ test('a camera\'s number is read also where its part of the clip is narrow', () 
   const clip = createClip({ duration: 220, multicam: { angle: 0, angleCount: 3, switches: [{ time: 0, angle: 0 }, { time: 100, angle: 2 }, { time: 125, angle: 1 }, { time: 210, angle: 2 }] } });
   const block = { clip, tone: {}, words: 'Talk [MC 1]', box: { left: 0, right: 220, top: 0, bottom: 9 } } as Block;
   const writing = { context, words: new Words(context as unknown as CanvasRenderingContext2D), ratio: 1 } as unknown as Writing;
-  writeBlocks(writing, cameraTakes({ view: { scale: 1, scroll: 0 }, ratio: 1 } as Lane, block), []);
+  writeBlocks(writing, cameraBlocks({ view: { scale: 1, scroll: 0 }, ratio: 1 } as Lane, block), []);
   expect(written).toEqual(['Talk [MC 1]', '3', 'MC 2']);
 });
 

@@ -70,7 +70,7 @@ export const landingsOf = (lane: Lane): Box[] => (lane.view.landing.get(lane.row
 });
 
 /** A multi-camera clip in parts, one for each time that a camera is seen. Any other block stays whole. */
-export function cameraTakes({ view, ratio }: Lane, block: Block): Block[] {
+export function cameraBlocks({ view, ratio }: Lane, block: Block): Block[] {
   const { clip, box } = block;
   const parts = clip?.multicam ? cameraParts(clip) : [];
   if (parts.length < 2) return [block];

@@ -1,7 +1,7 @@
 import type { Row } from '../rows';
 import { rowsHeight } from '../rows';
 import type { Block, Lane } from './blocks';
-import { blocksOf, cameraTakes, landingsOf } from './blocks';
+import { blocksOf, cameraBlocks, landingsOf } from './blocks';
 import type { Lacks } from './clipPixels';
 import { fillBlock, land, outline, placeMedia } from './clipPixels';
 import { drawKeyframes } from './drawKeyframes';
@@ -187,13 +187,13 @@ export class LanesPicture {
       else {
         fillBlock(pixels, block);
         placeMedia(pixels, lane, block, lacks);
-        for (const { box, tone } of cameraTakes(lane, block).slice(1)) pixels.fill(tone.edge, { ...box, right: box.left + tone.edgeWidth });
+        for (const { box, tone } of cameraBlocks(lane, block).slice(1)) pixels.fill(tone.edge, { ...box, right: box.left + tone.edgeWidth });
       }
     }
     for (const block of transitions) fillBlock(pixels, block);
     for (const box of landingsOf(lane)) land(pixels, palette, box, ratio);
     this.wishes.renew(row.track.id, lacks);
     const written = this.only ? things : things.filter(({ clip }) => !clip || !view.lifted.has(clip.id));
-    return [written.flatMap((block) => cameraTakes(lane, block)), transitions];
+    return [written.flatMap((block) => cameraBlocks(lane, block)), transitions];
   }
 }

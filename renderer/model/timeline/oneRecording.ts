@@ -5,5 +5,5 @@ import { evenPosition } from '../time/curve';
 export const sourceAtStart = (clip: Clip): number => evenPosition(clip, 0) + (clip.renderedShift ?? 0);
 
 /** Whether clips are pieces of one recording, and in step. */
-export const areOneTake = (one: Clip, other: Clip): boolean => one.itemId !== undefined && (one.renderedFrom ?? one.itemId) === (other.renderedFrom ?? other.itemId)
+export const areOneRecording = (one: Clip, other: Clip): boolean => one.itemId !== undefined && (one.renderedFrom ?? one.itemId) === (other.renderedFrom ?? other.itemId)
   && one.speed.rate === other.speed.rate && one.speed.reverse === other.speed.reverse && Math.abs(sourceAtStart(one) - sourceAtStart(other)) < 0.5;
