@@ -6,6 +6,7 @@ import { createSubclip } from '../../model/housekeeping/subclips';
 import { newEffect } from '../../model/effects/effects';
 import { addEdit } from '../../model/reshaping/addEdit';
 import type { EditContext } from '../../model/timeline/edit';
+import { curveOf } from '../../model/time/curve';
 import { hasSpeedRamp } from '../../model/time/speedRamp';
 import { addItemToBin } from '../../model/timeline/items';
 import { expandSelection } from '../../model/timeline/links';
@@ -506,6 +507,18 @@ test('a speed keyframe is added where the playhead is, and never behind a clip',
   selectClips(['a', 'b']);
   await dispatch('clip.video.addSpeedKeyframe');
   expect(ramped()).toEqual(['b']);
+});
+
+test.each([0.5, 1, 4])('a clip at %d times its speed runs on as before where a speed keyframe is added', async (rate) => {
+  open({ V1: [clip('a', 0, 25, { rate })] });
+  const shown = () => [0, 9, 15, 24].map((frame) => curveOf(findClip(activeSequence()!, 'a')!).at(frame));
+  const before = shown();
+  selectClips(['a']);
+  for (const frame of [10, 20]) {
+    setPlayhead(frame);
+    await dispatch('clip.video.addSpeedKeyframe');
+  }
+  expect([shown(), steps()]).toEqual([before, 2]);
 });
 
 test('a speed ramp that is reset by its menu is gone from the sound, too', () => {
