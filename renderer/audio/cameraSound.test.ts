@@ -121,18 +121,22 @@ test('a clip of cameras that is made longer again is heard as it is seen', async
   expect([await heard(context), seen(context)]).toEqual(['-AAABBBBCCC-', 'AAABBBBCCC']);
 });
 
-test.each(['switch-audio', 'all-cameras', 'camera-1'])('each picture of a flattened clip has its own sound linked to it: %s', (audio) => {
-  const context = eventOf(audio);
+test.each(['switch-audio', 'all-cameras', 'camera-1', 'recordings'])('each picture of a flattened clip has its own sound linked to it: %s', (audio) => {
+  const context = eventOf(audio, 'recorder');
   act(context, () => flattenMulticam(context, picture(context).id));
   const [pictures, sounds] = [context.sequence.videoTracks, context.sequence.audioTracks].map(([track]) => track!.clips.map(({ start, duration, linkId }) => [start, duration, linkId]));
   expect(pictures).toHaveLength(3);
   expect(sounds).toEqual(pictures);
 });
 
-test('a recorder is heard with every camera, and other choices stay as they are', async () => {
-  expect(await heard(eventOf('switch-audio', 'recorder'))).toBe('-5556666777-');
+test.each([
+  ['recordings', '-rrrrrrrrrr-'], ['switch-audio', '-5556666777-'], ['camera-1', '-AAAAAAAAAA-'],
+])('of three cameras and a recorder that are heard is what was chosen: %s', async (audio, expected) => {
+  expect(await heard(eventOf(audio, 'recorder'))).toBe(expected);
+});
+
+test('all cameras are heard at once where that was chosen', async () => {
   expect(await heard(eventOf('all-cameras'))).toBe('-6666666666-');
-  expect(await heard(eventOf('camera-1'))).toBe('-AAAAAAAAAA-');
 });
 
 test('each camera keeps its sound, and a recorder is heard with all, when cameras come and go', async () => {

@@ -22,7 +22,7 @@ export interface MulticamOptions {
   ignoreHours?: boolean;
   /** Frames by item id, for "audio". */
   audioOffsets?: Record<string, number>;
-  /** "camera-1": only the first camera that has sound is heard; "switch-audio": the one that is seen. */
+  /** "recordings": only what has no picture is heard; "camera-1": the first camera that has sound; "switch-audio": the one that is seen. */
   audio?: string;
   /** What the tracks are called after. Absent: as in any sequence. */
   cameraNames?: 'auto' | 'clip-names' | 'timecode';
@@ -67,10 +67,11 @@ export function createMulticamSequence(
   const timebase = sequenceTimebase(context);
   const first = itemOf(project, itemIds[0])?.name ?? t('Camera');
   const items = itemIds.flatMap((id) => itemOf(project, id) ?? []).sort((a, b) => Number(isSoundAlone(a)) - Number(isSoundAlone(b)));
+  const cameras = items.filter((item) => !isSoundAlone(item)).length;
   const sequence = createSequence(
     name ?? t('{name} Multicam', { name: first }),
     deepCopy(context.sequence.settings),
-    items.filter((item) => !isSoundAlone(item)).length,
+    cameras,
     items.length,
   );
   const positions = syncPositions(project, items, timebase, options);
@@ -88,6 +89,7 @@ export function createMulticamSequence(
       if (options.cameraNames) camera.name = cameraName(item, track + 1, options.cameraNames);
     }
   }
+  if (options.audio === 'recordings') for (const track of sequence.audioTracks.slice(0, cameras)) track.muted = true;
   if (options.audio === 'camera-1') {
     // A drone has no sound.
     const heard = sequence.audioTracks.findIndex(({ clips }) => clips.length > 0);

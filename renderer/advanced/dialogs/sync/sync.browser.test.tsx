@@ -129,7 +129,7 @@ test('cameras that begin a film keep their rate, and whoever began it at another
   expect(cut()).toMatchObject({ settings: { timebase: { num: 50 } }, videoTracks: [{ clips: [{ multicam: { angleCount: 2 } }] }, {}, {}] });
 });
 
-test('takes of one song, of which two have nothing in common, are lined up by the song, however late in it they begin', async () => {
+test('takes of one song, of which two have nothing in common, are lined up by the song, however late in it they begin, and it is heard alone', async () => {
   const song = noise(200).map((sample, i) => (Math.sin(Math.floor(i / 3000) ** 2) > 0.4 ? sample : 0));
   const heard: Record<string, Float32Array> = { '/first.mov': song.slice(5 * 16_000, 15 * 16_000), '/last.mov': song.slice(150 * 16_000, 160 * 16_000), '/song.mp3': song };
   await showDialog('clip.createMulticamSource', ({ items }) => {
@@ -139,7 +139,7 @@ test('takes of one song, of which two have nothing in common, are lined up by th
   }, { 'sx:media.decodeAudio': ([path]: [string]) => [heard[path]!.slice()] });
   await lineUpBySound(['take', 'second take', 'song']);
   const cameras = Object.values(getState().project.sequences).at(-1)!;
-  expect(cameras.audioTracks.map(({ clips }) => clips[0]!.start)).toEqual([125, 3750, 0]);
+  expect(cameras.audioTracks.map(({ clips, muted }) => [clips[0]!.start, muted])).toEqual([[125, true], [3750, true], [0, false]]);
 });
 
 test('the tracks of a mixing desk are listened to once, and all go along', async () => {
