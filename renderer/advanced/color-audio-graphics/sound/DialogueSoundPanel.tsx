@@ -3,7 +3,7 @@ import { Button, Checkbox } from '../../../ui';
 import type { DialogueSound } from '../../core/state/sound';
 import { dialoguePresets, withDialoguePreset } from './presets';
 import { eqPresetNames, reverbPresetNames } from './settings';
-import { LEVEL, Level, Loudness, NameChoice, PresetChoice, raise, SoundSection, SoundToggleAmount, WET } from './soundControls';
+import { LEVEL, Level, NameChoice, PresetChoice, SoundSection, SoundToggleAmount, WET } from './soundControls';
 import type { SoundEditor } from './soundEditor';
 
 export interface SoundPanelProps<Sound> {
@@ -22,7 +22,6 @@ export function DialogueSoundPanel({ sound, editor }: SoundPanelProps<DialogueSo
   );
   return (
     <>
-      <Loudness clipId={editor.clipId} onDone={(gainDb) => change((draft) => raise(draft.clipVolume, gainDb))} />
       <SoundSection title={t('Repair')}>
         <PresetChoice presets={dialoguePresets} value={sound.preset ?? ''} onChoose={(name) => change((draft) => { Object.assign(draft, withDialoguePreset(draft, name)); })} />
         {repairRow('reduceNoise', t('Reduce Noise'))}

@@ -4,13 +4,12 @@ import type { SfxSound } from '../../core/state/sound';
 import type { SoundPanelProps } from './DialogueSoundPanel';
 import { sfxPresets, withSfxPreset } from './presets';
 import { reverbPresetNames } from './settings';
-import { Level, Loudness, NameChoice, PresetChoice, raise, SoundSection, WET } from './soundControls';
+import { Level, NameChoice, PresetChoice, SoundSection, WET } from './soundControls';
 
-export function SfxSoundPanel({ sound, editor: { clipId, change, follow } }: SoundPanelProps<SfxSound>) {
+export function SfxSoundPanel({ sound, editor: { change, follow } }: SoundPanelProps<SfxSound>) {
   const { creative: { reverb }, pan } = sound;
   return (
     <>
-      <Loudness clipId={clipId} onDone={(gainDb) => change((draft) => raise(draft.clipVolume, gainDb))} />
       <SoundSection title={t('Creative')}>
         <PresetChoice presets={sfxPresets} value={sound.preset ?? ''} onChoose={(name) => change((draft) => { Object.assign(draft, withSfxPreset(draft, name)); })} />
         <Checkbox label={t('Reverb')} checked={reverb.enabled} onChange={(enabled) => change((draft) => { draft.creative.reverb.enabled = enabled; })} />

@@ -5,7 +5,7 @@ import { CLEANING } from '../../../model/simple/cleanup';
 import { applyEdit } from '../../../model/store/edit';
 import { isSame } from '../../../model/store/isSame';
 import { duckingOf } from '../../core/commands/ducking';
-import type { AudioType, DialogueSound, EssentialSoundState } from '../../core/state/sound';
+import type { AudioType, DialogueSound, DuckingSettings, EssentialSoundState } from '../../core/state/sound';
 import type { Params } from './chain';
 import { AMOUNT_EFFECTS, buildEssentialSoundChain, eqPresetParams, isDescribed, PRESET_FILTERS, reverbPresetParams } from './chain';
 import { defaultSound, eqPresetNames, reverbPresetNames } from './settings';
@@ -49,6 +49,9 @@ const turn = <Control extends { enabled: boolean }>(control: Control | undefined
   if (control) Object.assign(control, found, { enabled: found !== undefined });
 };
 
+/** The level of a sound, whatever its type. */
+export const volumeOf = ({ dialogue, music, sfx, ambience }: EssentialSoundState) => (dialogue ?? sfx ?? ambience)?.clipVolume ?? music?.volume;
+
 /** A preset with filters of its own is chosen for as long as they are there. */
 function readPreset(type: AudioType, sound: { preset?: string }, made: Made): void {
   const filters = PRESET_FILTERS[type] ?? {};
@@ -80,10 +83,11 @@ function readDialogue(sound: DialogueSound, made: Made): void {
  */
 export function readSound(type: AudioType | null, clip: DescribedClip, known = defaultSound(type)): EssentialSoundState {
   const made = madeOf(clip, type);
-  return applyEdit(known, ({ dialogue, music, sfx, ambience }) => {
+  return applyEdit(known, (sound) => {
+    const { dialogue, music, sfx, ambience } = sound;
     const spatial = dialogue ?? sfx ?? ambience;
     const level = made('amplify')?.left;
-    turn(spatial?.clipVolume ?? music?.volume, typeof level === 'number' ? { level } : undefined);
+    turn(volumeOf(sound), typeof level === 'number' ? { level } : undefined);
     const room = made('studio-reverb');
     turn(spatial?.creative.reverb, room && { ...presetOf(room, reverbPresetParams, reverbPresetNames, 100) });
     const position = made('balance')?.balance;
@@ -99,6 +103,9 @@ export function readSound(type: AudioType | null, clip: DescribedClip, known = d
 
 const written = (effects: readonly EffectInstance[]): string => JSON.stringify(effects.map(({ effectId, enabled, params }) => [effectId, enabled, params]));
 
+/** Whether a clip makes room for others as these settings say, or for none. */
+export const isDuckedSo = (clip: Pick<Clip, 'effects'>, ducking: DuckingSettings): boolean => isSame(ducking, duckingOf(clip) ?? { ...ducking, enabled: false });
+
 /**
  * How a clip's sound is described. `said` counts as far as it still holds: steps may have been undone, and effects changed
  * elsewhere. Without it, as after a split, the effects tell.
@@ -108,6 +115,5 @@ export function currentSound(clip: Pick<Clip, 'effects' | 'movriSound'>, said?: 
   if (said?.type !== type) return readSound(type, clip);
   const isHeard = written(clip.effects.filter((effect) => isDescribed(effect, type))) === written(buildEssentialSoundChain(said));
   const ducking = (said.music ?? said.ambience)?.ducking;
-  const isDuckedSo = !ducking || isSame(ducking, duckingOf(clip) ?? { ...ducking, enabled: false });
-  return isHeard && isDuckedSo ? said : readSound(type, clip, said);
+  return isHeard && (!ducking || isDuckedSo(clip, ducking)) ? said : readSound(type, clip, said);
 }

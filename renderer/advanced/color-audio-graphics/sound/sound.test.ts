@@ -95,7 +95,7 @@ test('a voice that one editor cleans counts as clean in the other, which ends th
   const effects = () => talk!.effects.map(({ effectId }) => effectId).join(' ');
   setCleanup(sequence, talk!, true);
   expect(readSound('dialogue', talk!)).toEqual(dialogue(({ clarity }) => on(clarity.enhanceSpeech)));
-  soundEdit('talk', dialogue(({ clarity, repair }) => { on(clarity.enhanceSpeech); on(repair.reduceReverb); }))(project, sequence);
+  soundEdit({ talk: dialogue(({ clarity, repair }) => { on(clarity.enhanceSpeech); on(repair.reduceReverb); }) })(project, sequence);
   expect([effects(), hasCleanup(sequence, talk!)]).toEqual(['dereverb highpass dehummer denoise vocal-enhancer deesser single-band-compressor', true]);
   setCleanup(sequence, talk!, false);
   expect([effects(), hasCleanup(sequence, talk!)]).toEqual(['dereverb', false]);
@@ -105,7 +105,7 @@ test('a voice that is described as muted counts as that in the simple editor, wh
   const { project, sequence } = testTimeline({ A1: [testClip(0, 100, { id: 'talk', kind: 'audio' })] });
   const [talk] = sequence.audioTracks[0]!.clips;
   const states = [isMuted(sequence, talk!)];
-  soundEdit('talk', dialogue((sound) => { sound.mute = true; }))(project, sequence);
+  soundEdit({ talk: dialogue((sound) => { sound.mute = true; }) })(project, sequence);
   states.push(isMuted(sequence, talk!));
   setMuted(sequence, talk!, false);
   states.push(isMuted(sequence, talk!));
