@@ -12,7 +12,6 @@ import { closePrograms, startProgram, until } from './program';
 
 /** A person makes a film of what different devices filmed, by mouse and keys, and gets every frame and sound in its place. */
 
-const FPS = 30;
 const home = mkdtempSync(path.join(tmpdir(), 'movri-film-'));
 const at = (name: string) => path.join(home, name);
 const saved = at('Our summer.movrivid');
@@ -108,13 +107,15 @@ test('a film of mixed material is cut, saved, opened again and exported with eve
   const sequence = seqOf(fromText(readFileSync(saved, 'utf8')));
   const { clips } = mainTrack(sequence);
   expect(clips.map(({ name }) => name)).toEqual([shots[5], ...shots.slice(0, 5)].map((shot) => shot!.file));
+  const { num, den } = sequence.settings.timebase;
+  const fps = num / den;
   const cut = clips[1]!.start;
   expect(transitionAtCut(sequence, cut)).toBeTruthy();
-  const isMixed = (frame: number) => Math.abs(frame + 0.5 - cut) < FPS / 2;
-  expect(await wrongFrames(film, clips, shots, isMixed)).toEqual([]);
+  const isMixed = (frame: number) => Math.abs(frame + 0.5 - cut) < fps / 2;
+  expect(await wrongFrames(film, clips, shots, fps, isMixed)).toEqual([]);
 
-  const expected = beepsDue(clips, shots);
+  const expected = beepsDue(clips, shots, fps);
   const beeps = await beepsIn(film);
   expect(beeps.length).toBe(expected.length);
-  expect(Math.max(...beeps.map((beep, i) => Math.abs(beep - expected[i]!)))).toBeLessThan(0.6 / FPS);
+  expect(Math.max(...beeps.map((beep, i) => Math.abs(beep - expected[i]!)))).toBeLessThan(0.6 / fps);
 });

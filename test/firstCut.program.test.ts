@@ -11,7 +11,7 @@ import { keys, menu } from './rushes';
 
 const folder = mkdtempSync(path.join(tmpdir(), 'movri-first-cut-'));
 const names = ['Talk.mp4', 'Walk.mp4'];
-// 25 frames per second: films that begin on the start page have 30.
+// 25 frames per second: so has the film that begins with them.
 beforeAll(() => Promise.all(names.map((file) => makeShot(folder, { ...SHOTS.lecture, file, size: [320, 180], seconds: 4 }))));
 afterEach(closePrograms);
 afterAll(() => rmSync(folder, { recursive: true, force: true }));
@@ -44,14 +44,14 @@ test('the shape that was chosen, the place in the film and what was pressed last
   expect(await page.getByRole('dialog').getByRole('radio', { name: /9:16/ }).isChecked()).toBe(true);
   await keys(program, 'Escape');
   await program.dropFiles(500, 400, names.map((name) => path.join(folder, name)));
-  await page.getByText('1080 × 1920, 30 fps').waitFor();
+  await page.getByText('1080 × 1920, 25 fps').waitFor();
   await page.locator('[data-clip]').nth(3).waitFor();
 
   await keys(program, 'End');
   await switchTo(program, 'Advanced');
-  await expect.poll(() => time(program).inputValue()).toBe('00:00:07:29');
-  await typeTime(program, '-30', '00:00:06:29');
-  await typeTime(program, '+15', '00:00:07:14');
+  await expect.poll(() => time(program).inputValue()).toBe('00:00:07:24');
+  await typeTime(program, '-30', '00:00:06:19');
+  await typeTime(program, '+15', '00:00:07:09');
   await switchTo(program, 'Simple');
   await expect.poll(() => page.getByRole('slider', { name: 'Playhead' }).getAttribute('aria-valuetext')).toContain('0:07');
   await switchTo(program, 'Advanced');
@@ -71,14 +71,15 @@ test('the shape that was chosen, the place in the film and what was pressed last
   await expect.poll(() => item(program, '50.000').count()).toBe(2);
   await press(program, 'Talk');
   await keys(program, 'Control+z');
-  await expect.poll(() => item(program, '25.000').count()).toBe(2);
+  // The clips, and the film.
+  await expect.poll(() => item(program, '25.000').count()).toBe(3);
   await keys(program, 'x', 'Shift+i');
   await expect.poll(() => time(program).inputValue()).toBe('00:00:04:00');
 
   await keys(program, 'Control+a', 'Delete');
   await item(program, 'Talk.mp4').dblclick();
   await keys(program, ',');
-  await page.getByText('This clip is 320 × 180 at 25 fps, and the sequence 1080 × 1920 at 30 fps.').waitFor();
+  await page.getByText('This clip is 320 × 180 at 25 fps, and the sequence 1080 × 1920 at 25 fps.').waitFor();
   await page.getByRole('button', { name: 'Sequence From Clip' }).click();
-  await expect.poll(() => item(program, '25.000').count()).toBe(3);
+  await expect.poll(() => item(program, '25.000').count()).toBe(4);
 });

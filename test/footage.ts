@@ -207,9 +207,6 @@ export async function beepsIn(film: string): Promise<number[]> {
 /** The little of a clip that tells what a film shows where. */
 type Placed = Pick<Clip, 'name' | 'start' | 'duration' | 'inPoint'>;
 
-/** Frames a second of the films that are checked. */
-const FPS = 30;
-
 /** Where a whole picture stands in a frame of 16 to 9. */
 function placeOf({ size: [width, height] }: Shot): Part {
   const share = Math.min(1, width / height / (16 / 9));
@@ -218,10 +215,10 @@ function placeOf({ size: [width, height] }: Shot): Part {
 
 /**
  * The frames of an exported film that show something else than they should. Clips are named after the files of their shots.
- * `isMixed`: frames that show two.
+ * `fps`: of the exported film. `isMixed`: frames that show two.
  */
 export async function wrongFrames(
-  film: string, clips: readonly Placed[], shots: readonly Shot[], isMixed: (frame: number) => boolean = () => false,
+  film: string, clips: readonly Placed[], shots: readonly Shot[], fps: number, isMixed: (frame: number) => boolean = () => false,
 ): Promise<string[]> {
   const shown = new Map<number, Promise<number[]>>();
   const wrong = await Promise.all(clips.map(async ({ name, start, duration, inPoint }) => {
@@ -231,7 +228,7 @@ export async function wrongFrames(
     const numbers = await shown.get(place.width)!;
     const lastNumber = Math.ceil(shot.seconds * rateOf(shot)) - 1;
     return Array.from({ length: duration }, (_, i) => start + i).filter((frame) => !isMixed(frame)).flatMap((frame) => {
-      const due = Math.min(lastNumber, (inPoint + frame - start) * rateOf(shot) / FPS);
+      const due = Math.min(lastNumber, (inPoint + frame - start) * rateOf(shot) / fps);
       const late = due - numbers[frame]!;
       // Where a phone left frames out, the one before stands longer.
       return late > -0.6 && late < (shot.darkFrom === undefined ? 0.6 : 3.6) ? [] : [`${name} ${frame}: ${numbers[frame]} for ${due.toFixed(1)}`];
@@ -240,11 +237,11 @@ export async function wrongFrames(
   return wrong.flat();
 }
 
-/** The seconds of a film at which its clips beep. */
-export const beepsDue = (clips: readonly Placed[], shots: readonly Shot[]): number[] => clips.flatMap(({ start, inPoint, duration, name }) => {
+/** The seconds at which the clips of a film beep that has `fps` frames a second. */
+export const beepsDue = (clips: readonly Placed[], shots: readonly Shot[], fps: number): number[] => clips.flatMap(({ start, inPoint, duration, name }) => {
   const { seconds, silence = 0 } = shots.find(({ file }) => file === name)!;
-  return Array.from({ length: seconds }, (_, second) => (second + BEEP.from) * FPS)
-    .filter((frame) => frame >= Math.max(inPoint, silence * FPS) && frame < inPoint + duration).map((frame) => (start + frame - inPoint) / FPS);
+  return Array.from({ length: seconds }, (_, second) => (second + BEEP.from) * fps)
+    .filter((frame) => frame >= Math.max(inPoint, silence * fps) && frame < inPoint + duration).map((frame) => (start + frame - inPoint) / fps);
 });
 
 const PERSON = `<svg xmlns="http://www.w3.org/2000/svg" width="900" height="1000"><path d="M60 1000Q80 640 330 580L570 580Q820 640 840 1000Z" fill="#c7463a"/>

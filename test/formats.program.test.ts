@@ -110,8 +110,8 @@ test('films and photos of every kind are prepared, played, worked on and exporte
   const { clips } = mainTrack(seqOf(project));
   const films = clips.slice(0, FORMATS.length);
   expect(clips.map(({ name }) => name)).toEqual([...FORMATS.map(({ file }) => file), ...PHOTOS]);
-  expect(await wrongFrames(film, films, FORMATS)).toEqual([]);
-  expect(farthest(await beepsIn(film), beepsDue(films, FORMATS))).toBeLessThan(0.03);
+  expect(await wrongFrames(film, films, FORMATS, 25)).toEqual([]);
+  expect(farthest(await beepsIn(film), beepsDue(films, FORMATS, 25))).toBeLessThan(0.03);
   const numbers = await numbersOn(film);
   expect(clips.slice(FORMATS.length).filter(({ start, duration }) =>
     numbers.slice(start, start + duration).some((number) => number !== NUMBER)).map(({ name }) => name)).toEqual([]);
@@ -133,5 +133,5 @@ test('sounds of every kind are heard in their place', async () => {
   await until(async () => await program.page.getByRole('group', { name: 'Music', exact: true }).locator('[data-clip]').count() === SOUNDS.length, 'the sounds');
   const { film, project } = await finish(program, 'Sound only');
   const clips = musicTrack(seqOf(project)).clips.map((clip) => ({ ...clip, name: FORMATS[0]!.file }));
-  expect(farthest(await beepsIn(film), beepsDue(clips, FORMATS))).toBeLessThan(0.03);
+  expect(farthest(await beepsIn(film), beepsDue(clips, FORMATS, 30))).toBeLessThan(0.03);
 });

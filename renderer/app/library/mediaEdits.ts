@@ -5,10 +5,14 @@ import { alone } from '../../model/simple/alone';
 import { clipById, isMain } from '../../model/simple/clips';
 import { mainTrack, seqOf } from '../../model/simple/lanes';
 import { removeItem } from '../../model/simple/removeItem';
+import { takeRate } from '../../model/simple/takeRate';
 import { addAndSelect } from '../editing/addToTimeline';
 import { simpleStore } from '../store/simpleStore';
 
-export const addToEnd = (item: ProjectItem): void => addAndSelect(t('Add to timeline'), (project) => addItem(project, item));
+export const addToEnd = (item: ProjectItem): void => addAndSelect(t('Add to timeline'), (project) => {
+  takeRate(project, [item]);
+  return addItem(project, item);
+});
 
 /** Whether the first selected clip is one of the main lane's, in whose place a picture can go. */
 export function canReplaceWith(item: ProjectItem): boolean {

@@ -1,4 +1,5 @@
 import type { Project, ProjectItem } from '../../../src/core/model/project';
+import { frames } from '../../model/simple/clips';
 import { setClipFit } from '../../model/simple/fit';
 import { filmLength, mainTrack, seqOf } from '../../model/simple/lanes';
 import { setLook } from '../../model/simple/look';
@@ -8,8 +9,8 @@ import { addTitle } from '../../model/simple/titles/simpleText';
 import { cuts, setTransition } from '../../model/simple/transitions';
 import type { ProjectTemplate } from './templates';
 
-/** Frames that a template's titles stay, 3 s. */
-const TITLE_FRAMES = 90;
+/** For how long a template's titles stay. */
+const TITLE_SECONDS = 3;
 /** A montage has the template's transition at every fourth cut, this many seconds long; the others are straight. */
 const SHARE_OF_CUTS = 4;
 const SHORT_TRANSITION = 0.4;
@@ -31,9 +32,9 @@ export function applyTemplate(
     setLook(clip, look);
     if (blurBars) setClipFit(clip, 'blur');
   }
-  const length = filmLength(sequence);
-  addTitle(project, intro.style, 0, Math.min(length, TITLE_FRAMES), intro.text);
-  if (outro && length > 2 * TITLE_FRAMES) addTitle(project, outro.style, length - TITLE_FRAMES, TITLE_FRAMES, outro.text);
+  const [length, shown] = [filmLength(sequence), frames(sequence, TITLE_SECONDS)];
+  addTitle(project, intro.style, 0, Math.min(length, shown), intro.text);
+  if (outro && length > 2 * shown) addTitle(project, outro.style, length - shown, shown, outro.text);
   project.movri = { ...project.movri, template: template.id };
   normalise(project);
 }

@@ -5,11 +5,11 @@ import type { Sequence } from '../../../src/core/model/sequence';
 import { formatTime } from '../../bridge/formatTime';
 import { invokeMain } from '../../bridge/invoke';
 import { isStill, kindOf } from '../../model/media/media';
+import { seconds } from '../../model/simple/clips';
 import { setClipFit } from '../../model/simple/fit';
 import { filmLength, mainTrack, musicTrack, seqOf } from '../../model/simple/lanes';
 import { beatMontage, slideshow } from '../../model/simple/montage';
 import { normalise } from '../../model/simple/normalise';
-import { FPS } from '../../model/simple/project';
 import { clipEnd } from '../../model/timeline/lookup';
 import { simpleStore } from '../store/simpleStore';
 import { applyTemplate } from './applyTemplate';
@@ -56,13 +56,13 @@ export interface SlideshowChoices {
 /** Many photos go on behind their song, as each shows for two seconds at least, or as long as a template says. */
 function tellSilentEnd(sequence: Sequence): void {
   const [song] = musicTrack(sequence).clips;
-  const silent = song ? (filmLength(sequence) - clipEnd(song)) / FPS : 0;
+  const silent = song ? seconds(sequence, filmLength(sequence) - clipEnd(song)) : 0;
   if (silent >= 1) simpleStore.toast('info', t('The song ends {length} before the film. Add another one behind it, or take some photos out.', { length: formatTime(silent) }));
 }
 
 /** How long each photo shows so that film and song end together, beside videos that keep their length. */
 export function secondsForSong(media: readonly ProjectItem[], song: ProjectItem): number | undefined {
-  const secondsOf = (item: ProjectItem) => (item.durationFrames ?? 0) / FPS;
+  const secondsOf = ({ media }: ProjectItem) => media?.durationSeconds ?? 0;
   const photos = media.filter(isStill).length;
   const videos = media.reduce((sum, item) => (isStill(item) ? sum : sum + secondsOf(item)), 0);
   return photos ? clampNumber((secondsOf(song) - videos) / photos, 2, 8) : undefined;

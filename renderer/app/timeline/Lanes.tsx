@@ -51,7 +51,7 @@ export function Lanes({ project }: { project: Project }) {
   const missing = useMemo(() => new Set(missingPaths), [missingPaths]);
   const lanes = useMemo(() => lanesOf(sequence), [sequence]);
   const film = drag?.film ?? project;
-  const { num, den } = sequence.settings.timebase;
+  const { num, den } = seqOf(film).settings.timebase;
   const fps = num / den;
   const length = filmLength(sequence);
   const { from, to, edge } = view;

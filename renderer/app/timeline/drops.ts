@@ -6,6 +6,7 @@ import { setFx } from '../../model/simple/fx';
 import { mainIndexAt, mainTrack, seqOf } from '../../model/simple/lanes';
 import { endOnVideo } from '../../model/simple/length';
 import { setLook } from '../../model/simple/look';
+import { takeRate } from '../../model/simple/takeRate';
 import { addTitle } from '../../model/simple/titles/simpleText';
 import { nearestCut, setTransition } from '../../model/simple/transitions';
 import { clipAt, clipEnd } from '../../model/timeline/lookup';
@@ -94,6 +95,7 @@ function planItems(magnet: Magnet, ids: readonly string[], { lane, frame }: Drop
     snapped,
     edit: (project) => {
       const items = ids.flatMap((id) => project.items[id] ?? []);
+      takeRate(project, items);
       const main = mainTrack(seqOf(project));
       let next = index;
       // A song that comes with pictures begins with them.

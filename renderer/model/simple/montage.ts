@@ -11,10 +11,13 @@ import { frames, seconds } from './clips';
 import { frameScalingOf } from './fit';
 import { kenBurns } from './kenBurns';
 import { filmLength, mainTrack, musicTrack, seqOf } from './lanes';
+import { takeRate } from './takeRate';
 import { applyToAllCuts } from './transitions';
 
-function empty(sequence: Sequence): void {
-  for (const track of allTracks(sequence)) Object.assign(track, { clips: [], transitions: [] });
+/** Empties the film for one of these items. */
+function beginAnew(project: Project, items: readonly ProjectItem[]): void {
+  for (const track of allTracks(seqOf(project))) Object.assign(track, { clips: [], transitions: [] });
+  takeRate(project, items);
 }
 
 /** Lays a song under the whole film, or as much of it as there is, and lets it fade away. */
@@ -65,7 +68,7 @@ export function beatMontage(
   project: Project, song: ProjectItem, clips: readonly ProjectItem[], beats: readonly number[], options: MontageOptions = {},
 ): void {
   const sequence = seqOf(project);
-  empty(sequence);
+  beginAnew(project, clips);
   const longest = options.maxSeconds === undefined ? Infinity : frames(sequence, options.maxSeconds);
   const starts = cutFrames(sequence, beats, Math.max(2, Math.min(clipFields(project, song).duration, longest)), options.beatsPerCut);
   const nextPart = sourceParts();
@@ -98,7 +101,7 @@ export interface SlideshowOptions {
 export function slideshow(project: Project, items: readonly ProjectItem[], options: SlideshowOptions = {}): void {
   const { music, transition = 'dissolve' } = options;
   const sequence = seqOf(project);
-  empty(sequence);
+  beginAnew(project, items);
   if (!items.length) return;
   const fitting = music ? clampNumber(seconds(sequence, clipFields(project, music).duration) / items.length, 2, 8) : 4;
   const each = options.secondsEach ?? fitting;

@@ -7,7 +7,7 @@ import { frameShape } from '../frameGraph/frameShape';
 import { firstFilm } from '../housekeeping/firstFilm';
 import { laneNames, seqOf } from './lanes';
 
-/** Frames per second of the films that start here. One from the advanced editor may have another rate. */
+/** Frames per second of a film that begins with no video, and the most that one takes from its first. One from the advanced editor may have any. */
 export const FPS = 30;
 
 /** The shapes offered, with their frame sizes in pixels. */
