@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { copyFileSync, mkdtempSync, readdirSync, rmSync } from 'node:fs';
+import { copyFileSync, mkdirSync, mkdtempSync, readdirSync, renameSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, afterEach, expect, test } from 'vitest';
@@ -35,4 +35,19 @@ test('a film that goes meanwhile is missed at once, is back when it comes back, 
   rmSync(at('film.mp4'));
   await page.getByText('The export stopped: film.mp4 can\'t be opened: The file or its folder is not there any more.').waitFor();
   expect(readdirSync(home, { recursive: true, encoding: 'utf8' }).filter((name) => name.includes('.mp4'))).toEqual([]);
+});
+
+test('a folder that is renamed in front of the advanced editor takes its films offline, and brings them back', async () => {
+  mkdirSync(at('Day 1'));
+  const films = ['Lake.mp4', 'Shore.mp4'].map((name) => at(`Day 1/${name}`));
+  for (const film of films) execFileSync('ffmpeg', ['-loglevel', 'error', '-f', 'lavfi', '-i', 'testsrc2=s=320x180:r=25:d=4', '-pix_fmt', 'yuv420p', film]);
+  const { page } = await startProgram({ args: films, settings: { onboardingDone: true } });
+  await page.locator('[data-clip]').nth(1).waitFor();
+  await page.getByRole('radio', { name: 'Advanced', exact: true }).click();
+  await page.getByText('0 offline').waitFor();
+
+  renameSync(at('Day 1'), at('Friday'));
+  await page.getByText('2 offline').waitFor();
+  renameSync(at('Friday'), at('Day 1'));
+  await page.getByText('0 offline').waitFor();
 });

@@ -11,6 +11,7 @@ import { PreviewEngine } from '../../../media/frames/previewEngine';
 import { graphOfShot } from '../../../media/frames/shot';
 import { SourceFrameCache } from '../../../media/frames/sourceFrameCache';
 import { frameShape } from '../../../model/frameGraph/frameShape';
+import { drawnSides } from '../../../model/frameGraph/sides';
 import { createStore } from '../../../model/store/store';
 import type { Course } from '../../../model/time/course';
 import { thumbnailOf } from '../../../render/projectThumbnail';
@@ -25,7 +26,7 @@ import { projectFrames, projectMixer } from '../files';
 import { audioEngine } from './audioEngine';
 import { drawnSize } from './drawnSize';
 import { chosenRenderer, holdDrawer, monitorDrawer } from './drawer';
-import { LostFiles } from './lostFiles';
+import { FileWatch } from './fileWatch';
 import { MEASURED_WIDTH } from './measureFrame';
 import type { TargetName } from './targets';
 import { transportTarget } from './targets';
@@ -43,6 +44,8 @@ export interface PictureStatus {
 const undecoded = (source: FrameSource): string => t('Could not decode frame {frame} of {file}. Check that the media is available.', {
   frame: source.sourceFrame, file: baseName(SourceFrameCache.pathOf(source) ?? ''),
 });
+
+const pathsOf = (sources: readonly FrameSource[]): string[] => [...new Set(sources.flatMap((source) => SourceFrameCache.pathOf(source) ?? []))];
 
 /** Milliseconds after which a monitor whose size changed counts as let go. */
 const LET_GO = 200;
@@ -72,7 +75,9 @@ export class TargetPlayer {
   private readonly unread = new WeakSet<RenderedRange>();
   private readonly watchers = new Set<() => void>();
   private drawn: Promise<void> | undefined;
-  private readonly lost = new LostFiles(() => {
+  /** The files on the screen: they may go while nobody moves the playhead. */
+  private readonly shown = new FileWatch(lookForFilesAgain);
+  private readonly lost = new FileWatch(() => {
     this.lookAgain();
     lookForFilesAgain();
   });
@@ -186,6 +191,8 @@ export class TargetPlayer {
     const target = transportTarget(this.name, state);
     if (!target) {
       this.screen.clear();
+      this.shown.watch([]);
+      this.lost.watch([]);
       this.followed = [];
       return;
     }
@@ -220,7 +227,8 @@ export class TargetPlayer {
     }
     if (pending === 0) {
       this.shownFrame = graph.frame;
-      this.lost.watch(missing.flatMap((source) => SourceFrameCache.pathOf(source) ?? []));
+      this.shown.watch(pathsOf(drawnSides(graph).map(({ side }) => side.source)));
+      this.lost.watch(pathsOf(missing));
       for (const watcher of this.watchers) watcher();
     }
     const skipped = chosenRenderer(getState()) === 'software' ? leftOutInSoftware(graph) : [];

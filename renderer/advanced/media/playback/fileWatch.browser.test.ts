@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import { testTimeline } from '../../../model/timeline/testTimeline';
 import { openForTest } from '../../core/testing';
-import { LostFiles } from './lostFiles';
+import { FileWatch } from './fileWatch';
 
-test('a file that a picture lacks is tried again once it is there, and when another program has written more of it', async () => {
+test('a file of a picture is told of once it is gone, once it is there again, and when another program has written more of it', async () => {
   let stamp: string | undefined;
   let looks = 0;
   openForTest(testTimeline({}).project, {
@@ -13,14 +13,14 @@ test('a file that a picture lacks is tried again once it is there, and when anot
       return stamp;
     },
   });
-  let tries = 0;
-  const files = new LostFiles(() => { tries++; });
+  let told = 0;
+  const files = new FileWatch(() => { told++; });
   files.watch(['/film.mov']);
-  for (const [state, due] of [[undefined, 0], ['half', 1], ['half', 1], ['whole', 2]] as const) {
+  for (const [state, due] of [[undefined, 1], ['half', 2], ['half', 2], ['whole', 3], [undefined, 4]] as const) {
     stamp = state;
     const before = looks;
     await expect.poll(() => looks, { timeout: 10_000 }).toBeGreaterThan(before);
-    await expect.poll(() => tries).toBe(due);
+    await expect.poll(() => told).toBe(due);
   }
   files.watch([]);
 });
