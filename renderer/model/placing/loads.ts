@@ -27,7 +27,7 @@ export function putTransitions(to: Track, transitions: readonly Transition[], de
   to.transitions = [...to.transitions.filter(({ cutAt }) => !moved.some((other) => other.cutAt === cutAt)), ...moved];
 }
 
-/** Puts clips down so many frames later, over what is there. Answers what they replaced. */
+/** Puts clips down so many frames later, over what is there, as far as they lie in the film. Answers what they replaced. */
 export function putLoad({ clips, transitions }: Load, to: Track, delta: number): Clip[] {
   const removed = clips.flatMap((clip) => {
     clip.start += delta;
@@ -35,6 +35,7 @@ export function putLoad({ clips, transitions }: Load, to: Track, delta: number):
     to.clips.push(clip);
     return cleared;
   });
+  clearRange(to, -Infinity, 0, false);
   sortClips(to);
   putTransitions(to, transitions, delta);
   return removed;

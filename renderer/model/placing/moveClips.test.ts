@@ -80,6 +80,14 @@ test('a scene whose sound begins early snaps by its picture when it is rearrange
   expect(context.sequence.videoTracks[0]!.clips.map(({ id }) => id)).toEqual(['b', 'a']);
 });
 
+test('a scene snaps to cuts, not to sounds that reach over them, also when it is moved with a cutaway that begins before it', () => {
+  const pair = (id: string, [from, to]: number[], [first, last]: number[]) => [clip(id, from!, to!, { linkId: id }), clip(`${id} A`, first!, last!, { linkId: id, kind: 'audio' })] as const;
+  const [[a, a2], [b, b2], [c, c2]] = [pair('a', [0, 100], [0, 94]), pair('b', [100, 200], [94, 200]), pair('c', [200, 300], [200, 300])];
+  const context = testTimeline({ V1: [a, b, c], V2: [clip('over', 190, 230)], A1: [a2, b2, c2] });
+  moveClips(context, { clipIds: ['c', 'over'], deltaFrames: -105, mode: 'rearrange', snapThreshold: 8 });
+  expect(context.sequence.videoTracks.map(({ clips }) => clips.map(({ id, start }) => `${id} ${start}`))).toEqual([['a 0', 'c 100', 'b 200'], ['over 90']]);
+});
+
 test('a scene that is rearranged to later snaps to the cuts of the film without it', () => {
   const context = testTimeline({ V1: [clip('a', 0, 70), clip('b', 70, 200), clip('c', 200, 300)] });
   const move = { clipIds: ['a'], deltaFrames: 127, mode: 'rearrange', snapThreshold: 8 } as const;
