@@ -16,6 +16,16 @@ test('clips stop together at the sequence’s start, and snap together', () => {
   expect(layout(context, 'V1')).toEqual(['100-106@0', '126-136@0']);
 });
 
+test.each<[delta: number, start: number, snapped: number]>([[57, 160, 200], [66, 160, 200], [-45, 50, 50], [30, 130, NaN]])(
+  'a clip moved by %i snaps by whichever of its ends is nearer to an edge', (deltaFrames, start, snapped) => {
+    const context = testTimeline({ V1: [clip('a', 0, 50), clip('moved', 100, 140), clip('b', 200, 300)] });
+    const move = { clipIds: ['moved'], deltaFrames, snapThreshold: 8 };
+    expect(wayOf(context.sequence, new Set(['moved']), move).snapped ?? NaN).toBe(snapped);
+    moveClips(context, move);
+    expect(layout(context, 'V1')).toEqual(['0-50@0', `${start}-${start + 40}@0`, '200-300@0']);
+  },
+);
+
 test('a clip that snaps back to its place keeps its transitions', () => {
   const context = testTimeline({ V1: [clip('a', 0, 100), clip('b', 100, 200)] });
   const [track] = context.sequence.videoTracks;

@@ -133,7 +133,7 @@ export interface Move {
   deltaTracks: number;
   /** Closes the holes and makes room, in place of replacing what is there. */
   isRearranging: boolean;
-  /** Frames within which the earliest clip snaps. */
+  /** Frames within which the first start or the last end snaps. */
   snapThreshold: number;
 }
 
