@@ -11,7 +11,7 @@ import type { EditContext, EditResult } from '../timeline/edit';
 import { editResult } from '../timeline/edit';
 import type { Hole } from '../timeline/gaps';
 import { rangesOf } from '../timeline/gaps';
-import { expandSelection, openShot } from '../timeline/links';
+import { expandSelection, linkAgain, openShot } from '../timeline/links';
 import { allTracks, clipAt, clipEnd } from '../timeline/lookup';
 import { copySequence } from '../timeline/plainTracks';
 import { snapPoint } from '../timeline/snap';
@@ -159,7 +159,7 @@ export function wayOf(
 }
 
 /** Moves clips in time and to other tracks. None leaves a locked track. */
-export const moveClips = rippleEdit(({ sequence }: EditContext, move: MoveRequest): EditResult => {
+export const moveClips = rippleEdit(({ sequence, isTrial }: EditContext, move: MoveRequest): EditResult => {
   const isRearranging = move.mode === 'rearrange';
   const result = editResult(isRearranging ? t('Rearrange') : t('Move'));
   const ids = expandSelection(sequence, move.clipIds, !move.isAlone && sequence.linkedSelection);
@@ -188,5 +188,6 @@ export const moveClips = rippleEdit(({ sequence }: EditContext, move: MoveReques
       result.created.push(...load.clips);
     }
   });
+  if (!isTrial) linkAgain(sequence, result.created);
   return result;
 });

@@ -31,13 +31,14 @@ test.each<[string, pictures: Place[], sounds: Place[], shots: string[]]>([
 
 const linksOf = ({ sequence }: EditContext) => allClips(sequence).map(({ linkId }) => linkId);
 
-test('a sound that is moved alone keeps its link while it is heard with its picture, and loses it once it is clear of that', () => {
+test('a sound that is moved alone keeps its link while it is heard with its picture, loses it once it is clear of that, and has it again in step', () => {
   const context = film([['picture', 0, 100]], [['sound', 0, 100]]);
-  const move = (deltaFrames: number) => moveClips(context, { clipIds: ['sound'], deltaFrames, isAlone: true });
-  move(40);
-  expect(linksOf(context)).toEqual(['link', 'link']);
-  move(60);
-  expect(new Set(linksOf(context)).size).toBe(2);
+  for (const clip of allClips(context.sequence)) clip.itemId = 'take';
+  const links = [40, 60, -90, -10].map((deltaFrames) => {
+    moveClips(context, { clipIds: ['sound'], deltaFrames, isAlone: true });
+    return new Set(linksOf(context)).size;
+  });
+  expect(links).toEqual([1, 2, 2, 1]);
 });
 
 test('the later half of a shot that is cut gets a link of its own, and shots that were linked to each other stay so', () => {
