@@ -83,6 +83,15 @@ test.each<[string, early: number]>([['begins before', 10], ['ends after', -10]])
   expect([first, ...cuts]).toEqual(['0', '200', '100', '300'].map((id, at) => `sound ${id} ${100 * at + 100 - early}`));
 });
 
+test('where a scene leaves whose sound reached over both its cuts, no silence stays between the others', () => {
+  const pair = (id: string, [from, to]: number[], [first, last]: number[]) =>
+    [clip(id, from!, to!, { linkId: id, inPoint: 50 }), clip(`${id} A`, first!, last!, { linkId: id, inPoint: 50 + first! - from!, kind: 'audio' })] as const;
+  const pairs = [pair('a', [0, 100], [0, 94]), pair('b', [100, 200], [94, 205]), pair('c', [200, 300], [205, 300])];
+  const context = testTimeline({ V1: pairs.map(([picture]) => picture), A1: pairs.map(([, sound]) => sound) });
+  moveClips(context, { clipIds: ['b'], deltaFrames: 100, mode: 'rearrange' });
+  expect(layout(context, 'A1')).toEqual(['0-100@50', '100-194@50', '194-305@44']);
+});
+
 test('a scene whose sound begins early snaps by its picture when it is rearranged, and can be the film’s first', () => {
   const context = testTimeline({ V1: [clip('a', 0, 100), clip('b', 100, 200)], A1: [clip('b2', 90, 200, { kind: 'audio', inPoint: 40 })] });
   moveClips(context, { clipIds: ['b', 'b2'], deltaFrames: -95, mode: 'rearrange', snapThreshold: 8 });

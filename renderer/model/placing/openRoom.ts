@@ -17,7 +17,8 @@ function partingPoint(track: Track, cut: number, shotOf: ShotOf): number {
 }
 
 /** Lets the sound that made way for one over a cut be heard up to its picture's edge again: silence would stand there. */
-function regainSound(sequence: Sequence, track: Track, from: number, cut: number): void {
+export function regainSound(sequence: Sequence, track: Track, from: number, cut: number): void {
+  if (from === cut) return;
   const side = from < cut ? 'out' : 'in';
   const sound = track.clips.find((clip) => frameOf({ clip, side }) === from);
   const picture = sound && seenWith(shotsOf(sequence)(sound), sound);
