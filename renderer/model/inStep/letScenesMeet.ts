@@ -27,24 +27,29 @@ function areOfScenes(shotOf: ShotOf, before: Clip | undefined, after: Clip, [fro
 }
 
 /**
- * What reaches over one cut still does, and the other clip gives the frames: a sound that ends late or begins early, a title that begins
- * early. A title that ends late lay over what goes, and makes way, as what lay over nothing else does for the clip before it. Where both reach
- * over, as cutaways do, they meet at the cut. None loses more than half.
+ * The frame at which the clips beside a hole meet. What reaches over one cut still does, and the other clip gives the frames: a sound that ends
+ * late or begins early, a title that begins early. A title that ends late lay over what goes, and makes way, as what lay over nothing else does
+ * for the clip before it. Where both reach over, as cutaways do, they meet at the cut.
  */
+function meetingFrame(kind: Track['kind'], before: Clip | undefined, after: Clip, [from, to]: FrameRange): number {
+  const end = before ? clipEnd(before) : 0;
+  const isLate = end > from;
+  if (isLate && after.start < to) return from;
+  if (isLate && kind === 'audio') return end;
+  const layOverHole = kind === 'video' && clipEnd(after) <= to;
+  return Math.max(layOverHole ? end : 0, after.start - (to - from));
+}
+
+/** Where the clips beside a hole on a track meet. Nowhere if the film itself keeps them apart, or one of them would lose more than half. */
 function meetingAt(sequence: Sequence, { track, frame: first }: RippleFrom, hole: FrameRange, shotOf: ShotOf): Meeting | undefined {
-  const [from, to] = hole;
   const after = track.clips.find(({ start }) => start >= first);
   const before = track.clips.findLast(({ start }) => start < first);
-  const isSound = track.kind === 'audio';
-  if (!after || (isSound ? !areOfScenes(shotOf, before, after, hole) : track === sceneTrack(sequence))) return undefined;
-  const isLate = !!before && clipEnd(before) > from;
-  const isLeftBehind = !isSound && !!before && clipEnd(after) <= to;
-  const meeting = isSound && isLate ? clipEnd(before) : Math.max(isLeftBehind ? clipEnd(before) : 0, after.start - (to - from));
-  const frame = isLate && after.start < to ? from : meeting;
+  if (!after || (track.kind === 'audio' ? !areOfScenes(shotOf, before, after, hole) : track === sceneTrack(sequence))) return undefined;
+  const frame = meetingFrame(track.kind, before, after, hole);
+  // Of a clip in several pieces, those on its side of the hole count as one.
   const spanOf = (clip: Clip) => extentOf(piecesBeside(shotOf(clip), clip).filter((other) => other.start < first === clip.start < first));
-  const [beforeStart, beforeEnd] = before ? spanOf(before) : [0, 0];
-  const [afterStart, afterEnd] = spanOf(after);
-  const isShort = frame - beforeStart < (beforeEnd - beforeStart) / 2 || afterEnd - (frame + to - from) < (afterEnd - afterStart) / 2;
+  const middleOf = ([start, end]: FrameRange) => (start + end) / 2;
+  const isShort = (before && frame < middleOf(spanOf(before))) || frame + hole[1] - hole[0] > middleOf(spanOf(after));
   return isShort ? undefined : { track, after, frame };
 }
 

@@ -30,24 +30,31 @@ export function isOverFilm(sequence: Sequence, hole: Hole): boolean {
 }
 
 /**
- * From where on captions, markers and faders move with the film when something changes in a range and what follows it moves. `movingFrom`:
- * where the clips of a track begin to move. Where a shot goes on below the middle of what changes, they stay with that, unless only what
- * changes is heard.
+ * The track with a shot that goes on below the middle of what changes, which captions stay with. Where only what changes is heard, they belong to
+ * that.
  */
-export function filmMovesFrom(sequence: Sequence, hole: Hole, movingFrom: (track: Track) => number): number {
-  const { range: [from, to], tracks } = hole;
-  const pictures = sequence.videoTracks.find((track) => tracks.includes(track));
-  // Sounds alone that follow each other may be what is said.
-  if (!pictures && isFollowed(hole)) return to;
+function goingOnBelow(sequence: Sequence, hole: Hole, pictures: Track | undefined): Track | undefined {
+  const { range: [from, to] } = hole;
   const changing = (pictures && clipAt(pictures, from)) ?? { start: from, duration: to - from };
   // Credits that begin over the last shot may outlast it by far.
   const isLast = !isFollowed(hole, sequence.videoTracks);
-  const lower = tracksBelow(sequence, hole);
-  const below = lower.find((track) => {
+  return tracksBelow(sequence, hole).find((track) => {
     const shot = clipAt(track, changing.start + (changing.duration >> 1)) ?? (isLast ? clipAt(track, from) : undefined);
     return shot && (isSilent(hole) || shot.linkId);
   });
+}
+
+/**
+ * From where on captions, markers and faders move with the film when something changes in a range and what follows it moves. `movingFrom`:
+ * where the clips of a track begin to move.
+ */
+export function filmMovesFrom(sequence: Sequence, hole: Hole, movingFrom: (track: Track) => number): number {
+  const { range: [, to], tracks } = hole;
+  const pictures = sequence.videoTracks.find((track) => tracks.includes(track));
+  // Sounds alone that follow each other may be what is said.
+  if (!pictures && isFollowed(hole)) return to;
   const nextOn = (track: Track) => (followsOthers(track) ? track.clips.find(({ start }) => start >= movingFrom(track)) : undefined)?.start ?? Infinity;
+  const below = goingOnBelow(sequence, hole, pictures);
   // A shot may begin below before that ends: it moves as a whole.
-  return below ? nextOn(below) : Math.min(to, ...lower.map(nextOn));
+  return below ? nextOn(below) : Math.min(to, ...tracksBelow(sequence, hole).map(nextOn));
 }
