@@ -19,7 +19,7 @@ import { STEP } from './useView';
 const LEAST_WIDTH = 4;
 
 /** Fewer clips are all in one stretch: one that moves on into another is made anew, and would lose the focus. */
-const MANY = 200;
+const MANY = 100;
 
 /** Clips that lie one after the other, placed from a common frame: what shifts them all moves only that. */
 interface Stretch {
