@@ -36,8 +36,7 @@ function AdvancedBar({ project }: { project: Project }) {
     );
   }
   const notes = [
-    ...advancedEdited(project)
-      ? [t('This project was edited in Advanced mode. Its tracks keep their exact places here: the main track is not magnetic.')] : [],
+    ...advancedEdited(project) ? [t('This project was edited in Advanced mode. Gaps in its main track stay.')] : [],
     ...films.length > 1 ? [t('This is "{name}", one of {n} films in this project. Choose another one in Advanced mode.', { name, n: films.length })] : [],
   ];
   return notes.length > 0 && <InfoBar>{notes.join(' ')}</InfoBar>;

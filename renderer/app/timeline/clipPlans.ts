@@ -27,7 +27,8 @@ function tellOutgrownMask(before: Clip): void {
 /** What the edge of a clip takes along: its place is another one by then, so nothing can be lined up with it. */
 function takenAlong(sequence: Sequence, clip: Clip): string[] {
   if (clip.kind === 'audio') return [clip.id];
-  const lane = isMain(sequence, clip) ? mainTrack(sequence).clips.filter(({ start }) => start >= clip.start) : [clip];
+  // What lies over the shots behind it goes with these.
+  const lane = isMain(sequence, clip) ? sequence.videoTracks.flatMap(({ clips }) => clips.filter(({ start }) => start >= clipEnd(clip))).concat(clip) : [clip];
   const links = new Set(lane.flatMap(({ linkId }) => linkId ?? []));
   return [...lane, ...allClips(sequence).filter(({ linkId }) => linkId && links.has(linkId))].map(({ id }) => id);
 }

@@ -2,11 +2,12 @@ import { expect, test } from 'vitest';
 import { SoundLevels } from '../../media/strips/soundLevels';
 import { barsPath } from '../../media/strips/Waveform';
 import { newEffect } from '../../model/effects/effects';
+import { addItem } from '../../model/simple/addItem';
 import { setFx } from '../../model/simple/fx';
 import { mainTrack, newTextLane, seqOf } from '../../model/simple/lanes';
 import { toOverlay } from '../../model/simple/move';
 import { addText } from '../../model/simple/titles/simpleText';
-import { testFilm } from '../../model/simple/testFilm';
+import { testFilm, testItem } from '../../model/simple/testFilm';
 import { testClip, testTimeline } from '../../model/timeline/testTimeline';
 import { createMask } from '../../render/masks/mask';
 import { commitOnClip } from '../editing/clipSteps';
@@ -44,7 +45,8 @@ test('an edge is drawn to what is nearest within reach', () => {
 
 test('the edge of a main clip is drawn to the playhead and to what stays, not to where the clips that it moves were', () => {
   const project = testFilm(100, 50, 50);
-  addText(project, 'title-clean', 130, 40, 'Stays');
+  addItem(project, testItem(project, 'song', { length: 40, picture: false }), { frame: 130 });
+  addText(project, 'lower-simple', 155, 30, 'Goes along');
   simpleStore.open(project, null);
   const trimmed = (distance: number, side: 'start' | 'end' = 'end', at = 0) => {
     const sequence = seqOf(simpleStore.get().project!);

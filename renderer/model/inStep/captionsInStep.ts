@@ -20,7 +20,7 @@ function placed(cue: CaptionCue, place: Placing, count = place): CaptionCue {
 }
 
 /** Seconds in which nobody reads a caption. */
-const TOO_SHORT = 0.5;
+export const TOO_SHORT = 0.5;
 
 /**
  * Puts the captions of the open tracks where their moments are now. Those whose moments are gone go with them, and after a cut also

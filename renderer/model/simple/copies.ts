@@ -198,7 +198,8 @@ export function pasteClips(project: Project, copied: CopiedClips, frame: number)
     const titleOf = ({ clip }: CopiedClip) => copied.titles.get(clip.itemId ?? '');
     const isThere = ({ clip }: CopiedClip) => itemOf(project, clip.itemId) !== undefined && canShow(project, sequence.id, clip);
     const pictures = main.locked ? [] : clips.filter((copy) => copy.lane === 'main' && !titleOf(copy) && isThere(copy));
-    const shiftAt = shiftsFrom(pictures[0] ? mainStartAt(main, at, frame + pictures[0].offset) : frame, pictures);
+    const cut = pictures[0] && mainStartAt(main, at, frame + pictures[0].offset);
+    const shiftAt = shiftsFrom(cut ?? frame, pictures);
     const fitted = (clip: Clip, start: number, choice?: FitChoice | null): Clip => {
       const copy = copyAt(clip, start);
       bringPicture(project, copy, copied.frame, choice);
@@ -208,7 +209,7 @@ export function pasteClips(project: Project, copied: CopiedClips, frame: number)
     const pasteTitle = ({ clip }: CopiedClip, start: number, title: FiledTitle): string => {
       const copy = copyAt(clip, start);
       bringTitle(project, sequence, copy, title);
-      addInOrder(textLaneFor(sequence, start, start + clip.duration), copy);
+      addInOrder(textLaneFor(sequence, start, start + clip.duration, cut), copy);
       // Titles that come together stay as they stand.
       const down = clips.length === 1 ? wayClear(project, copy) : 0;
       if (down !== 0) moveTitle(project, copy, { y: getTitle(project, copy)!.y + down });

@@ -96,7 +96,7 @@ export function split(project: Project, frame: number, ids?: readonly string[]):
 }
 
 /** Takes clips out, and the transitions at their cuts. What follows on its lane closes the hole of each that is among `closing`. */
-function takeOut(sequence: Sequence, ids: ReadonlySet<string>, closing: ReadonlySet<string>): void {
+function takeOut(sequence: Sequence, ids: ReadonlySet<string>, closing: ReadonlySet<string> = new Set()): void {
   const now = forReading(sequence);
   const main = mainTrack(now);
   const pictures = new Set(now.videoTracks.flatMap(({ clips }) => clips.map(({ linkId }) => linkId)));
@@ -126,7 +126,7 @@ function takeOut(sequence: Sequence, ids: ReadonlySet<string>, closing: Readonly
  */
 export function remove(project: Project, ids: readonly string[], ripple = false): void {
   arrange(project, (sequence) => {
-    const closing = ripple ? withPartners(sequence, ids, (clip) => isMain(sequence, clip)) : new Set<string>();
+    const closing = ripple ? withPartners(sequence, ids, (clip) => isMain(sequence, clip)) : undefined;
     takeOut(sequence, withPartners(sequence, ids, ({ kind }) => kind !== 'audio'), closing);
   });
 }
@@ -155,6 +155,11 @@ export function removeRanges(project: Project, id: string, ranges: readonly Fram
   const inside = gone.filter(([from, to]) => from > start && to < end).map(([from, to]): FrameRange => [from - atStart, to - atStart]);
   const pieces = new Set([id, ...cutAtFrames(project, withPartners(sequence, [id]), inside.flat())]);
   const isGone = (piece: Clip) => pieces.has(piece.id) && inside.some(([from, to]) => from <= piece.start && clipEnd(piece) <= to);
-  remove(project, forReading(mainTrack(sequence).clips).filter(isGone).map((piece) => piece.id));
+  const removed = forReading(mainTrack(sequence).clips).filter(isGone).map((piece) => piece.id);
+  arrange(project, (_, { spans }) => {
+    // The clip gets shorter, and what lies over it stays: it would go with clips that are deleted.
+    for (const span of spans) if (removed.includes(span.id)) span.id = '';
+    takeOut(sequence, withPartners(sequence, removed));
+  });
   return frames;
 }

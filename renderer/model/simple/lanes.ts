@@ -85,9 +85,12 @@ export function newTextLane(sequence: Sequence, name?: string): Track {
   return videoTracks.at(-1)!;
 }
 
-/** The text lane for a title or a sticker: the first where it finds room and can be seen, else a new one. */
-export const textLaneFor = (sequence: Sequence, start: number, end: number): Track =>
-  textTracks(sequence).find((lane) => !lane.locked && !lane.hidden && isFree(lane, start, end)) ?? newTextLane(sequence);
+/**
+ * The text lane for a title or a sticker: the first where it finds room and can be seen, else a new one. What begins from the frame `moving` on
+ * makes way by itself.
+ */
+export const textLaneFor = (sequence: Sequence, start: number, end: number, moving = Infinity): Track => textTracks(sequence).find(({ locked, hidden, clips }) => (
+  !locked && !hidden && isFree({ clips: forReading(clips).filter((clip) => clip.start < moving) }, start, end))) ?? newTextLane(sequence);
 
 /** What a lane does to its sounds. In films from the advanced editor, each may have a mix of its own. */
 export const mixOf = ({ muted, solo, volumeDb = 0, pan = 0, inserts = [], sends = [], outputId = null, keyframes = {} }: Track) =>

@@ -23,7 +23,7 @@ export function normalise(project: Project): void {
   // A project without a shape was made in the advanced editor.
   if (!project.movri?.shape && !advancedEdited(project)) project.movri = { ...project.movri, advancedEdited: true };
   let now = forReading(sequence);
-  if (!advancedEdited(project) && compact(sequence, now)) now = forReading(sequence);
+  if (!advancedEdited(project) && compact(project, now)) now = forReading(sequence);
   const { items, graphics, sequences } = project;
   separateHalves(project, now);
   const read = Object.values(sequences).map((each) => [each.id, each.id === now.id ? now : forReading(each)]);

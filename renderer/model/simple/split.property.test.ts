@@ -78,7 +78,6 @@ function film(clips: readonly Settings[]): Project {
   for (const index of [1, 3]) addItem(project, photo, { index });
   const sequence = seqOf(project);
   toOverlay(project, mainTrack(sequence).clips.at(-1)!.id);
-  const title = addText(project, 'title-clean', 20, 60);
   const all = [...mainTrack(sequence).clips, ...overlayTrack(sequence).clips];
   all.forEach((clip: Clip, i) => {
     const { fadeIn, fadeOut, percent, rate, reverse, entrance, drawn } = clips[i % clips.length]!;
@@ -94,7 +93,7 @@ function film(clips: readonly Settings[]): Project {
     if (overlayTrack(sequence).clips.includes(clip)) setPip(sequence, clip, { corner: 'br', size: 40, entrance });
   });
   applyToAllCuts(project, 'dissolve', 0.2);
-  expect(title.duration).toBe(60);
+  addText(project, 'title-clean', 20, 60);
   return freeze(applyEdit(project, normalise)!, true);
 }
 

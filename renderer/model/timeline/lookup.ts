@@ -12,11 +12,14 @@ export function seqOf(project: Project): Sequence {
   return sequence;
 }
 
+/** The frames of the film that something covers. */
+export type Extent = Pick<Clip, 'start' | 'duration'>;
+
 /** The first frame after the clip. */
-export const clipEnd = (clip: Clip): number => clip.start + clip.duration;
+export const clipEnd = (clip: Extent): number => clip.start + clip.duration;
 
 /** Whether two clips share frames of the film. */
-export const overlap = (one: Clip, other: Clip): boolean => one.start < clipEnd(other) && other.start < clipEnd(one);
+export const overlap = (one: Extent, other: Extent): boolean => one.start < clipEnd(other) && other.start < clipEnd(one);
 
 /** The clips of tracks that share frames with one. */
 export const clipsBeside = (tracks: readonly Pick<Track, 'clips'>[], one: Clip): Clip[] =>

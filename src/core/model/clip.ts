@@ -141,8 +141,8 @@ export interface Clip {
   movriFades?: ClipFades;
   /** Lower this music while someone talks. */
   movriDuck?: boolean;
-  /** Where in the main lane it would begin if nothing had been lifted from there, and where on top of that it was put. */
-  movriLifted?: { from: number; to: number };
+  /** Where in the main lane it would begin if nothing had been lifted from there, and the ids of what lay over it. */
+  movriLifted?: { from: number; titles?: string[] };
   movriSound?: AudioType;
   /** What was heard where speech made this caption. */
   movriHeard?: string;

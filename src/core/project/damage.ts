@@ -43,7 +43,7 @@ const clip = record({ id: text, name: text, ...each(frames, 'start duration inPo
   fieldOptions: record({}, { mode: text }),
   framed: record({ from: pictureFraming }, { to: pictureFraming }),
   movriPip: record({}, { ...each(text, 'corner entrance'), size: number }),
-  movriFades: record({}, each(number, 'fadeIn fadeOut')), movriLifted: record(each(number, 'from to')),
+  movriFades: record({}, each(number, 'fadeIn fadeOut')), movriLifted: record({ from: number }, { titles: list(text) }),
 });
 
 const transition = record({ id: text, effectId: text, ...each(frames, 'start duration') }, {
