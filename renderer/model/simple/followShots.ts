@@ -41,8 +41,8 @@ export function stayOver(project: Project, lane: readonly Place[], before: Reado
 }
 
 /** Lets captions, recorded faders and markers stay with the shots of the main lane, wherever an edit put these. */
-export function followShots(sequence: Sequence, { parts, scenes }: Moves): void {
-  const lifted = scenes.flatMap(({ range, delta }) => [liftCaptions, liftMarkers, liftFaders].map((lift) => ({ putBack: lift(sequence, range), delta })));
+export function followShots(sequence: Sequence, { parts, movedRanges }: Moves): void {
+  const lifted = movedRanges.flatMap(({ range, delta }) => [liftCaptions, liftMarkers, liftFaders].map((lift) => ({ putBack: lift(sequence, range), delta })));
   followParts(sequence, parts);
   for (const { putBack, delta } of lifted) putBack(delta);
 }

@@ -32,24 +32,24 @@ export function spansOf(places: readonly Place[]): Span[] {
 }
 
 /** Shots that went elsewhere together, and how much later they are. */
-interface Scene {
+interface MovedRange {
   range: FrameRange;
   delta: number;
 }
 
 /** A clip of the main lane as it was and, unless it is in the film no more, as it is. */
-export interface Shot {
+export interface MainClip {
   was: Span;
   is?: Span;
 }
 
 /** What became of the main lane in an edit. */
 export interface Moves {
-  shots: readonly Shot[];
+  shots: readonly MainClip[];
   /** What is left in its order. */
   parts: FilmPart[];
   /** What changed its order, or was put on top. */
-  scenes: Scene[];
+  movedRanges: MovedRange[];
   /** Where the lane ended, and where it ends. */
   end: [was: number, is: number];
 }
@@ -66,16 +66,16 @@ function stayingShots(before: readonly Span[], after: readonly Span[]): [was: Sp
   });
 }
 
-function scenesOf(moved: readonly Span[], starts: ReadonlyMap<string, number>): Scene[] {
-  const scenes: Scene[] = [];
+function movedRanges(moved: readonly Span[], starts: ReadonlyMap<string, number>): MovedRange[] {
+  const ranges: MovedRange[] = [];
   for (const was of moved) {
     const start = starts.get(was.id);
     if (start === undefined) continue;
-    const [previous, delta] = [scenes.at(-1), start - was.start];
+    const [previous, delta] = [ranges.at(-1), start - was.start];
     if (previous?.range[1] === was.start && previous.delta === delta) previous.range[1] = was.end;
-    else scenes.push({ range: [was.start, was.end], delta });
+    else ranges.push({ range: [was.start, was.end], delta });
   }
-  return scenes;
+  return ranges;
 }
 
 /** The part of a clip that is left after an edit. */
@@ -127,11 +127,11 @@ export function movesOf(before: readonly Span[], [main = [], ...others]: readonl
   const lifted = others.flatMap((lane) => spansOf(lane.filter(({ clip }) => ids.has(clip.id))));
   const present = new Map([...after, ...lifted].map((span) => [span.id, span]));
   const starts = new Map([...ids].flatMap((id) => (present.has(id) ? [[id, present.get(id)!.start]] : [])));
-  return { shots: before.map((span) => ({ was: span, is: present.get(span.id) })), parts, scenes: scenesOf(moved, starts), end: [was, is] };
+  return { shots: before.map((span) => ({ was: span, is: present.get(span.id) })), parts, movedRanges: movedRanges(moved, starts), end: [was, is] };
 }
 
 /** How far something may still reach over an edge of a clip: as long as the other shot is there. */
-export function reachOver(side: 'before' | 'behind', { was, is }: Required<Shot>, frames: number): number {
+export function reachOver(side: 'before' | 'behind', { was, is }: Required<MainClip>, frames: number): number {
   const [neighbour, now] = [was[side], is[side]];
   return neighbour?.itemId === now?.itemId ? Math.max(0, Math.min(frames, now ? now.end - now.start : frames)) : 0;
 }

@@ -7,7 +7,7 @@ import { isEndless, tailHandle } from '../timeline/handles';
 import type { Extent } from '../timeline/lookup';
 import { frames } from './clips';
 import { seqOf } from './lanes';
-import type { Moves, Shot } from './mainMoves';
+import type { MainClip, Moves } from './mainMoves';
 import { frameAfter, frameIn, partOf, reachOver } from './mainMoves';
 import { titleUse } from './titles/titleUse';
 
@@ -29,16 +29,16 @@ export interface Seat extends Extent {
 const EDGE = 1;
 
 /** A clip of the main lane that is still in the film. */
-type Present = Required<Shot>;
+type Present = Required<MainClip>;
 
 /** How many frames of some clips a range covers. */
 const covered = ([start, end]: FrameRange, ranges: readonly FrameRange[]): number =>
   ranges.reduce((sum, [from, to]) => sum + Math.max(0, Math.min(end, to) - Math.max(start, from)), 0);
 
-const rangeOf = ({ was }: Shot): FrameRange => [was.start, was.end];
+const rangeOf = ({ was }: MainClip): FrameRange => [was.start, was.end];
 
 /** The clips of the main lane below a range, with those on both sides of a pause that is cut out there. */
-function shotsBelow({ shots }: Moves, [start, end]: FrameRange): Shot[] {
+function shotsBelow({ shots }: Moves, [start, end]: FrameRange): MainClip[] {
   let [from, to] = [countUpTo(shots, start, ({ was }) => was.end), countUpTo(shots, end - 1, ({ was }) => was.start)];
   const isPause = (at: number) => shots[at]?.was.id === '' && shots[at].was.itemId !== undefined;
   while (isPause(from) || isPause(from - 1)) from--;
@@ -60,7 +60,7 @@ function together(pieces: readonly Present[], range: FrameRange): readonly Prese
  * With the film goes what lies over most of it up to its end, such as a logo or a second camera. Its title stays at the beginning when another
  * shot comes there, and its credits at the end.
  */
-function seatInFilm(project: Project, moves: Moves, clip: Clip, { start, duration, stays }: Over, below: readonly Shot[]): Seat | undefined {
+function seatInFilm(project: Project, moves: Moves, clip: Clip, { start, duration, stays }: Over, below: readonly MainClip[]): Seat | undefined {
   const { shots, end: [was, is] } = moves;
   const end = start + duration;
   const seat = { start, duration, latest: NO_LIMIT };
