@@ -70,7 +70,10 @@ export interface FilmPart {
   factor: number;
 }
 
-/** The same when only some parts of the film are left, in their order, the last without an end. What came in between lengthens no caption. */
+/**
+ * Lets captions, recorded faders and markers stay with their moments when only some parts of the film are left, in their order, the last without an
+ * end. What came in between lengthens no caption.
+ */
 export function followParts(sequence: Sequence, parts: readonly FilmPart[]): void {
   let length = 0;
   const counted = parts.map(({ range, start, factor }) => {
@@ -91,7 +94,10 @@ export function followParts(sequence: Sequence, parts: readonly FilmPart[]): voi
   });
 }
 
-/** The same when a stretch of the film becomes longer or shorter by its speed, and the film moves from `next` on. */
+/**
+ * Lets captions, recorded faders and markers stay with their moments when a stretch of the film becomes longer or shorter by its speed, and the film
+ * moves from `next` on.
+ */
 export function stretchFilm(sequence: Sequence, [from, to]: FrameRange, delta: number, next: number): void {
   if (next !== to) return moveAlong(sequence, next, delta);
   if (delta === 0) return;
@@ -110,7 +116,7 @@ export interface SceneCaption {
   cue: CaptionCue;
 }
 
-/** The same captions for a sequence of another rate. */
+/** Captions counted for a sequence of another rate. */
 export const captionsAtRate = (captions: readonly SceneCaption[], count: Placing): SceneCaption[] =>
   captions.map(({ track, cue }) => ({ track, cue: placed(cue, count) }));
 

@@ -62,7 +62,7 @@ export function rippleFaders(sequence: Sequence, frame: number, delta: number): 
   ]));
 }
 
-/** The same when only some parts of the film are left. */
+/** Lets recorded faders stay with what they were moved for when only some parts of the film are left. */
 export const followFaders = (sequence: Sequence, parts: readonly Omit<Part, 'of'>[]): void =>
   changeMovements(sequence, (of) => inARow(parts.map((part) => ({ of, ...part }))));
 

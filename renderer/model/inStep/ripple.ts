@@ -34,8 +34,8 @@ export function withSyncLocked(
 }
 
 /**
- * The same where clips end so many frames later, or earlier: what leads over to the next shot moves with that. Of several pieces of a sound,
- * the last one counts.
+ * What follows, with sync-locked tracks, where clips end so many frames later, or earlier: what leads over to the next shot moves with that. Of
+ * several pieces of a sound, the last one counts.
  */
 export function followingEnds(sequence: Sequence, ended: readonly PlacedClip[], delta: number, tracks?: readonly Track[]): RippleFrom[] {
   const last = ended.filter(({ clip, track }) => !ended.some((other) => other.track === track && clipEnd(other.clip) > clipEnd(clip)));
@@ -173,7 +173,7 @@ export const inTheWay = ({ name }: Track): string => t('Clips on {name} are in t
 /** Tells the person that the clips behind a gap couldn't close it. */
 export const gapStays = (): string => t('Clips on other sync-locked tracks are in the way: a gap stays. Drag what follows to the left, or turn off Sync Lock on those tracks.');
 
-/** The same, or that a picture would have parted from its sound. */
+/** Tells the person why clips couldn't close the gap before them: others are in the way, or a picture would have parted from its sound. */
 export const whyGapStays = (sequence: Sequence, starts: readonly RippleFrom[]): string => (soundLeftBehind(sequence, starts)
   ? t('The sound below goes on with the next shot: a gap stays. Take that part out of the sound, too, or put another picture there.') : gapStays());
 
@@ -184,6 +184,9 @@ export function shiftTogether(moving: readonly RippleFrom[], delta: number): num
   return moved;
 }
 
-/** The same, together with the clips that are linked to them on other tracks: so all stay in step. */
+/**
+ * Moves clips on several tracks by one common amount, with those that are linked to them on other tracks: so all stay in step. Answers how far they
+ * went.
+ */
 export const rippleTracks = (sequence: Sequence, starts: readonly RippleFrom[], delta: number): number =>
   shiftTogether(withLinked(sequence, starts) ?? [], delta);

@@ -91,7 +91,7 @@ function contentOf(clips: CopiedClip[], timebase: Rational, from: Project, frame
   return { ...content, attributes: { ...attributesOf(first.clip, ofTracks.map(({ clip }) => clip)), frame } };
 }
 
-/** The same clips for a sequence of another rate. */
+/** What was copied, counted for a sequence of another rate. */
 export function contentAtRate(content: ClipboardContent, timebase: Rational): ClipboardContent {
   const { clips, transitions = [], captions = [], timebase: own, from, frame } = content;
   const count = (frames: number) => convertFrames(frames, own, timebase);

@@ -97,7 +97,7 @@ function sourceFields({ project, sequence }: EditContext, item: ProjectItem, { i
   };
 }
 
-/** The same with any stretch of the source, which plays faster or slower where its length isn't that of its range. */
+/** Puts any stretch of a source into a range of the sequence. It plays faster or slower where their lengths differ. */
 export const placeSource = rippleEdit((
   context: EditContext,
   source: SourceRequest,

@@ -32,6 +32,6 @@ async function askAbout(works: readonly (keyof typeof COMING)[], ask: AskPerson)
 
 let asked: Promise<boolean> | undefined;
 
-/** The same for whoever leaves the film. They wait, or stop what is still coming. False: they stay. Who is impatient is asked once. */
+/** Asks whoever leaves a film into which something still comes. They wait, or stop it. False: they stay. Who is impatient is asked once. */
 export const mayStopComing = (ask: AskPerson, ...works: readonly (keyof typeof COMING)[]): Promise<boolean> =>
   asked ??= askAbout(works, ask).finally(() => { asked = undefined; });

@@ -54,7 +54,7 @@ export interface CopiedClips {
   soundCuts: readonly SoundCut[];
 }
 
-/** The same clips for a project that may be another than theirs: there they show its own items of their files. */
+/** Copied clips as they come into a project that may be another than theirs: there they show its own items of their files. */
 export function copiesFor({ items }: Project, copied: CopiedClips): CopiedClips {
   const known = itemsByPath({ items });
   const shown = (clip: Clip): Clip => {
@@ -64,7 +64,7 @@ export function copiesFor({ items }: Project, copied: CopiedClips): CopiedClips 
   return { ...copied, clips: copied.clips.map((copy) => ({ ...copy, clip: shown(copy.clip), linked: copy.linked.map(shown) })) };
 }
 
-/** The same clips for a film of another rate. */
+/** Copied clips, counted for a film of another rate. */
 function clipsAtRate({ clips, timebase: own }: CopiedClips, timebase: Rational, project: Project): CopiedClip[] {
   const counted = (clip: Clip) => clipAtRate(clip, own, timebase, project);
   return clips.map(({ clip, offset, linked, ...place }) =>

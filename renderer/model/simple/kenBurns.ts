@@ -90,7 +90,7 @@ export function fitKenBurns(sequence: Sequence, now: Sequence, byPlace: boolean)
   for (const [at, due] of unfitMoves(now, byPlace)) setParams(slowMoveOf(mainTrack(sequence).clips[at]!)!, due);
 }
 
-/** The same after an edit of the advanced editor, but for those that somebody changed by hand. Both sequences as they read. */
+/** Fits slow moves to their shots' lengths after an edit of the advanced editor, but for those that somebody changed by hand. Both sequences as they read. */
 export function followLengths(sequence: Sequence, was: Sequence, is: Sequence): void {
   if (was.videoTracks === is.videoTracks || is.videoTracks.length <= LANES.video) return;
   for (const [at, due] of unfitMoves(is, false)) {

@@ -19,7 +19,7 @@ const levelOf = (clip: Clip): OwnValue => withoutFades(ownVolume(clip)?.params.l
 /** A level where it is loudest: an animated one may begin in silence, as a fade does that was made by hand or cut through. */
 const loudest = (own: OwnValue): number => (typeof own === 'number' ? own : Math.max(...own.keyframes.map(({ value }) => value)));
 
-/** The same of a clip, in dB and without the fades over it. */
+/** A clip's level where it is loudest, in dB and without the fades over it. */
 export const loudestLevel = (clip: Clip): number => loudest(levelOf(clip));
 
 /** A sound's volume in percent, 100 being unchanged. Of an animated one that where it is loudest. */

@@ -12,7 +12,7 @@ interface Stretch {
   to: number;
 }
 
-/** The same inside a clip: its camera changes, or the sequence that it plays cuts to something else. */
+/** Frames at which something else comes into the picture inside a clip: its camera changes, or the sequence that it plays has a cut. */
 function entrancesWithin(project: Project, sequence: Sequence, clip: Clip, { from, to }: Stretch, around: readonly string[]): number[] {
   const { start, multicam, frameHold } = clip;
   if (multicam) return multicam.switches.map(({ time }) => start + time);

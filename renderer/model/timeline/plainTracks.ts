@@ -53,7 +53,7 @@ function takeOverList<T extends Item>(list: T[], was: readonly T[], is: readonly
   return inPlace ? list : is.map((item) => list[places.get(item.id) ?? -1] ?? item);
 }
 
-/** The same where nobody holds drafts of the records: changed ones are put into the list as plain records. */
+/** Takes over a changed list where nobody holds drafts of its records: changed ones are put into it as plain records. */
 function replaceInList<T extends Item>(list: T[], was: readonly T[], is: readonly T[]): T[] {
   const places = new Map(was.map((item) => [item.id, item]));
   const items = is.map((item) => {
@@ -100,8 +100,8 @@ export const onPlainTracks = <Result>(sequence: Sequence, edit: (sequence: Seque
   onCopies(sequence, edit, takeOverList);
 
 /**
- * The same for an edit that is a whole step of the project, in half the time: nobody has taken a draft of a clip before it,
- * or changes one after it.
+ * Runs an edit that is a whole step of the project on plain copies of its clips, in half the time of {@link onPlainTracks}: nobody has taken a draft
+ * of a clip before it, or changes one after it.
  */
 export const asWholeStep = <Result>(edit: (context: EditContext) => Result) => (context: EditContext): Result =>
   onCopies(context.sequence, (sequence) => edit({ ...context, sequence }), replaceInList);

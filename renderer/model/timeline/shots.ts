@@ -18,7 +18,7 @@ export type Row = Pick<Track, 'kind' | 'clips'>;
 export interface Shot {
   /** Pictures first. */
   clips: readonly Clip[];
-  /** The same by tracks. Where only the picture or a sound was cut, that has several pieces. */
+  /** Its clips by their tracks. Where only the picture or a sound was cut, that has several pieces. */
   rows: readonly Row[];
 }
 
@@ -84,7 +84,7 @@ function finder(links: ReadonlyMap<string, Link>): ShotOf {
   return (clip) => shots.get(clip.id) ?? find(clip, links.get(clip.linkId ?? '') ?? []) ?? find(clip, [{ kind: clip.kind === 'audio' ? 'audio' : 'video', clips: [clip] }])!;
 }
 
-/** The same among some clips of a film. */
+/** Tells the shots among some clips of a film. */
 export const shotsAmong = (rows: readonly Row[]): ShotOf => finder(linksIn(rows));
 
 /** Of frozen sequences, which don't change. */

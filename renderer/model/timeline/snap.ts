@@ -30,6 +30,6 @@ export function snapPoint(sequence: Sequence, frame: number, threshold: number, 
   return nearest !== undefined && Math.abs(nearest - frame) <= threshold ? nearest : undefined;
 }
 
-/** The same, else the frame itself. */
+/** The point within reach to which a frame snaps, else the frame itself. */
 export const snapFrame = (sequence: Sequence, frame: number, threshold: number, options?: SnapOptions): number =>
   snapPoint(sequence, frame, threshold, options) ?? frame;

@@ -171,7 +171,7 @@ export function applyTransition(sequence: Sequence, request: TransitionRequest):
     params: defaultParamValues(definition),
     cutAt,
   });
-  // The same one once more changes nothing.
+  // Applied once more, it changes nothing.
   transition.id = track.transitions.find((other) => other.cutAt === cutAt)?.id ?? transition.id;
   track.transitions = [...track.transitions.filter((other) => other.cutAt !== cutAt), transition];
   settleTransitions(track);

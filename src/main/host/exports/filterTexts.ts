@@ -4,5 +4,5 @@
  */
 export const quoted = (value: string): string => `'${value.replace(/[\\':]/g, String.raw`\$&`).replaceAll("'", String.raw`'\''`)}'`;
 
-/** The same for a text that is drawn: "%" would begin a command of the filter. */
+/** A text that FFmpeg draws, as the value of a filter's option: "%" would begin a command of the filter. */
 export const drawn = (text: string): string => quoted(text.replace(/[\\%]/g, String.raw`\$&`));

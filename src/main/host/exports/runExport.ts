@@ -185,7 +185,7 @@ class ExportRun {
     for (let piece; (piece = await this.hooks.renderAudio()); onPiece?.()) yield* piece;
   }
 
-  /** The same before anything is encoded, which takes minutes for a long film. */
+  /** Mixes all sound before anything is encoded, which takes minutes for a long film. */
   private mixedAhead(): AsyncGenerator<Uint8Array> {
     const { job: { startFrame, endFrame }, film, settings } = this;
     const pieces = 1 + Math.ceil(framesToSeconds(endFrame - startFrame, film.timebase));

@@ -96,7 +96,7 @@ export function buildVideoFilters(settings: ExportSettings, { rawWidth, rawHeigh
   };
   if (timecodeOverlay?.enabled) {
     const rate = (frameRate.num / frameRate.den).toFixed(3);
-    // The same that players read in the file.
+    // As players read it in the file.
     const first = (setStartTimecode || '00:00:00:00').replaceAll(':', '\\:');
     filters.push(`drawtext=timecode='${first}':rate=${rate}:${look('00:00:00:00', timecodeOverlay)}:${placeOfText(timecodeOverlay.position)}`);
   }
