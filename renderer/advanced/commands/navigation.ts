@@ -75,9 +75,7 @@ export function matchFrame(reverse = false, clicked?: unknown): void {
     return;
   }
   const { itemId, frame } = match;
-  const { itemId: openId, inPoint, outPoint } = getState().source;
-  // Marks belong to the item that they were set on.
-  openInSource(itemId, itemId === openId ? { inPoint, outPoint } : undefined);
+  openInSource(itemId);
   set(({ source }) => ({ source: { ...source, playhead: frame } }));
   if (reverse) goToPanel('program-monitor');
   toast('info', reverse ? t('Reverse match frame') : t('Match frame'));

@@ -134,7 +134,7 @@ test('random commands keep tracks in order and picture and sound in step, and un
   expect(COMMANDS.filter((id) => !commandExists(id))).toEqual([]);
   await fc.assert(fc.asyncProperty(fc.constantFrom(0, 0, -4, 3), fc.array(step, { minLength: 1, maxLength: 10 }), async (lag, list) => {
     replaceProject(film(lag));
-    set({ focusedPanel: 'timeline', clipboard: null, source: { ...getState().source, itemId: 'take', inPoint: 20, outPoint: 45 } });
+    set({ focusedPanel: 'timeline', clipboard: null, source: { ...getState().source, itemId: 'take', clipMarks: { inPoint: 20, outPoint: null } } });
     const told: string[] = [];
     for (const { command, clips, playhead, mark, length } of list) {
       const ids = allTracks(activeSequence()!).flatMap((track) => track.clips.map(({ id }) => id));
@@ -213,7 +213,7 @@ test.each(Object.keys(SOUNDS))('lips stay in step in an interview with cutaways,
   const edits = fc.array(fc.record({ command: fc.constantFrom(...commands), clip: fc.nat(20), playhead: fc.nat(140), mark: fc.nat(120) }), { minLength: 1, maxLength: 4 });
   await fc.assert(fc.asyncProperty(photos, edits, async (places, list) => {
     replaceProject(interview(from, places));
-    set({ focusedPanel: 'timeline', clipboard: null, source: { ...getState().source, itemId: 'after', inPoint: 20, outPoint: 45 } });
+    set({ focusedPanel: 'timeline', clipboard: null, source: { ...getState().source, itemId: 'after', clipMarks: { inPoint: 20, outPoint: null } } });
     const told: string[] = [];
     for (const { command, clip, playhead, mark } of list) {
       const ids = allTracks(activeSequence()!).flatMap((track) => track.clips.map(({ id }) => id));

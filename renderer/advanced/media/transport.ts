@@ -14,7 +14,7 @@ export interface PlayOptions {
   rate?: number;
   /** Absent: the playhead. */
   from?: number;
-  /** Where it ends; absent: at the film's end, backwards at its start. */
+  /** Where it ends, exclusive; absent: at the film's end, backwards at its start. */
   stopAt?: number;
   /** Where it begins again while the monitors loop; absent: at the film's first frame. */
   loopFrom?: number;
@@ -87,8 +87,10 @@ export function play(options: PlayOptions = {}): void {
   const film = transportTarget(name);
   if (!film || film.end <= film.start || rate === 0 || !Number.isFinite(rate)) return;
   const course = courseOf(film, options);
+  // Before a mark, the last frame that was played stays in sight.
+  const rest = (end: number) => seek(options.stopAt === undefined || rate < 0 ? end : end - 1, name);
   if (!course) {
-    seek(rate < 0 ? film.start : Math.min(film.end, options.stopAt ?? film.end), name);
+    rest(rate < 0 ? film.start : Math.min(film.end, options.stopAt ?? film.end));
     return;
   }
   seek(course.start, name);
@@ -103,7 +105,7 @@ export function play(options: PlayOptions = {}): void {
   void playerOf(name).play(course, follow).then(() => {
     if (run !== own || own.following) return;
     stop();
-    seek(course.end, name);
+    rest(course.end);
   });
 }
 

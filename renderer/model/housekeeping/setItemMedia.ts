@@ -14,6 +14,7 @@ import { fileSeconds, fileSpeed, sourceRate } from '../time/itemTime';
 import { shiftSource } from '../time/shiftSource';
 import { handles } from '../timeline/handles';
 import { allClips, allTracks } from '../timeline/lookup';
+import { recountMarks } from '../timeline/marks';
 import { onPlainTracks } from '../timeline/plainTracks';
 import { forReading } from '../timeline/reading';
 import { shotsOf } from '../timeline/shots';
@@ -41,12 +42,13 @@ export function renameWithClips(project: Project, item: ProjectItem, name: strin
 /** Rates that differ by less, as 30 and 29.97, count the same frames. */
 const SAME_FRAMES = 0.01;
 
-/** Lets a subclip's range and an item's markers tell the same moments in a file of another rate. */
+/** Lets a subclip's range, and an item's marks and markers, tell the same moments in a file of another rate. */
 function countAtRateOf(item: ProjectItem, { video, still }: MediaInfo): void {
   const before = item.media?.video?.frameRate;
   const factor = before && video && !still && !isStill(item) && !item.interpret?.frameRate ? rateFactor(before, video.frameRate) : 1;
   if (Math.abs(factor - 1) < SAME_FRAMES) return;
   const count = (frame: number) => Math.round(frame * factor);
+  recountMarks(item, count);
   if (item.markers) item.markers = forReading(item.markers).map((marker) => ({ ...marker, start: count(marker.start), duration: count(marker.duration) }));
   if (item.subclipIn == null || item.subclipOut == null) return;
   item.subclipIn = count(item.subclipIn);
@@ -77,6 +79,7 @@ export function setItemMedia(project: Project, itemId: string, media: MediaInfo)
       // Read at another rate, it has as many frames and another length.
       item.frameRate = sourceRate(item, media.video!.frameRate);
       item.durationFrames = frames;
+      recountMarks(item, (frame) => frame, frames);
     }
   }
   changeClips(project, itemId, (sequence) => {
@@ -148,6 +151,7 @@ export function beginLater(project: Project, itemId: string, frames: number): vo
     // Its clips may end where it does.
     if (item.media) setItemMedia(project, itemId, item.media);
   }
+  recountMarks(item, (frame) => frame - frames);
   // Those of a part that was cut off are back with the whole file.
   if (item.markers) item.markers = forReading(item.markers).map((marker) => ({ ...marker, start: marker.start - frames }));
   const seconds = fileSeconds(item, frames, rate);

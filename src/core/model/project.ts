@@ -49,6 +49,9 @@ export interface ProjectItem {
   subclipIn?: number;
   subclipOut?: number;
   subclipHardBoundaries?: boolean;
+  /** What a person marked of it, in its own frames; the out point is the first one outside. Null or absent: not marked. */
+  inPoint?: number | null;
+  outPoint?: number | null;
   mergedFrom?: string[];
   graphicId?: string;
   /** Captions: the track of a sequence that holds them. */

@@ -110,7 +110,7 @@ const item = record({ id: text, name: text, kind: text }, {
   ...each(text, 'searchQuery tapeName color label comment proxyPath absentProxy logNote scene shot description'),
   ...each(id, 'parentId sequenceId sourceItemId graphicId captionTrackId'), ...each(list(id), 'children mergedFrom'),
   ...each(number, 'createdAt durationFrames subclipIn subclipOut rating'), ...each(flag, 'subclipHardBoundaries offline hasSilentProxy'),
-  ...each(positive, 'width height'), frameRate: ratio, media, markers, masterEffects: effects,
+  ...each(frames, 'inPoint outPoint'), ...each(positive, 'width height'), frameRate: ratio, media, markers, masterEffects: effects,
   interpret: record({}, {
     ...each(ratio, 'frameRate pixelAspect'), ...each(text, 'fieldOrder alpha vrProjection audioChannels startTimecode'), channelMap: list(number),
   }),

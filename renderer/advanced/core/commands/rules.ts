@@ -4,6 +4,7 @@ import { hasSpeedRamp } from '../../../model/time/speedRamp';
 import { allTracks } from '../../../model/timeline/lookup';
 import type { AppState } from '../store/appState';
 import { activeOf } from '../store/edits';
+import { marksOfItem } from '../store/monitors';
 import { findFrame, withoutPanel } from '../workspace/layout';
 import type { PanelId } from '../workspace/panels';
 import { editedTitle, focusedClip, meantItems, selectedClips, selectedLayers } from './subjects';
@@ -20,8 +21,9 @@ const hasFilm: Rule = ({ project }) => {
   return sequence !== null && allTracks(sequence).some(({ clips }) => clips.length > 0);
 };
 const hasSource: Rule = ({ source, project }) => project.items[source.itemId ?? ''] !== undefined;
-const hasMark = (...points: ('inPoint' | 'outPoint')[]): Rule => ({ focusedPanel, source, project }) => {
-  const marks = focusedPanel === 'source-monitor' ? source : activeOf(project);
+const isInSource: Rule = ({ focusedPanel }) => focusedPanel === 'source-monitor';
+const hasMark = (...points: ('inPoint' | 'outPoint')[]): Rule => (state) => {
+  const marks = isInSource(state) ? marksOfItem(state.source.itemId, state) : activeOf(state.project);
   return points.some((point) => marks?.[point] != null);
 };
 /** Whether the film has both marks. */
@@ -57,11 +59,11 @@ const NEEDS: readonly [ids: string, rule: Rule][] = [
   ['clip.*', hasClips],
   ['sequence.addEdit sequence.addEditToAllTracks sequence.extendSelectedEditToPlayhead', hasFilm],
   ['sequence.*', hasSequence],
-  ['markers.markIn markers.markOut', (state) => (state.focusedPanel === 'source-monitor' ? hasSource(state) : hasSequence(state))],
+  ['markers.markIn markers.markOut', (state) => (isInSource(state) ? hasSource(state) : hasSequence(state))],
   ['markers.goToIn markers.clearIn', hasMark('inPoint')],
   ['markers.goToOut markers.clearOut', hasMark('outPoint')],
   ['markers.clearInAndOut', hasMark('inPoint', 'outPoint')],
-  ['markers.markClip', hasFilm],
+  ['markers.markClip', (state) => (isInSource(state) ? hasSource(state) : hasFilm(state))],
   ['markers.markSelection', hasClips],
   ['markers.clearAllMarkers', hasMarkers],
   ['markers.*', hasSequence],

@@ -14,6 +14,7 @@ import type { ActionSubject } from '../registry/actions';
 import type { Selection } from '../state/selection';
 import type { AppState } from '../store/appState';
 import { activeOf, activeSequence } from '../store/edits';
+import { marksOfItem } from '../store/monitors';
 import { toast } from '../store/notices';
 import { getState } from '../store/store';
 
@@ -121,9 +122,9 @@ export const namesOf = ([first, ...others]: readonly { name: string }[]): string
 
 /** What the Source Monitor holds, with its marks; nothing when it holds nothing. */
 export function openSource(): SourceRequest | undefined {
-  const { project, source: { itemId, inPoint, outPoint, takeVideo, takeAudio } } = getState();
+  const { project, source: { itemId, takeVideo, takeAudio } } = getState();
   if (itemId === null || !project.items[itemId]) return undefined;
-  return { itemId, inPoint, outPoint, takeVideo, takeAudio, frameScaling: usualScaling(itemId) };
+  return { itemId, ...marksOfItem(itemId), takeVideo, takeAudio, frameScaling: usualScaling(itemId) };
 }
 
 /** The id of the title picked last. One whose clip the open sequence doesn't have is let go: what is done to it would be seen nowhere. */

@@ -1,4 +1,6 @@
 import type { ProjectItem } from '../../../../src/core/model/project';
+import type { Marks } from '../../../model/timeline/marks';
+import { marksOf } from '../../../model/timeline/marks';
 import type { SourceMonitorState } from '../state/monitors';
 import { set } from '../store/store';
 import { goToPanel } from '../workspace/walkToFrame';
@@ -12,12 +14,10 @@ const openedFirst = ({ openItemIds }: SourceMonitorState, itemId: string): strin
 /** Whether the source monitor can show an item. */
 export const opensInSource = (item: ProjectItem | undefined): boolean => !['bin', 'search-bin', 'captions', undefined].includes(item?.kind);
 
-const UNMARKED = { inPoint: null, outPoint: null };
-
-/** Shows an item in the source monitor: from its first frame, or between marks in its own frames. */
-export function openInSource(itemId: string, marks: Pick<SourceMonitorState, 'inPoint' | 'outPoint'> = UNMARKED): void {
-  set(({ source, playback }) => ({
-    source: { ...source, itemId, playhead: marks.inPoint ?? 0, ...marks, openItemIds: openedFirst(source, itemId) },
+/** Shows an item in the source monitor, from its In on. `clipMarks`: what a clip of the film plays of it, in the item's own frames. */
+export function openInSource(itemId: string, clipMarks: Marks | null = null): void {
+  set(({ source, playback, project }) => ({
+    source: { ...source, itemId, playhead: (clipMarks ?? marksOf(project.items[itemId])).inPoint ?? 0, clipMarks, openItemIds: openedFirst(source, itemId) },
     ...playback.target === 'source' && { playback: { ...playback, playing: false, rate: 0 } },
   }));
   goToPanel('source-monitor');

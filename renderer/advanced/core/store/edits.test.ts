@@ -258,7 +258,7 @@ test('a tried edit is shown until the next step, also after the playhead or a ca
 
 test('another project starts clean, with nothing selected, marked, playing or asked for the one before', () => {
   rename('B');
-  set({ playback: { playing: true, rate: 2, target: 'source' }, source: { ...getState().source, itemId: 'x', inPoint: 3, takeAudio: false } });
+  set({ playback: { playing: true, rate: 2, target: 'source' }, source: { ...getState().source, itemId: 'x', clipMarks: { inPoint: 3, outPoint: null }, takeAudio: false } });
   openDialog('sequence-settings');
   set({ focusedPanel: 'source-monitor', projectSearch: 'beach', monitor: { ...getState().monitor, comparison: 'side-by-side', referenceFrame: 7, safeMargins: true } });
   const { session } = projectCheckpoint();
@@ -266,7 +266,7 @@ test('another project starts clean, with nothing selected, marked, playing or as
   replaceProject(next);
   expect(getState()).toMatchObject({
     project: { id: next.id, movri: { mode: 'advanced', advancedEdited: true } }, dirty: false, currentBinId: next.rootBinId, playback: { playing: false, rate: 0, target: 'source' },
-    source: { itemId: null, inPoint: null, takeAudio: false }, selection: { clipIds: [] }, dialogs: [], focusedPanel: 'timeline', projectSearch: '',
+    source: { itemId: null, clipMarks: null, takeAudio: false }, selection: { clipIds: [] }, dialogs: [], focusedPanel: 'timeline', projectSearch: '',
     statusText: 'Ready', monitor: { comparison: 'off', referenceFrame: null, safeMargins: true },
   });
   expect([projectCheckpoint().session, getState().history.depth]).toEqual([session + 1, 0]);

@@ -224,7 +224,7 @@ export function replaceProject(given: Project, { dirty = false, clearHistory = t
     statusText: busy ? statusText : t('Ready'),
     monitor: { ...monitor, comparison: 'off', referenceFrame: null },
     playback: { ...playback, playing: false, rate: 0 },
-    source: { ...source, itemId: null, playhead: 0, inPoint: null, outPoint: null, openItemIds: [] },
+    source: { ...source, itemId: null, playhead: 0, clipMarks: null, openItemIds: [] },
     selection: emptySelection(),
     currentBinId: project.rootBinId,
     projectSearch: '',

@@ -1,11 +1,11 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { markMessage, t, translateValue } from '../../../../packages/app-core/i18n/translator';
 import type { ExportSettings } from '../../../../src/core/export/exportSettings';
 import type { Sequence } from '../../../../src/core/model/sequence';
 import { Button, SegmentedControl } from '../../../ui';
 import { EditorDialog, Form } from '../../controls';
 import type { DialogView, DialogViews } from '../../core/registry/dialogs';
-import { currentProject } from '../../core/store/edits';
+import { currentProject, touchProject } from '../../core/store/edits';
 import { useSequence } from '../../core/store/useApp';
 import { captionFormat } from '../../interchange/captions/captionFormats';
 import { exportedCaptions } from '../../media/export/captionFile';
@@ -41,21 +41,29 @@ function ExportMediaForm({ sequence, onClose }: { sequence: Sequence; onClose: (
   const [begins] = exportSourceRange(settings, facts);
   useEffect(() => expectExport(currentProject(), sequence, begins), [sequence, begins]);
 
+  /** Whether a film was made of what is marked. That is over with the dialog: until then, another format may take the same range. */
+  const hasUsedMarks = useRef(false);
+  const close = () => {
+    if (hasUsedMarks.current) touchProject((_, shown) => { Object.assign(shown!, { inPoint: null, outPoint: null }); });
+    onClose();
+  };
+
   const start = async (queue: boolean) => {
     if (isBusy) return;
     setBusy(true);
     const isAccepted = await sendExport(sequence, settings, { queue, agreedPath });
     setBusy(false);
     if (!isAccepted) return;
+    hasUsedMarks.current ||= settings.sourceRange === 'sequence-in-out';
     // The next film of that name would replace this one.
     setAgreedPath(undefined);
-    if (!queue) onClose();
+    if (!queue) close();
   };
 
   return (
     <EditorDialog
       title={t('Export Media')} width={692} confirmLabel={t('Export')} closeOnConfirm={false} confirmDisabled={isBusy}
-      onConfirm={() => void start(false)} onClose={onClose}
+      onConfirm={() => void start(false)} onClose={close}
       extraFooter={<Button size="sm" disabled={isBusy} onClick={() => void start(true)}>{t('Queue')}</Button>}
     >
       <div className="export-media">

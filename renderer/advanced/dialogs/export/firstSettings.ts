@@ -33,9 +33,11 @@ function forNextFilm(name: string): ExportSettings {
 
 /** What the export dialog begins with: the last choices, in the shape of the sequence. */
 export function firstSettings(sequence: Sequence): ExportSettings {
+  const last = wasExportedLast(sequence) ? getState().lastExportSettings : forNextFilm(sequence.name);
+  const isUnmarked = sequence.inPoint === null && sequence.outPoint === null;
   const { frameWidth: width, frameHeight: height, timebase: frameRate, pixelAspect, fieldOrder, audioSampleRate, workingColorSpace: colorSpace } = sequence.settings;
   return {
-    ...wasExportedLast(sequence) ? getState().lastExportSettings : forNextFilm(sequence.name),
+    ...last, sourceRange: isUnmarked && last.sourceRange === 'sequence-in-out' ? 'entire-sequence' : last.sourceRange,
     width, height, frameRate, pixelAspect, fieldOrder, audioSampleRate, colorSpace,
   };
 }

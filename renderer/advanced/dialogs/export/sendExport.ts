@@ -11,7 +11,7 @@ import { hostErrorMessage } from '../../../bridge/host';
 import { invokeMain } from '../../../bridge/invoke';
 import { ask } from '../../../ui';
 import { workOn } from '../../core/commands/laterWork';
-import { currentProject } from '../../core/store/edits';
+import { currentProject, touchProject } from '../../core/store/edits';
 import { toast } from '../../core/store/notices';
 import { getState, set } from '../../core/store/store';
 import { exportedCaptions, getsCaptions, withTakenCaptions } from '../../media/export/captionFile';
@@ -20,10 +20,19 @@ import { importFiles } from '../../media/ingest/importFiles';
 import { exportSourceRange, rangeFacts } from './exportRange';
 import { fullPath, named, writtenFiles } from './outputPath';
 
+/** Marks a range again that no film was made of, unless another one is marked by now: whoever tries again means that. */
+function markAgain({ id, inPoint, outPoint }: Sequence): void {
+  touchProject(({ sequences }) => {
+    const sequence = sequences[id];
+    if (sequence?.inPoint === null && sequence.outPoint === null) Object.assign(sequence, { inPoint, outPoint });
+  });
+}
+
 /** Tells how an export ended. A finished film comes into the project that it was made of, where that is wanted and still open. */
-const followExport = (ended: Promise<ExportJob>): Promise<void> =>
+const followExport = (sequence: Sequence, ended: Promise<ExportJob>): Promise<void> =>
   workOn('Following an export', async (place) => {
-    const { status, error, settings: { outputPath, format, importIntoProject } } = await ended;
+    const { status, error, settings: { outputPath, format, importIntoProject, sourceRange } } = await ended;
+    if (status !== 'done' && sourceRange === 'sequence-in-out' && place.isOpen()) markAgain(sequence);
     if (status === 'failed') toast('error', t('{name} could not be exported.', { name: baseName(outputPath) }), error);
     if (status === 'done') toast('success', t('Exported {value}', { value: baseName(outputPath) }));
     const isWanted = importIntoProject && formatById(format).kind !== 'image-sequence';
@@ -69,7 +78,7 @@ export async function sendExport(sequence: Sequence, chosen: ExportSettings, { q
     const { ended } = await queueExport({
       id: `exp_${Date.now().toString(36)}`, ...withTakenCaptions({ project, sequence }, settings), start, end, settings,
     });
-    void followExport(ended);
+    void followExport(sequence, ended);
     set({ lastExportSettings: chosen, lastExported: { id: sequence.id, name: sequence.name, projectPath: project.path } });
     const isWithout = hasPicture(settings) && settings.captions.mode !== 'none' && !getsCaptions({ project, sequence, settings, start, end });
     if (isWithout) toast('warning', t('The film gets no captions: its range has none.'));

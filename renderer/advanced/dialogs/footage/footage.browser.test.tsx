@@ -113,7 +113,7 @@ test('a timecode that can\'t be read isn\'t taken, and the reason is said while 
 
 test('a subclip is a range of its file until it becomes a clip of its own', async () => {
   await open('clip.makeSubclip');
-  set(({ source }) => ({ source: { ...source, inPoint: 100 } }));
+  set(({ source }) => ({ source: { ...source, clipMarks: { inPoint: 100, outPoint: null } } }));
   await userEvent.keyboard('{Escape}');
   await dispatch('clip.makeSubclip');
   await type('Subclip name', 'Summit');
@@ -146,7 +146,7 @@ test('a subclip is a range of its file until it becomes a clip of its own', asyn
 test('the menu of an item makes a subclip of that one, whatever the source monitor shows', async () => {
   await open('clip.makeSubclip');
   await userEvent.keyboard('{Escape}');
-  set(({ source }) => ({ source: { ...source, inPoint: 100 } }));
+  set(({ source }) => ({ source: { ...source, clipMarks: { inPoint: 100, outPoint: null } } }));
   await dispatch('clip.makeSubclip', { itemId: 'second take' });
   await confirm();
   expect(Object.values(getState().project.items).find(({ kind }) => kind === 'subclip')).toMatchObject({ sourceItemId: 'second take', subclipIn: 0, subclipOut: 500 });

@@ -9,6 +9,7 @@ import { itemRate } from '../../../model/timeline/sourceMarks';
 import { formDialog } from '../../controls';
 import { meantItem } from '../../core/commands/subjects';
 import type { DialogViews } from '../../core/registry/dialogs';
+import { marksOfItem } from '../../core/store/monitors';
 import { getState } from '../../core/store/store';
 
 interface NewSubclip extends SubclipRange {
@@ -25,15 +26,14 @@ const HARD_BOUNDARIES = { control: 'checkbox', field: 'subclipHardBoundaries', l
 
 const isEmpty = ({ subclipIn, subclipOut }: SubclipRange): boolean => subclipOut <= subclipIn;
 
-/** What is open in the source monitor, between its marks; from the menu of another item, all of that one. */
+/** What is open in the source monitor, between its marks; from the menu of another item, that one between its own. */
 function markedSource({ itemId }: Readonly<Record<string, unknown>>): NewSubclip | string {
-  const { project, source: { itemId: openId, ...marks } } = getState();
-  const isOther = typeof itemId === 'string' && itemId !== openId;
-  const item = project.items[(isOther ? itemId : openId) ?? ''];
-  const { inPoint, outPoint } = isOther ? { inPoint: null, outPoint: null } : marks;
+  const { project, source } = getState();
+  const item = project.items[typeof itemId === 'string' ? itemId : source.itemId ?? ''];
   if (!item) return t('Open a clip in the Source Monitor first.');
   if (!item.media && item.sequenceId === undefined) return t('{name} is no media file. Subclips are parts of one.', { name: item.name });
   const start = item.subclipIn ?? 0;
+  const { inPoint, outPoint } = marksOfItem(item.id);
   const { name } = item;
   return {
     item,

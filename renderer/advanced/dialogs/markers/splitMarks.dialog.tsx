@@ -1,6 +1,7 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Sequence } from '../../../../src/core/model/sequence';
 import { formatFramesAs } from '../../../../src/core/time/timecode';
+import { outPointAt } from '../../../model/timeline/marks';
 import { Button } from '../../../ui';
 import { formDialog, TimecodeField } from '../../controls';
 import type { DialogView, DialogViews } from '../../core/registry/dialogs';
@@ -52,12 +53,12 @@ const MarkSplitDialog = formDialog<Position>({
     { note: currentMarks },
   ],
   undo: t('Mark Split'),
-  edit(_, sequence, { mark, position }) {
+  edit(_, sequence, { mark, position, sequence: found }) {
     if (!sequence) return false;
     sequence.splitMarks = { ...sequence.splitMarks, [mark]: position };
     // What is marked contains the picture and the sound.
     if (mark === 'videoIn' || mark === 'audioIn') sequence.inPoint = Math.min(sequence.inPoint ?? position, position);
-    else sequence.outPoint = Math.max(sequence.outPoint ?? position, position);
+    else sequence.outPoint = Math.max(sequence.outPoint ?? 0, outPointAt(found, position));
     return true;
   },
 });

@@ -3,6 +3,7 @@ import type { Film } from '../../../audio/soundMixer';
 import { sequenceDuration } from '../../../model/timeline/lookup';
 import type { AppState } from '../../core/store/appState';
 import { activeOf, shownProject } from '../../core/store/edits';
+import { marksOfItem } from '../../core/store/monitors';
 import { getState } from '../../core/store/store';
 import { sourceFilm } from './sourceFilm';
 
@@ -35,7 +36,7 @@ function programTarget(state: AppState): TransportTarget | null {
 }
 
 function sourceTarget(state: AppState): TransportTarget | null {
-  const { itemId, playhead, inPoint, outPoint } = state.source;
+  const { itemId, playhead } = state.source;
   const project = shownProject(state);
   const item = project.items[itemId ?? ''];
   if (!item) return null;
@@ -43,7 +44,7 @@ function sourceTarget(state: AppState): TransportTarget | null {
   const [start, end] = [item.subclipIn ?? 0, sequenceDuration(film.sequence)];
   if (end <= start) return null;
   const frame = Math.max(start, Math.min(playhead, end - 1));
-  return { id: item.id, film, rate: film.sequence.settings.timebase, frame, start, end, inPoint, outPoint };
+  return { id: item.id, film, rate: film.sequence.settings.timebase, frame, start, end, ...marksOfItem(itemId, state) };
 }
 
 /** Null when there is nothing to play: no sequence is open, or no clip is in the source monitor. */

@@ -32,13 +32,13 @@ function TimecodePanel() {
   const sequence = useSequence();
   if (!sequence) return <EmptyState icon="clock" title={t('No sequence open')} />;
   const { settings, inPoint, outPoint } = sequence;
-  const time = (frames: number) => formatFramesAs(frames, settings.timebase, settings.displayFormat);
+  const time = (frames: number | null) => (frames === null ? '—' : formatFramesAs(frames, settings.timebase, settings.displayFormat));
   return (
     <dl className="browse-scroll info-times" tabIndex={0}>
       <ProgramTime {...settings} />
       <SourceTime {...settings} />
       <Reading label={t('Duration')}>{time(sequenceDuration(sequence))}</Reading>
-      {inPoint !== null && <Reading label={t('In / Out')}>{`${time(inPoint)} → ${outPoint === null ? '—' : time(outPoint)}`}</Reading>}
+      {(inPoint ?? outPoint) !== null && <Reading label={t('In / Out')}>{`${time(inPoint)} → ${time(outPoint && outPoint - 1)}`}</Reading>}
     </dl>
   );
 }

@@ -22,7 +22,7 @@ export function MiniScrubber({ target: name }: { target: TargetName }) {
   const percent = (share: number) => `${Math.max(0, Math.min(1, share)) * 100}%`;
   return (
     <div className="monitor-scrubber" onPointerDown={(event) => press(event, name)}>
-      {from !== null && to !== null && to > from && <i style={{ left: percent(from), right: percent(1 - to) }} />}
+      {(from ?? to) !== null && <i style={{ left: percent(from ?? 0), right: percent(1 - (to ?? 1)) }} />}
       {at !== null && <b style={{ transform: `translateX(${percent(at)})` }} />}
     </div>
   );

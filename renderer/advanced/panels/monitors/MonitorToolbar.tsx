@@ -24,7 +24,7 @@ type Item = ToolbarProps['items'][number];
 function chooseSource(itemId: string): void {
   if (isPlaying('source')) stop();
   if (itemId) openInSource(itemId);
-  else changeSource({ itemId: null, playhead: 0, inPoint: null, outPoint: null });
+  else changeSource({ itemId: null, playhead: 0, clipMarks: null });
 }
 
 /** The clips that were opened, with the one that is shown. */

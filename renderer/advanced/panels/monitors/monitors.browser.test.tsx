@@ -107,7 +107,7 @@ test('what is marked plays again and again while the monitors loop', async () =>
   showMonitor('program');
   setPlayhead(20);
   await dispatch('markers.markIn');
-  setPlayhead(28);
+  setPlayhead(27);
   await dispatch('markers.markOut');
   await dispatch('playback.loop');
   const seen = new Set<number>();

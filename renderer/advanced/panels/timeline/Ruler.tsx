@@ -4,6 +4,7 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Sequence } from '../../../../src/core/model/sequence';
 import type { Rational } from '../../../../src/core/time/rational';
 import type { TimeDisplayFormat } from '../../../../src/core/time/timecode';
+import { sequenceDuration } from '../../../model/timeline/lookup';
 import { useStore } from '../../../ui';
 import { useApp, useSequence } from '../../core/store/useApp';
 import { RenderedBars } from './RenderedBars';
@@ -35,17 +36,22 @@ const Ticks = memo(({ timebase, format, write, scale, from, to }: TicksProps) =>
   ))
 ));
 
-/** What is marked in the sequence: its in and out point, the work area, its markers. */
-const Marks = memo(({ sequence: { inPoint, outPoint, workAreaStart, workAreaEnd, markers }, scale }: Omit<MarksProps, 'from' | 'to'>): ReactNode => (
+/** The range that is marked. A single mark is seen, too: the next clip goes there. */
+const MarkedRange = memo(({ sequence, scale }: Omit<MarksProps, 'from' | 'to'>): ReactNode => {
+  const { inPoint, outPoint } = sequence;
+  if (inPoint === null && outPoint === null) return null;
+  const [from, to] = [inPoint ?? 0, outPoint ?? sequenceDuration(sequence)];
+  return <div className="tracks-range" style={{ left: from / scale, width: Math.max(2, (to - from) / scale) }} />;
+});
+
+/** What else is marked in the sequence: the work area, its markers. */
+const Marks = memo(({ sequence: { workAreaStart, workAreaEnd, markers }, scale }: Omit<MarksProps, 'from' | 'to'>): ReactNode => (
   <>
     {workAreaStart !== undefined && workAreaEnd !== undefined && (
       <div
         className="tracks-work-area" data-tip={t('Work area')}
         style={{ left: workAreaStart / scale, width: Math.max(2, (workAreaEnd - workAreaStart) / scale) }}
       />
-    )}
-    {inPoint !== null && outPoint !== null && (
-      <div className="tracks-range" style={{ left: inPoint / scale, width: Math.max(1, (outPoint - inPoint) / scale) }} />
     )}
     {markers.map(({ id, start, color, name, comment }) => (
       <button
@@ -69,6 +75,7 @@ export function Ruler() {
     <div className="tracks-ruler">
       <div className="tracks-ruler__film" style={{ transform: `translateX(${-scroll}px)` }}>
         <Ticks timebase={sequence.settings.timebase} format={format} write={write} scale={scale} from={from} to={to} />
+        <MarkedRange sequence={sequence} scale={scale} />
         <Marks sequence={sequence} scale={scale} />
         <RenderedBars sequence={sequence} scale={scale} />
       </div>

@@ -418,7 +418,7 @@ test('a double-click opens a clip between its own marks, and the marker that was
   openTimeline(opened);
   await doubleClick(at(50, 'V1'));
   // 200 frames of the sequence from frame 100 on are twice as many of media at twice the rate.
-  expect(getState().source).toMatchObject({ itemId: 'take', inPoint: 200, outPoint: 600, playhead: 200 });
+  expect(getState().source).toMatchObject({ itemId: 'take', clipMarks: { inPoint: 200, outPoint: 600 }, playhead: 200 });
   await doubleClick({ ...at(60, 'V1'), y: lanes().top - 18 });
   expect([getState().playhead, getState().dialogs.at(-1)]).toMatchObject([60, { id: 'edit-marker', props: { markerId: 'second' } }]);
   closeDialog();

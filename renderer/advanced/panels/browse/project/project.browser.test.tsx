@@ -98,10 +98,10 @@ test('rows are selected with the mouse and the keyboard, and opened where they b
   expect([getState().project.activeSequenceId, getState().history.undoLabel, getState().focusedPanel]).toEqual(['other', t('Open Sequence'), 'timeline']);
   clearPage();
   await showPanel('project');
-  set({ source: { ...getState().source, inPoint: 5, openItemIds: ['take', 'second take'] }, playback: { playing: true, rate: 1, target: 'source' } });
+  set({ source: { ...getState().source, clipMarks: { inPoint: 5, outPoint: null }, openItemIds: ['take', 'second take'] }, playback: { playing: true, rate: 1, target: 'source' } });
   await userEvent.dblClick(nameOf('Second take.mov'));
   expect(getState()).toMatchObject({
-    focusedPanel: 'source-monitor', source: { itemId: 'second take', inPoint: null, openItemIds: ['second take', 'take'] }, playback: { playing: false },
+    focusedPanel: 'source-monitor', source: { itemId: 'second take', clipMarks: null, openItemIds: ['second take', 'take'] }, playback: { playing: false },
   });
 });
 

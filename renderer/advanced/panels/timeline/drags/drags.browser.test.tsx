@@ -276,7 +276,7 @@ test('what the source monitor marks lands as far as it takes it, and only where 
   project.sequences.take = { ...structuredClone(sequence), id: 'take' };
   sequence.videoTracks[2]!.locked = true;
   openTimeline(opened);
-  const source = { ...getState().source, itemId: 'take', inPoint: 20, outPoint: 50 };
+  const source = { ...getState().source, itemId: 'take', clipMarks: { inPoint: 20, outPoint: 50 } };
   set({ source: { ...source, takeVideo: false } });
   drop('source', 'take', at(200, 'V2'));
   expect(getState().history.depth).toBe(0);
