@@ -1,8 +1,8 @@
-import { chmodSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { chmodSync, existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
+import type { Locator } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
-import { fromText } from '../renderer/model/saving/projectText';
 import { makeShot, numbersOn, SHOTS } from './footage';
 import type { Program } from './program';
 import { closePrograms, startProgram, until } from './program';
@@ -51,6 +51,7 @@ test('the frame on screen is in the range, wherever that was marked, and no sliv
   await page.getByRole('menuitem', { name: 'New Sequence From Clip' }).click();
 
   let before = ['Base 0-100'];
+  await showsClips(program, 'V1', before);
   /** Marks a shot and the film, puts that in, and once more after an undo. */
   const add = async (shot: string, inShot: string[], inFilm: string[], put: string, clips: string[]) => {
     await item(program, shot).click({ clickCount: 2 });
@@ -71,6 +72,31 @@ test('the frame on screen is in the range, wherever that was marked, and no sliv
   await add('Sea.mp4', ['End', 'o'], ['i', 'ArrowDown', 'o'], '.', ['Sea 0-50', 'Sea 50-100', 'Base 100-150']);
   await add('Walk.mp4', ['Home', ...forward(10), 'i'], ['ArrowDown', 'ArrowDown', 'i', ...forward(19), 'o'], '.', ['Sea 0-50', 'Sea 50-100', 'Walk 100-120', 'Base 120-150']);
   await add('Walk.mp4', ['Home', ...forward(20), 'i', ...forward(9), 'o'], ['i', ...forward(9), 'o'], ',', ['Walk 0-10', 'Sea 10-60', 'Sea 60-110', 'Walk 110-130', 'Base 130-160']);
-  const film = [...from(2020, 10), ...from(3000, 50), ...from(3000, 50), ...from(2010, 20), ...from(1070, 30)];
+  // Four marks that differ: somebody has to say what gives way.
+  await pressClip(program, 'Base');
+  await keys(program, 'End', 'ArrowUp', 'i', ...forward(14), 'o', '.');
+  await page.getByText('The source is 10 frames but the sequence range is 15 frames.').waitFor();
+  await page.getByText('Ignore Sequence In Point').click();
+  await keys(program, 'Enter');
+  const clips = ['Walk 0-10', 'Sea 10-60', 'Sea 60-110', 'Walk 110-130', 'Base 130-135', 'Walk 135-145', 'Base 145-160'];
+  await showsClips(program, 'V1', clips);
+  const film = [...from(2020, 10), ...from(3000, 50), ...from(3000, 50), ...from(2010, 20), ...from(1070, 5), ...from(2020, 10), ...from(1085, 15)];
   expect(await exported(program, 'whole.mp4', 'Entire Sequence')).toEqual(film);
-}, 300_000);
+
+  await keys(program, 'Home', 'ArrowDown', 'x');
+  expect(await exported(program, 'part.mp4', 'Sequence In/Out')).toEqual(from(3000, 50));
+  await keys(program, 'Control+m');
+  expect(await page.getByRole('combobox', { name: 'Source range' }).locator('option:checked').textContent()).toBe('Entire Sequence');
+  await keys(program, 'Escape', 'Control+s');
+  await until(() => existsSync(at('Cut.corvel')), 'the saved film');
+  await program.quit();
+
+  await program.start([at('Cut.corvel')]);
+  await showsClips(program, 'V1', clips);
+  const boxOf = async (found: Locator) => (await found.boundingBox())!;
+  const lanes = program.page.locator('.tracks-lanes');
+  const [around, pictures, last] = [await boxOf(lanes), await boxOf(program.page.getByRole('group', { name: 'V1', exact: true })), await boxOf(program.page.locator('[data-kind="clip"]').last())];
+  // It snaps to the end of the film.
+  await item(program, 'Walk.mp4').dragTo(lanes, { targetPosition: { x: last.x + last.width - around.x + 3, y: pictures.y - around.y + 5 } });
+  await showsClips(program, 'V1', [...clips, 'Walk 160-170']);
+});

@@ -75,7 +75,7 @@ export async function pressClip(program: Program, name: string): Promise<void> {
 
 /** Puts a part of a shot at the playhead, between what is there, from marks and by keys alone. */
 async function add(program: Program, from: number, length: number): Promise<void> {
-  await keys(program, 'Home', ...forward(from), 'i', ...forward(length), 'o', ',');
+  await keys(program, 'Home', ...forward(from), 'i', ...forward(length - 1), 'o', ',');
 }
 
 /** Takes a clip with a tool, at a share of its width, and carries it so many frames along. The monitor tells how far it is. */

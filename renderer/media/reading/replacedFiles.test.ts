@@ -47,14 +47,14 @@ test.each([
   expect(['background', 'stabilise'].map((word) => told.includes(word))).toEqual(Array(2).fill(kept.length === 2));
 });
 
-test.each([[50, [80, 180, 100], 100], [25.02, [40, 90, 50], 50]])('a subclip and a marker tell the same moments in a file of %i frames a second', (fps, range, at) => {
+test.each([[50, [80, 180, 100], 100], [25.02, [40, 90, 50], 50]])('a subclip, marks and a marker tell the same moments in a file of %i frames a second', (fps, range, at) => {
   const project = newProject('Film', '16:9');
   const item = testItem(project, 'take', { fps: 25 });
-  Object.assign(item, { kind: 'subclip', subclipIn: 40, subclipOut: 90, durationFrames: 50, markers: [createMarker({ start: 50 })] });
+  Object.assign(item, { kind: 'subclip', subclipIn: 40, subclipOut: 90, durationFrames: 50, inPoint: 50, outPoint: null, markers: [createMarker({ start: 50 })] });
   const video = { ...item.media!.video!, frameRate: rational(Math.round(fps * 1000), 1000) };
   replaceFile(project, item.id, { media: { ...item.media!, path: '/graded.mp4', fingerprint: '9:two', video } });
   expect([item.subclipIn, item.subclipOut, item.durationFrames]).toEqual(range);
-  expect(item.markers![0]!.start).toBe(at);
+  expect([item.inPoint, item.outPoint, item.markers![0]!.start]).toEqual([at, null, at]);
 });
 
 test.each([[1, 3, [true, false, false]], [3, 3, [true, true, true]], [1, 1, [true]]])('a file with %i sound tracks for %i sounds beside each other mutes those that it lacks, says so, and they come back with a whole one', (tracks, sounds, heard) => {

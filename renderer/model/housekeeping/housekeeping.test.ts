@@ -115,8 +115,8 @@ test('the collected project shows the same pictures from its own files', () => {
   const mask = { id: 'm', name: '', kind: 'matte', points: [], feather: 0, opacity: 100, expansion: 0, inverted: false, matte } as const;
   const effects = [{ id: 'fx', effectId: 'blur', name: '', enabled: true, params: {}, masks: [{ ...mask, points: [] }] }];
   const project = projectWith([
-    { id: 'a', media: mediaAt('/1/a.mp4'), frameRate: PAL, durationFrames: 1500, proxyPath: '/proxy.mp4', interpret: { startTimecode: '01:00:00:00' }, markers: [50, 80].map((start) => createMarker({ start })) },
-    { id: 'part', kind: 'subclip', media: mediaAt('/1/a.mp4'), frameRate: PAL, subclipIn: 90, subclipOut: 1000 },
+    { id: 'a', media: mediaAt('/1/a.mp4'), frameRate: PAL, durationFrames: 1500, proxyPath: '/proxy.mp4', interpret: { startTimecode: '01:00:00:00' }, inPoint: 100, outPoint: 120, markers: [50, 80].map((start) => createMarker({ start })) },
+    { id: 'part', kind: 'subclip', media: mediaAt('/1/a.mp4'), frameRate: PAL, subclipIn: 90, subclipOut: 1000, inPoint: 500, outPoint: 600 },
     { id: 'failed', media: mediaAt('/1/b.mp4') }, { id: 'unused', media: mediaAt('/1/c.mp4') },
   ], [PAL, [{ itemId: 'a', inPoint: 100, duration: 50, sourceDuration: 1500, effects }, { itemId: 'failed', inPoint: 100 }]]);
   const before = JSON.stringify(project);
@@ -130,9 +130,9 @@ test('the collected project shows the same pictures from its own files', () => {
   expect(clip!.effects[0]!.masks![0]!.matte!.start).toBe(1);
   expect(untouched!.inPoint).toBe(100);
   expect(copy.items.a).toMatchObject({ durationFrames: 100, media: { path: '/new/a.mov', fileName: 'a.mov', container: 'mov' } });
-  expect(copy.items.a).toMatchObject({ interpret: { startTimecode: '01:00:03:00' }, markers: [{ start: 5 }] });
+  expect(copy.items.a).toMatchObject({ interpret: { startTimecode: '01:00:03:00' }, inPoint: 25, outPoint: 45, markers: [{ start: 5 }] });
   expect(copy.items.a).not.toHaveProperty('proxyPath');
-  expect(copy.items.part).toMatchObject({ subclipIn: 15, subclipOut: 100, media: { path: '/new/a.mov' } });
+  expect(copy.items.part).toMatchObject({ subclipIn: 15, subclipOut: 100, inPoint: null, outPoint: null, media: { path: '/new/a.mov' } });
   // Whoever finds one of the files that didn't arrive finds the others beside it.
   expect(copy.items.failed).toBe(project.items.failed);
   expect([Object.keys(copy.items).includes('unused'), copy.items[copy.rootBinId]!.children]).toEqual([false, ['a', 'part', 'failed']]);

@@ -255,6 +255,10 @@ test('items are edited in by name, overlap as asked for, and go to the markers t
     automateToSequence(context, ['take 1', 'take 2', 'take 10'], { ...options, clipOverlap });
     expect(context.sequence.videoTracks[0]!.transitions.map(({ duration }) => duration)).toEqual([clipOverlap * 25, clipOverlap * 25]);
   }
+  const selects = timeline();
+  Object.assign(selects.project.items['take 1']!, { inPoint: 20, outPoint: 50 });
+  automateToSequence(selects, ['take 1', 'take 2'], { ...options, clipOverlap: 0 });
+  expect(layout(selects, 'V1')).toEqual(['0-30@20', '30-130@0']);
   const marked = timeline();
   automateToSequence(marked, ['take 2', 'take 1'], { ...options, ordering: 'selection-order', placement: 'at-unnumbered-markers' });
   expect(marked.sequence.videoTracks[0]!.clips.map(({ itemId, start }) => [itemId, start])).toEqual([['take 2', 200], ['take 1', 500]]);

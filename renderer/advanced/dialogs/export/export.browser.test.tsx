@@ -98,6 +98,25 @@ test('the name follows the format, a preset brings its choices, and the next exp
   expect(field('Frame width').element()).toHaveProperty('value', '1920');
 });
 
+test('a range that was marked for an export is marked as long as the window is open, and again if no film came of it', async () => {
+  const marks = () => [activeSequence()!.inPoint, activeSequence()!.outPoint];
+  const range = () => (field('Source range').element() as HTMLSelectElement).selectedOptions[0]!.label;
+  await choose('Source range', 'Sequence In/Out');
+  await type('Output path', '/films/part.mp4');
+  await press('Queue');
+  await expect.poll(() => started.length).toBe(1);
+  expect(marks()).toEqual([20, 80]);
+  await press('Cancel');
+  await expect.poll(marks).toEqual([null, null]);
+  await dispatch('file.export.media');
+  await expect.poll(range).toBe('Entire Sequence');
+  await press('Cancel');
+  tell([{ ...started[0], status: 'cancelled' }]);
+  await expect.poll(marks).toEqual([20, 80]);
+  await dispatch('file.export.media');
+  await expect.poll(range).toBe('Sequence In/Out');
+});
+
 test('what the last export did to its picture and how loud it was are named beside the next one', async () => {
   const summary = () => document.querySelector('.export-summary')!.textContent;
   expect(summary()).not.toMatch(/Overlay|LUFS|Crop|Proxies/);

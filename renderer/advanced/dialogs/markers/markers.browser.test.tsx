@@ -73,7 +73,7 @@ test('a transition is as long as its alignment has room, and no longer', async (
 test('split marks widen the marked range, and lead back to their place', async () => {
   await showDialog('markers.markSplit.audioOut');
   await fillIn('Audio Out', '00:00:06:00{Enter}');
-  expect(activeSequence()).toMatchObject({ inPoint: 20, outPoint: 150, splitMarks: { audioOut: 150 } });
+  expect(activeSequence()).toMatchObject({ inPoint: 20, outPoint: 151, splitMarks: { audioOut: 150 } });
   await dispatch('markers.markSplit.audioIn');
   await fillIn('Audio In', 'never{Enter}');
   // At the playhead, which lies behind the in point.

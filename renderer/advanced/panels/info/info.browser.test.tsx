@@ -147,13 +147,13 @@ test.each([['2026-08-14T05:30:00.000000Z', /Aug 14, 2026/], ['summer', /: summer
 test('the source counts at its own rate, and facts follow the selection', async () => {
   touchProject((project, sequence) => {
     project.items.take!.interpret = { frameRate: rational(50) };
-    sequence!.outPoint = null;
+    sequence!.inPoint = null;
   });
   set({ source: { ...getState().source, playhead: 60 } });
   setPlayhead(60);
   await showPanel('timecode');
   expect([...document.querySelectorAll('dd')].map(({ textContent }) => textContent)).toEqual([
-    '00:00:02:10', '00:00:01:10Ridge walk.mov', '00:00:12:00', '00:00:00:20 → —',
+    '00:00:02:10', '00:00:01:10Ridge walk.mov', '00:00:12:00', '— → 00:00:03:04',
   ]);
   clearPage();
   await showPanel('info');

@@ -103,7 +103,7 @@ test('a film of another shape is dark until its first picture is there: that of 
   await expect.poll(() => pictureOf('program')!.width).toBe(2);
 });
 
-test('what is marked plays again and again while the monitors loop', async () => {
+test('what is marked plays again and again while the monitors loop, else up to its last frame', async () => {
   showMonitor('program');
   setPlayhead(20);
   await dispatch('markers.markIn');
@@ -120,6 +120,10 @@ test('what is marked plays again and again while the monitors loop', async () =>
   }
   await dispatch('playback.playStop');
   expect([starts, Math.min(...seen) >= 20, Math.max(...seen) < 28]).toEqual([3, true, true]);
+  await dispatch('playback.loop');
+  await dispatch('playback.playInToOut');
+  await expect.poll(() => getState().playback.playing).toBe(false);
+  expect(getState().playhead).toBe(27);
 });
 
 test('the shuttle keys play backwards, faster and not at all, and the picture follows', async () => {

@@ -346,14 +346,15 @@ test('what is put above a picture leaves the sound of that alone', () => {
   expect(sounds()).toEqual([['a 0', 'take 50'], ['take 50'], ['take 50'], ['take 60']]);
 });
 
-test('items that are selected together are put down one after the other by any of them, a single one alone', () => {
+test('items that are selected together are put down one after the other by any of them, a single one alone, each as far as it is marked', () => {
   const opened = testCut(100);
   for (const id of ['take', 'other', 'third']) testItem(opened.project, id, { length: 60, fps: 25 });
+  Object.assign(opened.project.items.other!, { inPoint: 5, outPoint: 25 });
   openTimeline(opened);
   setSelection({ itemIds: ['other', 'take'] });
   drop('item', 'take', at(104, 'V2'));
   drop('item', 'third', at(20, 'V2'));
-  expect(film().videoTracks[1]!.clips.map(({ name, start }) => `${name} ${start}`)).toEqual(['third 20', 'other 100', 'take 150']);
+  expect(film().videoTracks[1]!.clips.map(({ name, start }) => `${name} ${start}`)).toEqual(['third 20', 'other 100', 'take 120']);
 });
 
 test('captions that came in while another sequence was open are dropped on this one, at the same times', () => {
