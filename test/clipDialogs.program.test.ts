@@ -35,7 +35,7 @@ async function film(): Promise<Project> {
   ));
   const context = testTimeline({ V1: clips('video'), V2: [], A1: clips('audio'), A2: [] });
   const { project, sequence } = context;
-  addTestItem(context, { id: 'take', name: 'Take.mp4', media: await probeMedia(at('Take.mp4')) });
+  addTestItem(context, { id: 'take', name: 'Take.mp4', media: await probeMedia(at('Take.mp4')), inPoint: 0, outPoint: 10 });
   sequence.videoTracks[0]!.clips[0]!.effects.push(newEffect('gaussian-blur'));
   applyTransition(sequence, { effectId: 'cross-dissolve', trackId: sequence.videoTracks[0]!.id, cutAt: 200, durationFrames: 20 });
   sequence.markers.push(createMarker({ name: 'Summit', start: 50 }));
@@ -104,11 +104,11 @@ async function styleOfTitle(program: Program): Promise<void> {
   await choose(program, 'Graphics and Titles', 'Create Master Text Style…');
 }
 
-/** Marks ten frames of the take, which are to fill the marked part of the film. */
+/** The ten marked frames of the take are to fill the marked part of the film. */
 async function fitTake({ page }: Program): Promise<void> {
   await page.getByRole('row').getByText('Take.mp4', { exact: true }).dblclick();
   await page.getByRole('tab', { name: 'Source Monitor' }).click();
-  for (const key of ['i', 'Shift+ArrowRight', 'Shift+ArrowRight', 'o', '.']) await page.keyboard.press(key);
+  await page.keyboard.press('.');
 }
 
 interface Case {
