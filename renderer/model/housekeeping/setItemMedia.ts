@@ -79,7 +79,6 @@ export function setItemMedia(project: Project, itemId: string, media: MediaInfo)
       // Read at another rate, it has as many frames and another length.
       item.frameRate = sourceRate(item, media.video!.frameRate);
       item.durationFrames = frames;
-      recountMarks(item, (frame) => frame, frames);
     }
   }
   changeClips(project, itemId, (sequence) => {

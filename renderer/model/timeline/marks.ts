@@ -12,7 +12,8 @@ export const marksOf = ({ inPoint = null, outPoint = null }: Partial<Marks> = {}
  * ends there, and not the first frame of the next shot.
  */
 export function outPointAt(sequence: Sequence, frame: number): number {
-  return frame !== sequence.inPoint && clipEdges(sequence).includes(frame) ? frame : frame + 1;
+  const isFirst = frame === 0 || frame === sequence.inPoint;
+  return !isFirst && clipEdges(sequence).includes(frame) ? frame : frame + 1;
 }
 
 /** Lets an item's marks tell the same moments in a file that counts otherwise. What that no longer has, of so many frames, isn't marked. */

@@ -127,7 +127,7 @@ export function touchProject(change: ProjectEdit): void {
 }
 
 /**
- * Changes what is seen, heard or exported, or was marked with care, but no step of its own: faders, track switches. Undo leaves it alone. A control that
+ * Changes what is seen, heard or exported, but no step of its own: faders, track switches. Undo leaves it alone. A control that
  * is held and rests may call it all the time.
  */
 export function adjustProject(change: ProjectEdit): void {
