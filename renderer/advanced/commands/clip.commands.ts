@@ -39,7 +39,7 @@ const opensItemOrClipDialog = (dialog: string): CommandHandler => ({
 const editsSelection = (label: string, edit: (context: EditContext, clipIds: readonly string[]) => EditResult): CommandHandler =>
   ({ run: () => { editSelection(label, edit); } });
 
-/** The same, clip by clip, those on locked tracks excepted. */
+/** One step that edits the selected clips one by one, those on locked tracks excepted. */
 const editsEach = (label: string, edit: (clip: Clip, context: EditContext) => unknown): CommandHandler => ({
   run: () => {
     editSelection(label, (context, clipIds) => {
