@@ -7,7 +7,7 @@ import { interpolateKeyframes } from '../../../src/core/model/keyframes';
 import type { Project, ProjectItem } from '../../../src/core/model/project';
 import { applyEdit } from '../store/edit';
 import { clipEnd } from '../timeline/lookup';
-import { addItem, replaceClip } from './addItem';
+import { addItem, addVoiceOver, replaceClip } from './addItem';
 import { alone } from './alone';
 import { copyClips, pasteClips } from './copies';
 import { remove, removeRanges, split } from './cut';
@@ -17,7 +17,7 @@ import { setPhotoLengths, setSpeed, trim } from './length';
 import { closeUp, moveFree, reorder, toMain, toOverlay } from './move';
 import { normalise } from './normalise';
 import { newProject } from './project';
-import { lanesOf, testFilm, testItem } from './testFilm';
+import { lanesOf, layout, testFilm, testItem } from './testFilm';
 import { addText } from './titles/simpleText';
 
 const CUES = { first: [10, 40], second: [120, 160], third: [220, 260] } as const;
@@ -168,26 +168,48 @@ test.each<[name: string, titles: string[], edit: (project: Project, ids: string[
     split(film, 390);
     remove(film, [mainTrack(seqOf(film)).clips[1]!.id]);
   }, 'name 300-420'],
-  ['… or all below it is a pause', ['name 330-420'], (film, [, b]) => removeRanges(film, b!, [[20, 130]]), 'name 320-410'],
+  ['… or all below it is a pause', ['name 330-420'], (film, [, b]) => removeRanges(film, b!, [[20, 130]]), 'name 320-365'],
+  ['… and is over as much earlier as a pause below it was long', ['name 330-450'], (film, [, b]) => removeRanges(film, b!, [[60, 90]]), 'name 330-420'],
   ['captions stay with their words, and none only flashes', ['words 0-100', 'words 100-200', 'words 200-290'], (film, [a]) => removeRanges(film, a!, [[40, 60], [105, 196]]),
     'words 0-80, words 89-179'],
   ['… and go with them', ['words 0-100', 'words 100-200', 'words 200-290'], (film, [a]) => trim(film, a!, 'start', 150), 'words 0-50, words 50-140'],
   ['… and are as quick', ['words 0-100', 'words 100-200', 'words 300-400'], (film, [a]) => setSpeed(film, a!, 2), 'words 0-50, words 50-100, words 150-250'],
-  ['the film\'s title stays at the beginning when the first shot goes', ['film 15-135'], (film, [a]) => remove(film, [a!]), 'film 15-135'],
+  ['the film\'s title stays at the beginning when the first shot goes', ['film 60-180'], (film, [a]) => remove(film, [a!]), 'film 60-180'],
   ['… goes elsewhere', ['film 15-135'], (film, [a]) => reorder(film, [a!], 3), 'film 15-135'],
   ['… or follows another', ['film 15-135'], putBefore(0), 'film 15-135'],
   ['the name of the first speaker goes along', ['name 15-135'], putBefore(0), 'name 115-235'],
   ['credits stay at the end when the last shot goes', ['film 770-890'], (film, [, , c]) => remove(film, [c!]), 'film 470-590'],
   ['… or comes first', ['film 770-890'], (film, [, , c]) => reorder(film, [c!], 0), 'film 770-890'],
-  ['a heading stays with the last shot while the film grows', ['film 770-890'], putBefore(3), 'film 770-890'],
+  ['… or is followed by another', ['film 770-890'], putBefore(3), 'film 870-990'],
+  ['a heading that comes early in the last shot stays with that', ['film 630-750'], putBefore(3), 'film 630-750'],
   ['a name waits for the film\'s title', ['film 0-120', 'name 330-450'], (film, [a]) => remove(film, [a!]), 'film 0-120, name 120-240'],
   ['… which makes room for it in a short shot', ['film 0-120', 'name 330-450'], (film, [a, b]) => {
     trim(film, b!, 'end', -160);
     remove(film, [a!]);
   }, 'film 0-95, name 95-140'],
+  ['… and shares a shorter one with it', ['film 0-120', 'name 330-450'], (film, [a, b]) => {
+    trim(film, b!, 'end', -240);
+    remove(film, [a!]);
+  }, 'film 0-30, name 30-60'],
   ['a title over two short shots stays with the one that is left', ['name 250-350'], (film, [a]) => remove(film, [a!]), 'name 0-100'],
 ])('%s', (_, titles, edit, after) => {
   expect(titled(titles, edit)).toBe(after);
+});
+
+test('titles that were seen one after the other are never printed on each other, also on two lanes; a name below a heading disturbs nobody', () => {
+  const project = testFilm(300, 300);
+  for (const [name, style, start] of [['film', 'title-clean', 0], ['name', 'lower-simple', 330], ['heading', 'title-clean', 330]] as const) addText(project, style, start, 120).name = name;
+  expect(textTracks(seqOf(project)).map(layout)).toEqual(['film 0-120, name 330-450', 'heading 330-450']);
+  remove(project, [mainTrack(seqOf(project)).clips[0]!.id]);
+  expect(textTracks(seqOf(project)).map(layout)).toEqual(['film 0-120, name 120-240', 'heading 120-240']);
+});
+
+test('captions of a voice-over keep their time with that', () => {
+  const project = testFilm(300, 300, 300);
+  addVoiceOver(project, testItem(project, 'voice', { length: 200, picture: false }), 330);
+  for (const [name, start] of [['of the voice', 350], ['of the film', 800]] as const) Object.assign(addText(project, 'cap-clean', start, 60), { name, movriHeard: name });
+  remove(project, [mainTrack(seqOf(project)).clips[0]!.id]);
+  expect(lanesOf(project)).toMatchObject({ Text: 'of the voice 350-410, of the film 500-560' });
 });
 
 test('a logo over all of the film begins where it began, and ends with it', () => {

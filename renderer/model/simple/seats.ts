@@ -1,6 +1,7 @@
 import { countUpTo } from '../../../src/core/model/bisect';
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
+import type { FilmPart } from '../inStep/captionsInStep';
 import type { FrameRange } from '../timeline/gaps';
 import { NO_LIMIT } from '../timeline/gaps';
 import { isEndless, tailHandle } from '../timeline/handles';
@@ -25,8 +26,11 @@ export interface Seat extends Extent {
   isFirst?: boolean;
 }
 
-/** Seconds at its beginning and its end in which a film has its title and its credits. */
-const EDGE = 1;
+/** Seconds from its beginning in which a film has its title, and to its end its credits. */
+const EDGE = 3;
+
+/** Seconds that it takes to read a title. */
+export const READABLE = 1.5;
 
 /** A clip of the main lane that is still in the film. */
 type Present = Required<MainClip>;
@@ -58,7 +62,7 @@ function together(pieces: readonly Present[], range: FrameRange): readonly Prese
 
 /**
  * With the film goes what lies over most of it up to its end, such as a logo or a second camera. Its title stays at the beginning when another
- * shot comes there, and its credits at the end.
+ * shot comes there. Its credits, a heading that comes late in the last shot or behind it, keep their distance to the end.
  */
 function seatInFilm(project: Project, moves: Moves, clip: Clip, { start, duration, stays }: Over, below: readonly MainClip[]): Seat | undefined {
   const { shots, end: [was, is] } = moves;
@@ -66,12 +70,24 @@ function seatInFilm(project: Project, moves: Moves, clip: Clip, { start, duratio
   const seat = { start, duration, latest: NO_LIMIT };
   if (end >= was && duration > was / 2 && below.length > 1) return { ...seat, duration: duration + Math.min(is - was, tailHandle(clip)) };
   if (stays) return seat;
-  if (titleUse(project, clip) !== 'heading') return undefined;
+  const [first, last] = [shots[0], shots.at(-1)];
+  if (!first || !last || titleUse(project, clip) !== 'heading') return undefined;
   const edge = frames(seqOf(project), EDGE);
-  const last = frameAfter(moves, was);
-  if (start <= edge && shots[0]?.is?.start !== 0) return { ...seat, isFirst: true };
-  const isCredits = end >= was - edge && shots.at(-1)?.is?.end !== last;
-  return isCredits ? { start: start + last - was, duration, latest: Math.max(end, was) + last - was } : undefined;
+  if (start <= edge && start < first.was.end && first.is?.start !== 0) return { ...seat, isFirst: true };
+  const isCredits = end >= was - edge && 2 * start >= last.was.start + was;
+  return isCredits ? { ...seat, start: Math.max(0, start + is - was) } : undefined;
+}
+
+/**
+ * How long a clip is seen over what is left of its shot: captions as long as their words are heard, other titles less by the pauses that go, as far
+ * as they can be read then.
+ */
+function lengthAfter(project: Project, clip: Clip, { start, duration }: Over, shots: readonly MainClip[], parts: readonly FilmPart[]): number {
+  const range: FrameRange = [start, start + duration];
+  const use = titleUse(project, clip);
+  const lost = (gone: readonly MainClip[]) => covered(range, gone.map(rangeOf));
+  if (use === 'caption') return duration - lost(shots) + parts.reduce((sum, part) => sum + Math.round(covered(range, [part.range]) * part.factor), 0);
+  return use ? Math.max(Math.min(duration, frames(seqOf(project), READABLE)), duration - lost(shots.filter(({ was }) => was.id === ''))) : duration;
 }
 
 /**
@@ -96,9 +112,7 @@ export function seatAfter(project: Project, moves: Moves, clip: Clip, was: Over)
   const pieces = shots === recording ? together(left, range) : left;
   const [first, last] = [pieces[0]!, pieces.at(-1)!];
   const parts = pieces.map((piece) => partOf(piece.was, piece.is));
-  // Captions are seen as long as their words are heard.
-  const heard = parts.reduce((sum, part) => sum + Math.round(covered(range, [part.range]) * part.factor), 0);
-  const length = titleUse(project, clip) === 'caption' ? duration - covered(range, shots.map(rangeOf)) + heard : duration;
+  const length = lengthAfter(project, clip, was, shots, parts);
   const early = first.was.start - start;
   // A second camera would be out of step without what it shows before its shot.
   const lead = isEndless(clip) ? reachOver('before', first, early) : Math.max(0, early);

@@ -9,7 +9,9 @@ const LOWER_THIRD = 2 / 3;
 const CAPTIONS = new Set(TEXT_STYLES.flatMap(({ group, name }) => (group === 'caption' ? name : [])));
 
 /** What a title is for: to say what is heard, as a heading, or, in the lower third of the picture, to name who or what is seen there. */
-export function titleUse(project: Project, clip: Clip): 'caption' | 'heading' | 'name' | undefined {
+export type TitleUse = 'caption' | 'heading' | 'name';
+
+export function titleUse(project: Project, clip: Clip): TitleUse | undefined {
   const graphic = textDoc(project, clip);
   const text = graphic && textLayerOf(graphic);
   if (!text) return undefined;
