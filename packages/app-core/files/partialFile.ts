@@ -24,8 +24,8 @@ export async function writePartial<Result>(output: string, make: (partial: strin
     await mkdir(path.dirname(output), { recursive: true });
     return await make(partial);
   } finally {
-    await rm(partial, { recursive: true, force: true });
-    await finished();
+    // What a drive leaves behind that was pulled out goes at another start.
+    await rm(partial, { recursive: true, force: true }).then(finished, () => undefined);
     taken.delete(partial);
   }
 }

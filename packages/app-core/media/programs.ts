@@ -4,6 +4,7 @@ import { existsSync, readFileSync } from 'node:fs';
 import { getPriority, setPriority } from 'node:os';
 import path from 'node:path';
 import { MessageError } from '../i18n/messageError';
+import { remedyIn } from '../i18n/systemErrors';
 import { markMessage } from '../i18n/translator';
 import { appendErrorText, lastLine } from './run';
 import { DEFAULT_TOOLS, environmentOf } from './tools';
@@ -108,15 +109,9 @@ function reasonIn(said: string): string {
   return withoutSpeaker(lastLine(said.replaceAll(/^(Conversion failed!|Error initializing output stream .*)$/gm, '')));
 }
 
-/** What the person reads to do, in place of where FFmpeg noticed it. */
-const REMEDIES = new Map([
-  ['No space left on device', markMessage('The disk is full. Make room on it and try again.')],
-  ['Permission denied', markMessage('You may not write or read there. Choose another folder.')],
-]);
-
-/** The failure of a program that gave a reason, by all that it said. */
+/** The failure of a program that gave a reason, by all that it said: what the person can do, where that is known. */
 export function failure(reason: string, said: string): Error {
-  const remedy = [...REMEDIES].find(([cause]) => said.includes(cause))?.[1];
+  const remedy = remedyIn(said);
   return remedy ? new MessageError(remedy) : new Error(reason);
 }
 

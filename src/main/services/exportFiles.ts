@@ -116,8 +116,8 @@ export class ExportFiles {
       await flushFolder(path.dirname(place));
       return { path: place, bytes };
     } finally {
-      await rm(partial, { force: true });
-      await finished();
+      // What a drive leaves behind that was pulled out goes at another start.
+      await rm(partial, { force: true }).then(finished, () => undefined);
       this.exports.delete(textOf(id));
     }
   };

@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process';
-import { mkdirSync, readdirSync, readFileSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs';
 import { promisify } from 'node:util';
 import { flushedBy } from '../../../../packages/app-core/files/testing';
 import { probeMedia } from '../../../../packages/app-core/media/probe';
@@ -549,7 +549,7 @@ test('what could never become a film is refused with the reason', async (running
   expect([studio.jobs, studio.files]).toEqual([[], ['link.mp4', 'shot_00007.png', 'take.mp4']]);
 });
 
-test.each([['No space left on device', /^The disk is full/], ['File too large', /4 GB/]])('an export whose disk says “%s” tells what to do', (said, told) => {
+test.each([['No space left on device', /^The disk is full/], ['File too large', /4 GB/], ['Input/output error', /^The disk does not answer/]])('an export whose disk says “%s” tells what to do', (said, told) => {
   const lines = [`av_interleaved_write_frame(): ${said}`, `Error closing file film.mov: ${said}`];
   expect([0, 1].map((code) => reasonOf(failureOf(code, lines)))).toEqual([expect.stringMatching(told), expect.stringMatching(told)]);
 });
@@ -566,6 +566,13 @@ test('what fails tells why, leaves nothing, and the next film is made', async (r
   for (const [settings, film, reason] of failures) expect(await studio.exported(settings, film)).toMatchObject({ status: 'failed', error: expect.stringMatching(reason) as string });
   expect([studio.files, readFileSync(studio.at('film.mp4'), 'utf8'), readdirSync(studio.context.at('data/Scratch/Exports'))]).toEqual([['film.mp4'], 'older', []]);
   expect([await studio.exported({}), studio.files]).toMatchObject([{ status: 'done' }, ['film.mp4']]);
+});
+
+test.concurrent.for(['h264', 'avi', 'png-sequence'])('%s: whoever pulls out the drive of a film that is being made is told what to do', async (format, running) => {
+  const studio = new Studio(running);
+  const pullOut = (request: HostRequest) => { if (request.kind === 'frame' && request.frame === 60) renameSync(studio.at(''), studio.context.at('gone')); };
+  const { error } = await studio.exported({ ...applyFormat(defaultExportSettings(), format), width: SIZE[0], height: SIZE[1] }, { length: 100, answer: pullOut });
+  expect(error).toMatch(/^The (disk does not answer|file or its folder is not there any more)\. Is (it|its disk) still connected\?$/);
 });
 
 test('pictures that a file has already are taken from there, each in its place', async (running) => {

@@ -1,5 +1,5 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
-import { CUT_OFF } from '../../../../packages/app-core/media/programs';
+import { CUT_OFF, failure } from '../../../../packages/app-core/media/programs';
 
 /** The share that is encoded, from a line in which FFmpeg counts its frames; nothing from any other. */
 export function parseFfmpegProgress(line: string, totalFrames: number): number | undefined {
@@ -13,9 +13,6 @@ export function parseSoundProgress(line: string, totalSeconds: number): number |
   return hours === undefined ? undefined : Math.min(1, (Number(hours) * 3600 + Number(minutes) * 60 + Number(seconds)) / totalSeconds);
 }
 
-/** The system's own errors, for which we have words, by those of FFmpeg. */
-const SYSTEM_ERRORS = { 'No space left on device': 'ENOSPC', 'File too large': 'EFBIG' };
-
 const LINES_TOLD = 8;
 /** What it says of every film: that pictures come slower than they could be taken, and how it understood the sound. */
 const USUAL = /Thread message queue blocking|Guessed Channel Layout/;
@@ -25,6 +22,5 @@ export function failureOf(code: number, said: readonly string[]): Error | undefi
   if (code === 0 && !said.some((line) => CUT_OFF.test(line))) return undefined;
   const lines = said.filter((line) => !USUAL.test(line)).slice(-LINES_TOLD).join(' ');
   if (!lines) return new Error(t('{program} ended unexpectedly', { program: 'FFmpeg' }));
-  const [, systemCode] = Object.entries(SYSTEM_ERRORS).find(([words]) => said.some((line) => line.includes(words))) ?? [];
-  return Object.assign(new Error(t('ffmpeg exited with code {code}: {lines}', { code, lines })), systemCode && { code: systemCode });
+  return failure(t('ffmpeg exited with code {code}: {lines}', { code, lines }), said.join('\n'));
 }
