@@ -1,5 +1,5 @@
 import { execFileSync, spawnSync } from 'node:child_process';
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { mkdirSync, truncateSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { test } from 'vitest';
 import type { Program } from './program';
@@ -16,6 +16,24 @@ export async function withDisk(program: Program, folder: string, size: string, w
   } finally {
     await program.quit();
     // The disk may be gone already.
+    spawnSync('umount', ['-l', folder]);
+  }
+}
+
+/** The same with a disk that can fall silent, as one in a network does: whoever writes to it then waits until it answers again. */
+export async function withSilentDisk(program: Program, folder: string, work: (fallSilent: () => void, answer: () => void) => Promise<void>): Promise<void> {
+  const image = `${folder}.image`;
+  mkdirSync(folder, { recursive: true });
+  writeFileSync(image, '');
+  truncateSync(image, 1 << 26);
+  execFileSync('mkfs.ext4', ['-q', image]);
+  execFileSync('mount', ['-o', 'loop', image, folder]);
+  const answer = () => void spawnSync('fsfreeze', ['--unfreeze', folder]);
+  try {
+    await work(() => void execFileSync('fsfreeze', ['--freeze', folder]), answer);
+  } finally {
+    answer();
+    await program.quit();
     spawnSync('umount', ['-l', folder]);
   }
 }

@@ -3,7 +3,7 @@ import { chmodSync, existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSyn
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, afterEach, beforeEach, expect, test } from 'vitest';
-import { asRoot, fill, withDisk } from './disk';
+import { asRoot, fill, withDisk, withSilentDisk } from './disk';
 import { closePrograms, Program, startProgram, until } from './program';
 
 /** Whatever happens to the program or its files, a person's work is there afterwards. */
@@ -149,4 +149,55 @@ asRoot('a film is saved while the home disk is full, and its work is safe while 
     await save('Is its disk still connected?');
     await until(() => copiesOf(program).length === 1, 'the recovery copy');
   }));
+});
+
+asRoot.each([
+  ['Simple', addTitle, /"kind": "graphic"/g],
+  ['Advanced', async ({ page }: Program) => { for (const key of ['m', 'ArrowRight']) await page.keyboard.press(key); }, /"kind": "comment"/g],
+] as const)('in the %s editor nothing is lost on a disk that falls silent, whether it answers again or the program is killed', async (editor, work, pieces) => {
+  const program = new Program({ ...options, settings: { onboardingDone: true } });
+  const drive = path.join(home, `${editor} drive`);
+  const file = path.join(drive, 'Trip.movrivid');
+  answerWith(`echo '${file}'`);
+  const inFile = () => readFileSync(file, 'utf8').match(pieces)?.length ?? 0;
+  await withSilentDisk(program, drive, async (fallSilent, answer) => {
+    await program.start();
+    const save = () => program.page.keyboard.press('Control+s');
+    const told = () => program.page.getByText('The disk does not answer. Is it still connected?');
+    await button(program, 'Create project').click();
+    await program.page.getByText('Drag clips here').waitFor();
+    await program.page.getByRole('radio', { name: editor, exact: true }).click();
+    await program.page.getByRole('radio', { name: editor, checked: true }).waitFor();
+    await work(program);
+    await save();
+    await until(() => existsSync(file), 'the file');
+
+    await work(program);
+    fallSilent();
+    await save();
+    await told().waitFor({ timeout: 15_000 });
+    await until(() => copiesOf(program).length === 1, 'the recovery copy', 2000);
+    await work(program);
+    await save();
+    expect(inFile()).toBe(1);
+    answer();
+    await program.page.getByText('Saved Trip', { exact: true }).waitFor();
+    await until(() => inFile() === 3 && copiesOf(program).length === 0, 'all of it in the file');
+    expect(await told().count()).toBe(0);
+
+    await work(program);
+    fallSilent();
+    await save();
+    await told().waitFor();
+    await until(() => copiesOf(program).length === 1, 'the recovery copy', 2000);
+    const killed = program.crash();
+    answer();
+    await killed;
+    expect(inFile()).toBe(3);
+    await program.start();
+    await button(program, 'Recover').click();
+    await program.page.getByText('Trip •').waitFor();
+    await save();
+    await until(() => inFile() === 4, 'the last work in the file');
+  });
 });

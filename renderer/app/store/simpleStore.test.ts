@@ -224,7 +224,7 @@ test('a failed save says why and leaves the project unsaved, until one succeeds'
   expect([named('project:autosave').length > 0, store.get().savedAt], 'only a copy was written').toEqual([true, null]);
   answers['project:save'] = () => ({});
   expect(await store.save()).toBe(true);
-  expect(store.get()).toMatchObject({ dirty: false, toast: null });
+  expect(store.get()).toMatchObject({ dirty: false, toast: { kind: 'info', text: 'Saved Film' } });
 });
 
 test('what an automatic save can\'t write into its file goes to the journal', async () => {
@@ -278,7 +278,7 @@ test('a save that succeeds ends what was told of those that failed, and nothing 
   }
   answers['project:save'] = () => ({});
   expect(await store.save()).toBe(true);
-  expect([store.get().olderErrors, store.get().toast?.text]).toEqual([[], 'No microphone is available.']);
+  expect([...store.get().olderErrors, store.get().toast].map((notice) => notice?.text)).toEqual(['No microphone is available.', 'Saved Film']);
 });
 
 test('a scene that was made longer can be shown longer in the film around it', () => {

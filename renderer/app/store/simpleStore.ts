@@ -238,7 +238,11 @@ export class SimpleStore implements Store<SimpleState>, SavedEditor {
 
   projectSaved(taken: OpenProject, { path, key, name }: { path: string; key: string; name: string }): void {
     const { project } = this.get();
-    this.endToast(this.complaint);
+    if (this.complaint) {
+      this.endToast(this.complaint);
+      this.complaint = null;
+      this.toast('info', t('Saved {target}', { target: name }));
+    }
     if (!project || this.opened !== taken.opening) return;
     // An edit that came meanwhile isn't in the file: the project stays changed.
     const dirty = project !== taken.project;

@@ -6,6 +6,8 @@ import { ProjectSaver } from './projectSaver';
 
 type Answers = Record<string, (payload: { path?: string; key: string; text: string }) => unknown>;
 
+const SILENT = 'The disk does not answer. Is it still connected?';
+
 let requests: [name: string, payload: { path?: string; key: string; text: string }][];
 let answers: Answers;
 let complaints: string[];
@@ -248,13 +250,13 @@ test('work is copied while the disk of its file doesn\'t answer, and the copy go
   let answer = () => {};
   answers['project:save'] = () => new Promise((done) => { answer = () => done({}); });
   change();
-  const saved = saver.save();
+  void saver.save();
+  await seconds(1);
   change();
   await seconds(60);
   expect(named('project:autosave').at(-1)).toMatchObject({ key: 'film', text: 'Film++' });
   answer();
-  expect([await saved, open?.dirty]).toEqual([true, true]);
-  // In the next pause it doesn't answer again.
+  // What came since follows at once, and it doesn't answer again.
   await seconds(60);
   expect(named('project:save').at(-1)).toMatchObject({ text: 'Film++' });
   expect(requests.at(-1)).toMatchObject(['project:autosave', { text: 'Film++' }]);
@@ -263,20 +265,66 @@ test('work is copied while the disk of its file doesn\'t answer, and the copy go
   expect([open?.dirty, requests.at(-1)?.[0]]).toEqual([false, 'project:discardAutosave']);
 });
 
+test('a disk that doesn\'t answer is told of after ten seconds, the work is in its copy by then, and its file takes it later', async () => {
+  const waiting: (() => void)[] = [];
+  const all = `Film${'+'.repeat(11)}`;
+  answers['project:save'] = () => new Promise((done) => { waiting.push(() => done({})); });
+  change();
+  const saved = saver.save();
+  await seconds(5);
+  // Who is impatient has nothing begin anew.
+  void saver.save();
+  await seconds(5);
+  expect([await saved, complaints, named('project:autosave').map(({ text }) => text)]).toEqual([false, [SILENT], ['Film+']]);
+  for (let n = 0; n < 10; n++) {
+    change();
+    await seconds(60);
+  }
+  expect([complaints, named('project:save').length, named('project:autosave').at(-1)]).toMatchObject([[SILENT], 1, { text: all }]);
+  while (waiting.length > 0) {
+    waiting.shift()!();
+    await seconds(1);
+  }
+  expect([open, requests.at(-1), named('project:save')]).toMatchObject([
+    { dirty: false }, ['project:save', { text: all }], [{ text: 'Film+', version: true }, { text: 'Film+', version: false }, { text: all }],
+  ]);
+});
+
+test.each(['takes the film', 'gives up'])('whoever saves elsewhere while a disk doesn\'t answer stays there, though it %s later', async (outcome) => {
+  let answer = () => {};
+  answers['project:save'] = ({ path }) => (path === chosen ? {} : new Promise((done, fail) => {
+    answer = () => (outcome === 'gives up' ? fail(new Error('gone')) : done({}));
+  }));
+  change();
+  void saver.save();
+  await seconds(20);
+  change();
+  chosen = '/home/Film.movrivid';
+  expect(await saver.save(true)).toBe(true);
+  answer();
+  await seconds(1);
+  expect([open, complaints]).toMatchObject([{ path: chosen, dirty: false }, [SILENT]]);
+  change();
+  await seconds(30);
+  expect([named('project:save').at(-1), open]).toMatchObject([{ path: chosen, text: 'Film+++' }, { dirty: false }]);
+});
+
 test('a copy that was made while a slow disk took a film\'s first file isn\'t left behind once the film is called by that', async () => {
   [open, chosen] = [{ ...open!, path: null, key: 'new' }, '/far/Film.movrivid'];
   let answer = () => {};
   answers['project:save'] = () => new Promise((done) => { answer = () => done({}); });
   change();
-  const saved = saver.save();
+  void saver.save();
   await seconds(1);
   change();
   await seconds(60);
+  requests = [];
   answer();
-  await saved;
   await seconds(1);
-  expect(requests.slice(-3)).toMatchObject([
-    ['project:autosave', { key: 'new', text: 'Film++' }], ['project:autosave', { key: journalKey('/far/Film.movrivid') }], ['project:discardAutosave', 'new'],
+  answer();
+  await seconds(1);
+  expect(requests).toMatchObject([
+    ['project:autosave', { key: journalKey('/far/Film.movrivid') }], ['project:discardAutosave', 'new'], ['project:save', { text: 'Film++' }],
   ]);
 });
 
@@ -288,7 +336,7 @@ test('a disk that gives up late is told of, too, and what was done meanwhile is 
   await seconds(20);
   expect(named('project:autosave').at(-1)).toMatchObject({ text: 'Film++' });
   await seconds(60);
-  expect(complaints).toEqual(['gone']);
+  expect(complaints).toEqual([SILENT, 'gone']);
 });
 
 test('who leaves a film finds no copy of it once a slow disk has taken all, and one as long as it has not', async () => {

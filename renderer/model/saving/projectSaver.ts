@@ -53,6 +53,8 @@ interface WriteOptions {
 /** Somebody else has written the project's file since it was opened or saved here. Their work is kept as a version. */
 class ChangedElsewhere extends Error {}
 
+const NOTHING_TOLD = { file: [], copy: [] };
+
 /** How project and journal texts are made; tests that run without workers hand in their own. */
 export interface ProjectTexts {
   projectFileText: typeof projectFileText;
@@ -73,8 +75,11 @@ export class ProjectSaver<Taken extends OpenProject = OpenProject> {
   /** When the first change was made that is in no file and no copy, or last failed to get there. By the page's own clock, which nobody sets back. */
   private unkeptSince: number | undefined;
   private lastChange = 0;
-  /** The opening whose file somebody else changed, from the question about it until the person saves. */
-  private undecided: number | undefined;
+  /**
+   * The opening whose file takes nothing by itself: its disk hasn't answered the last save yet, or somebody else changed it and the
+   * person hasn't decided.
+   */
+  private heldUp: number | undefined;
   /** What the last recovery copy holds: another record for each. */
   private copied: Taken | undefined;
   /** What the last save put into a file. */
@@ -82,7 +87,7 @@ export class ProjectSaver<Taken extends OpenProject = OpenProject> {
   /** The opening whose file holds what its last version does. */
   private versioned: number | undefined;
   /** Why the file and the copy can't be written, as the person was told. Asking for a save begins anew. */
-  private readonly told = new Map<'file' | 'copy', string>();
+  private told: Record<'file' | 'copy', readonly string[]> = NOTHING_TOLD;
 
   constructor(
     private readonly editor: SavedEditor<Taken>, private readonly texts: ProjectTexts = { projectFileText, journalEntryText },
@@ -115,14 +120,14 @@ export class ProjectSaver<Taken extends OpenProject = OpenProject> {
 
   /**
    * Writes the project into its file, asking for one when it has none or for "save as". False when there is nothing to
-   * save, the person cancelled, or writing failed, which the editor tells.
+   * save, the person cancelled, or writing failed, which the editor tells. So it does of a disk that doesn't answer; the write goes on.
    */
   async save(saveAs = false, keepVersion = true): Promise<boolean> {
-    this.told.clear();
+    this.told = NOTHING_TOLD;
     const isSaved = await this.store(saveAs, { version: keepVersion, replace: saveAs });
     const open = this.editor.takeProject();
     // A battery that is nearly empty won't wait for the next copy.
-    if (open && this.told.has('file')) await this.keepCopy(open);
+    if (open && this.told.file.length > 0) await this.keepCopy(open);
     return isSaved;
   }
 
@@ -134,20 +139,36 @@ export class ProjectSaver<Taken extends OpenProject = OpenProject> {
       // What was on the screen when the file was named is what gets saved, also when the project is closed right after.
       const taken = this.editor.takeProject();
       if (!path || taken?.opening !== asked.opening) return false;
-      const { copied } = this;
-      try {
-        // While this waited, "Save as…" may have given the project another file.
-        const place = () => (path === asked.path && !saveAs ? this.present(taken).path ?? path : path);
-        await this.putAway(() => inOrder(() => this.write(taken, place(), options)));
-        if (this.copied !== copied && this.copied?.opening === taken.opening) this.settleCopy(this.copied);
-      } catch (error) {
-        if (error instanceof ChangedElsewhere) return await this.decide(taken, options);
-        throw error;
-      }
-      this.undecided = undefined;
-      this.told.delete('file');
+      const written = this.putAway(() => inOrder(path, () => {
+        const now = this.present(taken);
+        // While this waited, "Save as…" may have given the project another file, which holds newer work than this.
+        const hasMoved = !saveAs && path === taken.path && path !== now.path;
+        return hasMoved ? this.write(now, now.path!, options) : this.write(taken, path, options);
+      }));
+      const settled = this.settle(written, taken, options);
+      if (await soon(Promise.allSettled([written]))) return await settled;
+      this.heldUp = taken.opening;
+      throw new Error(t('The disk does not answer. Is it still connected?'));
+    } catch (error) {
+      this.complain('file', error);
+      return false;
+    }
+  }
+
+  /** Sees to what comes of a save, however late its disk answers. */
+  private async settle(written: Promise<unknown>, taken: Taken, options: WriteOptions): Promise<boolean> {
+    const { copied } = this;
+    await Promise.allSettled([written]);
+    this.heldUp = undefined;
+    try {
+      await written;
+      this.told = { ...this.told, file: [] };
+      if (this.copied !== copied && this.copied?.opening === taken.opening) this.settleCopy(this.copied);
+      // What was changed meanwhile follows in a pause.
+      if (this.present(taken).dirty) this.wake(this.unkeptSince ?? this.lastChange);
       return true;
     } catch (error) {
+      if (error instanceof ChangedElsewhere) return this.decide(taken, options);
       this.complain('file', error);
       return false;
     }
@@ -155,7 +176,7 @@ export class ProjectSaver<Taken extends OpenProject = OpenProject> {
 
   /** Asks where the work goes whose file holds somebody else's by now. Until that is answered, it is in its recovery copy. */
   private async decide(taken: Taken, options: WriteOptions): Promise<boolean> {
-    this.undecided = taken.opening;
+    this.heldUp = taken.opening;
     await this.keepCopy(taken);
     const isOpen = () => this.editor.takeProject()?.opening === taken.opening;
     const answer = isOpen() && await this.editor.ask<'later' | 'elsewhere' | 'here'>({
@@ -175,7 +196,7 @@ export class ProjectSaver<Taken extends OpenProject = OpenProject> {
 
   /** Writes a changed project into its file, or into its recovery copy while it has none or that can't be written. */
   async autosave(): Promise<void> {
-    this.told.clear();
+    this.told = NOTHING_TOLD;
     await this.putSomewhere();
   }
 
@@ -203,7 +224,9 @@ export class ProjectSaver<Taken extends OpenProject = OpenProject> {
   private async putSomewhere(): Promise<void> {
     const open = this.editor.takeProject();
     if (!open?.dirty) return;
-    if (open.path && this.undecided !== open.opening && await soon(this.store(false, { version: false, replace: false }))) return;
+    // Its first save may be under way.
+    if (!open.path) await writesEnded();
+    else if (this.heldUp !== open.opening && await this.store(false, { version: false, replace: false })) return;
     await this.keepCopy(open);
   }
 
@@ -220,14 +243,14 @@ export class ProjectSaver<Taken extends OpenProject = OpenProject> {
 
   private async keep(): Promise<void> {
     // A save under way may put the work away, or give it another file.
-    const isFree = await soon(writesEnded().then(() => true));
+    await writesEnded();
     const open = this.editor.takeProject();
     if (!open?.dirty) return;
     const { savesInPauses } = this.editor;
-    if (isFree && savesInPauses && performance.now() - this.lastChange >= ProjectSaver.delay) return this.putSomewhere();
+    if (savesInPauses && performance.now() - this.lastChange >= ProjectSaver.delay) return this.putSomewhere();
     await this.keepCopy(open);
-    // The file waits for a pause, or for its disk.
-    if (savesInPauses && open.path) this.wake(isFree ? this.unkeptSince ?? this.lastChange : performance.now());
+    // The file waits for a pause.
+    if (savesInPauses && open.path) this.wake(this.unkeptSince ?? this.lastChange);
   }
 
   private async keepCopy(taken: Taken): Promise<void> {
@@ -241,7 +264,7 @@ export class ProjectSaver<Taken extends OpenProject = OpenProject> {
         await invokeMain('project:autosave', { key, text: await this.texts.journalEntryText(project, path, ProjectSaver.version) });
         this.editor.copyKept(left);
       }));
-      this.told.delete('copy');
+      this.told = { ...this.told, copy: [] };
     } catch (error) {
       this.complain('copy', error);
       this.wake(performance.now());
@@ -263,17 +286,22 @@ export class ProjectSaver<Taken extends OpenProject = OpenProject> {
   private async write(taken: Taken, path: string, options: WriteOptions): Promise<void> {
     const name = (path !== taken.path && projectNameOf(path)) || taken.project.name;
     const project = underName(taken.project, name);
-    const { key, dirty } = this.present(taken);
+    const { key, dirty, path: before } = this.present(taken);
     // Whoever saves again and again would push the older versions out with copies of this one.
-    const version = options.version && (dirty || path !== taken.path || this.versioned !== taken.opening);
-    const { changedElsewhere, isNew, warning } = await invokeMain<{ changedElsewhere?: boolean; isNew?: boolean; warning?: string }>('project:save', {
+    const version = options.version
+      && ((dirty && taken.project !== this.saved) || path !== taken.path || this.versioned !== taken.opening);
+    // While its disk didn't answer, the person may have saved the project elsewhere.
+    const isLeft = () => this.present(taken).path !== before;
+    const answer = await invokeMain<{ changedElsewhere?: boolean; isNew?: boolean; warning?: string }>('project:save', {
       path,
       text: await this.texts.projectFileText(project, ProjectSaver.version),
       meta: projectMeta(project, await this.thumbnail()),
       key,
       ...options,
       version,
-    });
+    }).catch((error: unknown) => { if (!isLeft()) throw error; });
+    if (!answer || isLeft()) return;
+    const { changedElsewhere, isNew, warning } = answer;
     if (changedElsewhere) throw new ChangedElsewhere();
     if (warning) this.editor.warn(warning);
     if (isNew && path === taken.path) {
@@ -310,8 +338,8 @@ export class ProjectSaver<Taken extends OpenProject = OpenProject> {
   /** What fails every few seconds, as on a full disk, is told once. */
   private complain(what: 'file' | 'copy', error: unknown): void {
     const reason = hostErrorMessage(error);
-    if ([...this.told.values()].includes(reason)) return;
+    if (Object.values(this.told).flat().includes(reason)) return;
     this.editor.complain(reason);
-    this.told.set(what, reason);
+    this.told = { ...this.told, [what]: [...this.told[what], reason] };
   }
 }

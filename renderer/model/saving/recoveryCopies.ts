@@ -1,5 +1,5 @@
 import { invokeMain } from '../../bridge/invoke';
-import { inOwnOrder, soon, writesEnded } from './writes';
+import { inOwnOrder, writesEnded } from './writes';
 
 /** A recovery copy as the main process lists it. */
 export interface RecoveryCopy {
@@ -26,7 +26,7 @@ export function readJournalEntry(text: string): JournalEntry {
 }
 
 /** Every recovery copy, or those of one project's file. */
-export const recoveryCopies = (path?: string): Promise<RecoveryCopy[]> => soon(writesEnded()).then(() => invokeMain('project:recoverable', path));
+export const recoveryCopies = (path?: string): Promise<RecoveryCopy[]> => writesEnded().then(() => invokeMain('project:recoverable', path));
 
 /** Removes a recovery copy that the person needs no more, after any that is still being written. */
 export const discardRecoveryCopy = (key: string): Promise<unknown> => inOwnOrder(() => invokeMain('project:discardAutosave', key));

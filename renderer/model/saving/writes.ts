@@ -1,7 +1,10 @@
 import { underWay } from './underWay';
 
-/** All that was asked for so far, and of that what lies in the program's own folder. */
-let all: Promise<unknown> = Promise.resolve();
+/** The last write into each project's file. */
+const files = new Map<string, Promise<unknown>>();
+/** Ends with the last write into any of them, or once its disk counts as one that doesn't answer. */
+let answered: Promise<unknown> = Promise.resolve();
+/** The last write into the program's own folder. */
 let own: Promise<unknown> = Promise.resolve();
 
 /** Milliseconds after which a disk counts as one that doesn't answer. */
@@ -14,26 +17,26 @@ export function soon<Result>(write: Promise<Result>, patience = PATIENCE): Promi
   return Promise.race([write, late]).finally(() => clearTimeout(timer));
 }
 
-/** Ends once everything was written, or failed, that anybody has asked for so far. */
-export const writesEnded = (): Promise<unknown> => all;
+/** Ends once everything was written, or failed, that anybody has asked for so far. Nobody waits for a disk that doesn't answer. */
+export const writesEnded = (): Promise<unknown> => Promise.all([answered, own]);
 
 /**
- * Everything that this window writes for its projects, and its preferences, follows each other, whichever editor asks: a text
- * that took longer to make never lands on a newer one.
+ * Writes into projects' files follow each other, whichever editor asks: a text that took longer to make never lands on a newer one.
+ * While a disk doesn't answer, only those into the same file go on waiting.
  */
-export function inOrder<Result>(write: () => Promise<Result>): Promise<Result> {
-  const before = all;
+export function inOrder<Result>(file: string, write: () => Promise<Result>): Promise<Result> {
+  const before = Promise.all([files.get(file), writesEnded()]);
   const result = underWay('write', () => before.then(write));
-  all = result.catch(() => undefined);
+  const ended = result.catch(() => undefined);
+  files.set(file, ended);
+  answered = soon(ended);
   return result;
 }
 
-/** The same for recovery copies and preferences, which are on this computer: they don't wait for a project's disk that doesn't answer. */
+/** The same for recovery copies and preferences, which are on this computer: they wait for no project's disk. */
 export function inOwnOrder<Result>(write: () => Promise<Result>): Promise<Result> {
-  const before = Promise.all([own, soon(all)]);
+  const before = own;
   const result = underWay('write', () => before.then(write));
   own = result.catch(() => undefined);
-  // Nobody keeps what came of them.
-  all = Promise.all([all, own]).then(() => undefined);
   return result;
 }

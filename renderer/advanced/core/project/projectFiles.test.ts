@@ -138,9 +138,11 @@ test('a project that a slow disk has taken after it was left leaves no recovery 
   replaceProject(film('Other'));
   await vi.advanceTimersByTimeAsync(15_000);
   give();
-  await vi.advanceTimersByTimeAsync(15_000);
+  await vi.advanceTimersByTimeAsync(1000);
   vi.useRealTimers();
-  expect([await left, saves(), main.payloads('project:autosave')]).toMatchObject([null, [{ path: '/films/Film.corvel' }], []]);
+  expect(await left).toMatchObject({ kind: 'error', text: expect.stringMatching(/^The disk does not answer.* under Backups/) as string });
+  const [copy] = main.payloads('project:autosave') as [{ key: string }];
+  expect([saves(), main.payloads('project:discardAutosave'), toasts()]).toMatchObject([[{ path: '/films/Film.corvel' }], [copy.key], [expect.stringMatching(/^Saved Cut/)]]);
 });
 
 test('whoever leaves twice in a hurry is asked once, and leaves once', async () => {

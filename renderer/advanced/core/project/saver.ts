@@ -11,7 +11,7 @@ import { applyHeldEdits } from '../../../model/store/heldEdits';
 import { ask } from '../../../ui';
 import { host } from '../host/hostAdapter';
 import { currentProject, projectCheckpoint } from '../store/edits';
-import { setStatus, toast } from '../store/notices';
+import { endToast, setStatus, toast } from '../store/notices';
 import { getState, set, subscribe } from '../store/store';
 import { addRecent } from './recents';
 import { updateWindowTitle } from './windowTitle';
@@ -65,6 +65,9 @@ let left = { reason: '', isCopied: false };
 /** Whether the person was told that something beside the save now under way failed: the list of recent files has the same disk. */
 let wasWarned = false;
 
+/** The notice of a save that failed, until one has succeeded. */
+let complaint: string | undefined;
+
 const editor: SavedEditor<TakenProject> = {
   // People by trade decide themselves when their file is written.
   savesInPauses: false,
@@ -72,6 +75,11 @@ const editor: SavedEditor<TakenProject> = {
   chooseFile,
   projectSaved(taken, { path, key, name }) {
     tellSaved(taken, path, key, name);
+    if (complaint) {
+      endToast(complaint);
+      complaint = undefined;
+      toast('success', t('Saved {target}', { target: name }));
+    }
     const isTold = wasWarned;
     wasWarned = false;
     addRecent(path, name, Object.keys(taken.project.sequences).length).catch((error: unknown) => {
@@ -82,7 +90,9 @@ const editor: SavedEditor<TakenProject> = {
   thumbnail: async () => takeThumbnail(),
   complain(reason) {
     left.reason = reason;
+    if (complaint) endToast(complaint);
     toast('error', t('Could not save the project.'), reason);
+    complaint = getState().toasts.at(-1)?.id;
   },
   warn(message) {
     wasWarned = true;
