@@ -20,7 +20,7 @@ export async function withDisk(program: Program, folder: string, size: string, w
   }
 }
 
-/** The same with a disk that can fall silent, as one in a network does: whoever writes to it then waits until it answers again. */
+/** Runs a test with a disk that can fall silent, as one in a network does: whoever writes to it then waits until it answers again. */
 export async function withSilentDisk(program: Program, folder: string, work: (fallSilent: () => void, answer: () => void) => Promise<void>): Promise<void> {
   const image = `${folder}.image`;
   mkdirSync(folder, { recursive: true });

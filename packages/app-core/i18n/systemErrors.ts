@@ -34,5 +34,5 @@ export function remedyFor(error: unknown): string | undefined {
   return syscall.startsWith('spawn') ? undefined : REMEDIES[String(code)]?.[0];
 }
 
-/** The same for what FFmpeg said. */
+/** Words for a person for what FFmpeg said of a disk; nothing where it said something else. */
 export const remedyIn = (said: string): string | undefined => Object.values(REMEDIES).find(([, words]) => words?.test(said))?.[0];

@@ -33,7 +33,7 @@ export function inOrder<Result>(file: string, write: () => Promise<Result>): Pro
   return result;
 }
 
-/** The same for recovery copies and preferences, which are on this computer: they wait for no project's disk. */
+/** Recovery copies and preferences, which are on this computer, follow each other, and wait for no project's disk. */
 export function inOwnOrder<Result>(write: () => Promise<Result>): Promise<Result> {
   const before = own;
   const result = underWay('write', () => before.then(write));

@@ -7,7 +7,7 @@ export function parseFfmpegProgress(line: string, totalFrames: number): number |
   return frames === undefined || totalFrames === 0 ? undefined : Math.min(1, Number(frames) / totalFrames);
 }
 
-/** The same for sound alone, which has no frames. */
+/** The share of a sound that is encoded, from a line in which FFmpeg counts its time; nothing from any other. */
 export function parseSoundProgress(line: string, totalSeconds: number): number | undefined {
   const [, hours, minutes, seconds] = /^size=.* time=(\d+):(\d+):([\d.]+)/.exec(line) ?? [];
   return hours === undefined ? undefined : Math.min(1, (Number(hours) * 3600 + Number(minutes) * 60 + Number(seconds)) / totalSeconds);
