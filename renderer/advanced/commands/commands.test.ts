@@ -778,6 +778,31 @@ test('a sequence made from an upright clip has its shape and rate; undone once, 
   expect([activeSequence()!.name, lengths(), steps()]).toEqual(['take', [[], []], 1]);
 });
 
+test('a sequence made from selects holds what is marked of each, one after the other', async () => {
+  const { project, sequence } = structuredClone(present());
+  project.items.take!.media!.video = upright;
+  Object.assign(project.items.take!, { inPoint: 50, outPoint: 100 });
+  addTestItem({ project, sequence }, { ...project.items.take!, id: 'other', inPoint: 20, outPoint: null });
+  openForTest(project);
+  setSelection({ itemIds: ['take', 'other'] });
+  await dispatch('file.new.sequenceFromClip');
+  const [pictures, sounds] = [activeSequence()!.videoTracks, activeSequence()!.audioTracks].map(([track]) => track!.clips.map(({ itemId, start, duration, inPoint }) => [itemId, start, duration, inPoint]));
+  expect(pictures).toEqual([['take', 0, 50, 50], ['other', 50, 180, 20]]);
+  expect(sounds).toEqual(pictures);
+});
+
+test('a sound that was chosen without its picture is nudged alone, to get it in step', async () => {
+  const linked = { linkId: 'shot' };
+  open({ V1: [testClip(10, 50, { id: 'picture', ...linked })], A1: [testClip(10, 50, { id: 'sound', kind: 'audio', ...linked })] });
+  const starts = () => [activeSequence()!.videoTracks[0]!, activeSequence()!.audioTracks[0]!].map(({ clips }) => clips[0]!.start);
+  selectClips(['sound']);
+  await dispatch('timeline.nudgeRightOne');
+  expect(starts()).toEqual([10, 11]);
+  selectClips(['picture', 'sound']);
+  await dispatch('timeline.nudgeLeftOne');
+  expect(starts()).toEqual([9, 10]);
+});
+
 test('a sequence made from a recording has its game, microphone, chat and music, also where sequences have fewer tracks', async () => {
   const { project } = structuredClone(present());
   const { media } = project.items.take!;

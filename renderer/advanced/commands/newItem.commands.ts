@@ -3,6 +3,8 @@ import { settingsLike } from '../../model/housekeeping/sequenceSettings';
 import { soundTracksOf } from '../../model/media/channels';
 import { freeName } from '../../model/placing/projectItems';
 import { overwriteEdit } from '../../model/placing/sourceEdit';
+import { editResult } from '../../model/timeline/edit';
+import { clipEnd } from '../../model/timeline/lookup';
 import { addTracks } from '../../model/timeline/tracks';
 import { editSequence } from '../core/commands/editSequence';
 import { meantItem } from '../core/commands/subjects';
@@ -12,11 +14,13 @@ import type { Commands } from '../core/registry/commands';
 import { opensDialog } from '../core/registry/commands';
 import { dialogRegistry } from '../core/registry/dialogs';
 import { addSequence } from '../core/store/edits';
+import { marksOfItem } from '../core/store/monitors';
 import { toast } from '../core/store/notices';
+import { draggedItems } from '../core/store/selection';
 import { getState } from '../core/store/store';
 import { openDialog } from '../core/store/windows';
 
-/** A sequence of the clip's own size and rate, with the clip and all its sound tracks in it. */
+/** A sequence of the clip's own size and rate, with what is marked of it and of those that are selected with it, and all their sound tracks. */
 function sequenceFromClip(clicked: unknown): void {
   const { project, source } = getState();
   const item = meantItem((clicked ?? {}) as { itemId?: string }) ?? project.items[source.itemId ?? ''];
@@ -30,10 +34,15 @@ function sequenceFromClip(clicked: unknown): void {
   addSequence(kind === 'sequence' ? freeName(project, Object.keys(project.items), (n) => (n === 1 ? name : `${name} ${n}`)) : name, settings);
   editSequence(t('New Sequence From Clip'), (context) => {
     const { sequence } = context;
-    const sounds = soundTracksOf(item)?.length ?? 1;
-    addTracks(sequence, { audio: Math.max(0, sounds - sequence.audioTracks.length) });
-    const audioTrackIds = sequence.audioTracks.slice(0, sounds).map(({ id }) => id);
-    return overwriteEdit(context, { itemId: item.id, takeVideo: true, takeAudio: true }, { at: 0, audioTrackIds });
+    let at = 0;
+    for (const itemId of draggedItems(item.id)) {
+      const sounds = soundTracksOf(context.project.items[itemId]!)?.length ?? 1;
+      addTracks(sequence, { audio: Math.max(0, sounds - sequence.audioTracks.length) });
+      const audioTrackIds = sequence.audioTracks.slice(0, sounds).map(({ id }) => id);
+      const { created } = overwriteEdit(context, { itemId, ...marksOfItem(itemId), takeVideo: true, takeAudio: true }, { at, audioTrackIds });
+      at = Math.max(at, ...created.map(clipEnd));
+    }
+    return editResult(t('New Sequence From Clip'));
   });
 }
 

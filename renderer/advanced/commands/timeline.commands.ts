@@ -17,7 +17,13 @@ import { clipUnderPlayhead } from './navigation';
 const largeStep = (): number => getState().prefs.trim.largeTrimOffsetFrames;
 
 const nudges = (frames: () => number): CommandHandler => ({
-  run: () => { editSelection(t('Nudge Clips'), (context, clipIds) => moveClips(context, { clipIds, deltaFrames: frames() })); },
+  run: () => {
+    editSelection(t('Nudge Clips'), (context, clipIds) => {
+      // Whoever chose a sound without its picture means that alone, as to get it in step.
+      const isAlone = expandSelection(context.sequence, clipIds).length > new Set(clipIds).size;
+      return moveClips(context, { clipIds, deltaFrames: frames(), isAlone });
+    });
+  },
 });
 
 /** `up` is where the eye sees it: pictures go to higher tracks, sounds to lower ones. */
