@@ -27,7 +27,7 @@ function forNextFilm(name: string): ExportSettings {
     exportVideo: kind !== 'audio',
     exportAudio: supportsAudio,
     // Under its name this film would replace the last one.
-    outputPath: besideLast(lastExportSettings, name),
+    outputPath: besideLast(lastExportSettings, currentProject(), name),
   };
 }
 

@@ -1,7 +1,9 @@
 import { firstFile, formatById } from '../../../../src/core/export/exportFormats';
 import type { ExportSettings } from '../../../../src/core/export/exportSettings';
 import { stripExtension } from '../../../../src/core/export/mediaExtensions';
+import type { Project } from '../../../../src/core/model/project';
 import { fileNamePart } from '../../../../src/core/project/safeFileName';
+import { freeName } from '../../../model/placing/projectItems';
 import { invokeMain } from '../../../bridge/invoke';
 import { captionFormat } from '../../interchange/captions/captionFormats';
 
@@ -9,9 +11,9 @@ import { captionFormat } from '../../interchange/captions/captionFormats';
 export const nameFor = (sequence: string, format: string): string =>
   stripExtension(fileNamePart(sequence)) + formatById(format).extension;
 
-/** The path for another film in the folder of the last one. */
-export const besideLast = ({ outputPath, format }: ExportSettings, sequence: string): string =>
-  outputPath.replace(/[^\\/]*$/, '') + nameFor(sequence, format);
+/** The path for another film in the folder of the last one. None is called like footage, which may lie there. */
+export const besideLast = ({ outputPath, format }: ExportSettings, project: Project, sequence: string): string =>
+  outputPath.replace(/[^\\/]*$/, '') + freeName(project, Object.keys(project.items), (n) => nameFor(n === 1 ? sequence : `${sequence} ${n}`, format));
 
 /** Endings of films whose format leaves the choice, by FFmpeg's names. */
 const MUXER_ENDINGS: Readonly<Record<string, string>> = { mp4: '.mp4', mov: '.mov', mpegts: '.ts' };
