@@ -65,7 +65,7 @@ export function focusedClip(state = getState()): Clip | undefined {
 }
 
 /** The clip that was pressed, while any is selected: after an undo, panels still show one that no command means. */
-export const pressedClip = (): Clip | undefined => (getState().selection.clipIds.length > 0 ? focusedClip() : undefined);
+export const pressedClip = (state = getState()): Clip | undefined => (state.selection.clipIds.length > 0 ? focusedClip(state) : undefined);
 
 /** The multi-camera clip whose cameras are meant: of those under the playhead a selected one, else the first. */
 export function cameraClip(): Clip | undefined {

@@ -8,8 +8,7 @@ import { effectName } from '../../../model/attributes/clipEffects';
 import { itemProperties } from '../../../model/housekeeping/itemProperties';
 import { sequenceDuration } from '../../../model/timeline/lookup';
 import { EmptyState } from '../../../ui';
-import { focusedClip } from '../../core/commands/subjects';
-import type { AppState } from '../../core/store/appState';
+import { pressedClip } from '../../core/commands/subjects';
 import { useApp, usePlayhead, useSequence } from '../../core/store/useApp';
 import '../browse/browse.css';
 import { binProject } from '../browse/project/binProject';
@@ -48,9 +47,6 @@ const Rows = ({ facts }: { facts: Facts }) => facts.map(([label, value]) => (
 function PlayheadRow({ sequence }: { sequence: Sequence }) {
   return <Rows facts={[[t('Playhead'), timecode(usePlayhead(), sequence)]]} />;
 }
-
-/** Of selected clips the one that was pressed: a picture and its sound are selected together. */
-export const pressedClip = (state: AppState): Clip | undefined => (state.selection.clipIds.length > 0 ? focusedClip(state) : undefined);
 
 /** The facts of what is selected, and of the open sequence. */
 export function InfoPanel() {

@@ -1,5 +1,6 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { Button } from '../../../ui';
+import { pressedClip } from '../../core/commands/subjects';
 import type { PanelViews } from '../../core/registry/panels';
 import { panelRegistry } from '../../core/registry/panels';
 import type { AppState } from '../../core/store/appState';
@@ -7,7 +8,7 @@ import { useApp } from '../../core/store/useApp';
 import { revealPanel } from '../../core/workspace/revealPanel';
 import '../browse/browse.css';
 import './info.css';
-import { InfoPanel, pressedClip } from './InfoPanel';
+import { InfoPanel } from './InfoPanel';
 
 /** The title that the selected clip shows. */
 function selectedGraphic(state: AppState) {
