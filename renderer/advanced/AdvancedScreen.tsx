@@ -1,9 +1,9 @@
 import { useEffect } from 'react';
 import { followFonts } from '../media/reading/installedFonts';
-import { followReturningFiles } from '../media/reading/returningFiles';
+import { watchFiles } from '../media/reading/watchFiles';
 import { EditorShell } from './shell/EditorShell';
 import { watchFirstClips } from './core/project/clipMismatch';
-import { lookForFilesAgain } from './core/project/lostFiles';
+import { lookForFilesAgain, neededFiles } from './core/project/lostFiles';
 import { autosaveEvery, followHost, loadHostState } from './core/shell/startUp';
 import type { Surroundings } from './shell/TitleBar';
 import { getState } from './core/store/store';
@@ -25,7 +25,7 @@ export function AdvancedScreen(surroundings: Surroundings) {
     window.addEventListener('focus', lookForFilesAgain);
     return () => window.removeEventListener('focus', lookForFilesAgain);
   }, []);
-  useEffect(() => followReturningFiles(() => [...getState().lostFiles], lookForFilesAgain), []);
+  useEffect(() => watchFiles(neededFiles, () => getState().lostFiles, lookForFilesAgain), []);
   useEffect(() => (enabled ? autosaveEvery(intervalMinutes) : undefined), [enabled, intervalMinutes]);
   return <EditorShell {...surroundings} />;
 }

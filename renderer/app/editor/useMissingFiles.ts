@@ -2,7 +2,7 @@ import { useEffect, useMemo } from 'react';
 import { faultIn } from '../../bridge/faults';
 import { invokeMain } from '../../bridge/invoke';
 import { copiesOf } from '../../media/reading/lostCopies';
-import { followReturningFiles } from '../../media/reading/returningFiles';
+import { watchFiles } from '../../media/reading/watchFiles';
 import { isForeignPhoto } from '../../model/media/media';
 import { createStore } from '../../model/store/store';
 import { titlePictures } from '../../model/titles/pictures';
@@ -15,9 +15,16 @@ import { followCopies, followReplacedFiles, measurePhotos } from './lostCopies';
 /** Files that are there, but give the picture nothing. */
 export const damagedFiles = createStore<{ paths: readonly string[] }>({ paths: [] });
 
+/** The files that people brought into the open project, without copies that were made of them. */
+function originalFiles(): string[] {
+  const { project } = simpleStore.get();
+  return project ? [...new Set([...Object.values(project.items).flatMap(({ media }) => media?.path ?? []), ...titlePictures(project)])] : [];
+}
+
 /**
  * Looks for the project's files, pictures in titles included, and their editing copies, and for those that others have taken the place
- * of: whenever their paths change, whenever the window comes forward, and when the picture lacks one.
+ * of: whenever their paths change, whenever the window comes forward, when the picture lacks one, and when a disk or a folder of theirs
+ * has gone or is back.
  */
 export function useMissingFiles(): void {
   const items = useStore((state) => state.project?.items);
@@ -31,9 +38,8 @@ export function useMissingFiles(): void {
     const look = async () => {
       const absent = list ? await invokeMain<string[]>('media:missing', list.split('\n')) : [];
       if (!shown) return;
-      const { project } = simpleStore.get();
-      const originals = new Set(project && [...Object.values(project.items).map(({ media }) => media?.path), ...titlePictures(project)]);
-      const missing = absent.filter((path) => originals.has(path));
+      const originals = originalFiles();
+      const missing = absent.filter((path) => originals.includes(path));
       if (missing.join('|') !== simpleStore.get().missing.join('|')) simpleStore.set({ missing });
       const changed = list ? await invokeMain<string[]>('media:changed', list.split('\n')) : [];
       // That is told only once: also when the list is another one by now.
@@ -52,12 +58,12 @@ export function useMissingFiles(): void {
     const lookQuietly = () => void look().catch(faultIn('Looking for missing files'));
     lookQuietly();
     const end = unreadFiles.subscribe(lookQuietly);
-    const endReturning = followReturningFiles(() => simpleStore.get().missing, lookQuietly);
+    const endWatching = watchFiles(originalFiles, () => simpleStore.get().missing, lookQuietly);
     window.addEventListener('focus', lookQuietly);
     return () => {
       shown = false;
       end();
-      endReturning();
+      endWatching();
       window.removeEventListener('focus', lookQuietly);
     };
   }, [list]);

@@ -3,6 +3,7 @@ import { open, readFile, stat } from 'node:fs/promises';
 import path from 'node:path';
 import { inTurn } from '../../../packages/app-core/files/turns';
 import { TextBytes } from '../../../packages/desktop-shell/wire';
+import { diskOf } from '../../../packages/app-core/media/mediaDisks';
 import { StoredJson } from '../host/storedJson';
 import { fieldsOf } from './checks';
 
@@ -15,6 +16,8 @@ interface KnownState {
   time: number;
   /** Bytes. */
   size: number;
+  /** By its name. */
+  disk: string;
   digest: Promise<string>;
   /** The window has read the file and not written it yet. */
   isOnlyRead: boolean;
@@ -49,8 +52,14 @@ async function remember(file: string, size: number, digest: () => Promise<string
   const facts = await stat(file).catch(() => null);
   if (!facts) return;
   // Somebody may have written over it since. Then its text is compared.
-  states.set(file, { time: facts.size === size ? facts.mtimeMs : Number.NaN, size: facts.size, digest: digest(), isOnlyRead });
+  states.set(file, { time: facts.size === size ? facts.mtimeMs : Number.NaN, size: facts.size, disk: diskOf(file), digest: digest(), isOnlyRead });
   areKept = false;
+}
+
+/** Whether the disk of a file that the window knows is gone. The folder in which the system had it may still be there, and empty. */
+export function hasLostDisk(file: string): boolean {
+  const known = states.get(file);
+  return known !== undefined && known.disk !== diskOf(file);
 }
 
 /** To be called with the text of every project file that the window writes. */

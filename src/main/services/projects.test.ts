@@ -290,6 +290,24 @@ test.each([
   await expect(ask(name, payload)).rejects.toThrow(reason);
 });
 
+test.skipIf(process.getuid?.() !== 0)('nothing is saved into the empty folder of a disk that was pulled out', async () => {
+  const disk = context.at('disk');
+  const file = path.join(disk, 'Film.movrivid');
+  mkdirSync(disk);
+  // The list of disks is read anew after some seconds.
+  let now = performance.now();
+  vi.spyOn(performance, 'now').mockImplementation(() => (now += 10_000));
+  onTestFinished(() => void vi.restoreAllMocks());
+  execFileSync('mount', ['-t', 'tmpfs', 'tmpfs', disk]);
+  try {
+    await ask('project:save', { path: file, text: 'there' });
+  } finally {
+    execFileSync('umount', ['-l', disk]);
+  }
+  await expect(ask('project:save', { path: file, text: 'gone' })).rejects.toThrow('Is its disk still connected?');
+  expect(readdirSync(disk)).toEqual([]);
+});
+
 test('collected files are on the disk, which may be a stick that goes along to another computer', async () => {
   const film = context.at('film.mp4');
   writeFileSync(film, 'film', { mode: 0o444 });

@@ -17,7 +17,7 @@ import { exists, fieldsOf, isAbsolutePath, listOf, safeFileName, textOf } from '
 import { collectMedia } from './collect';
 import { proposedFile } from './fileDialogs';
 import { Journal } from './journal';
-import { foreignText, keepDigests, keepDigestsIn, openedText, readKnownFile, rememberFile, standingText } from './knownFiles';
+import { foreignText, hasLostDisk, keepDigests, keepDigestsIn, openedText, readKnownFile, rememberFile, standingText } from './knownFiles';
 import { readyProjectFolder } from './projectFolder';
 import { renameProject } from './renameProject';
 
@@ -79,10 +79,11 @@ export function projectServices(context: MainContext): RequestHandlers {
     if (!isAbsolutePath(wanted) || !endsExactly(wanted) || typeof text !== 'string') throw new Error(t('not a project file'));
     if (beside !== true && await keepForeignWork(wanted) && replace === false) return { changedElsewhere: true };
     const folder = path.dirname(wanted);
-    if (!await exists(folder)) {
+    const isThere = await exists(wanted);
+    if (!isThere && (hasLostDisk(wanted) || !await exists(folder))) {
       throw new Error(t('{folder} is not there any more. Is its disk still connected? Otherwise choose another place with “Save as…”.', { folder }));
     }
-    const isNew = beside === true || !await exists(wanted);
+    const isNew = beside === true || !isThere;
     // Whoever saves an older version or another film over this one replaces its last state, which may be in no version.
     const takesFile = replace === true || (textOf(key) !== '' && key !== journalKey(wanted));
     const replaced = isNew ? null : await (takesFile ? standingText : openedText)(wanted).catch(() => null);

@@ -7,13 +7,18 @@ import { projectCheckpoint } from '../store/edits';
 import { toast } from '../store/notices';
 import { getState, set } from '../store/store';
 
+/** The files that the open project needs: its media, but those that somebody took offline, and pictures of titles. */
+export function neededFiles(): string[] {
+  const { project } = getState();
+  const media = Object.values(project.items).flatMap((item) => (item.media?.path && !item.offline ? item.media.path : []));
+  return [...new Set([...media, ...titlePictures(project)])];
+}
+
 /** Looks which media and pictures of titles aren't where the project has them, and marks that from then on. Answers how many files were lost. */
 async function lookForFiles(): Promise<number> {
   const { session } = projectCheckpoint();
-  const { project } = getState();
-  const media = Object.values(project.items).flatMap((item) => (item.media?.path && !item.offline ? item.media.path : []));
-  const paths = new Set([...media, ...titlePictures(project)]);
-  const lost = new Set(paths.size > 0 ? await invokeMain<string[]>('media:missing', [...paths]) : []);
+  const paths = neededFiles();
+  const lost = new Set(paths.length > 0 ? await invokeMain<string[]>('media:missing', paths) : []);
   if (projectCheckpoint().session !== session) return 0;
   const { lostFiles: before } = getState();
   if (lost.size !== before.size || [...lost].some((path) => !before.has(path))) set({ lostFiles: lost });
