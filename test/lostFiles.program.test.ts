@@ -37,17 +37,22 @@ test('a film that goes meanwhile is missed at once, is back when it comes back, 
   expect(readdirSync(home, { recursive: true, encoding: 'utf8' }).filter((name) => name.includes('.mp4'))).toEqual([]);
 });
 
-test('a folder that is renamed in front of the advanced editor takes its films offline, and brings them back', async () => {
+test('films whose folder is renamed in front of an editor are missed there within seconds, and back with it, though none of them is shown', async () => {
   mkdirSync(at('Day 1'));
   const films = ['Lake.mp4', 'Shore.mp4'].map((name) => at(`Day 1/${name}`));
   for (const film of films) execFileSync('ffmpeg', ['-loglevel', 'error', '-f', 'lavfi', '-i', 'testsrc2=s=320x180:r=25:d=4', '-pix_fmt', 'yuv420p', film]);
   const { page } = await startProgram({ args: films, settings: { onboardingDone: true } });
   await page.locator('[data-clip]').nth(1).waitFor();
+  const renameFolder = async (missed: string, isBack: () => Promise<void>) => {
+    renameSync(at('Day 1'), at('Friday'));
+    await page.getByText(missed).waitFor();
+    renameSync(at('Friday'), at('Day 1'));
+    await isBack();
+  };
+  await renameFolder('2 files are missing.', () => page.getByText('2 files are missing.').waitFor({ state: 'detached' }));
+
   await page.getByRole('radio', { name: 'Advanced', exact: true }).click();
   await page.getByText('0 offline').waitFor();
-
-  renameSync(at('Day 1'), at('Friday'));
-  await page.getByText('2 offline').waitFor();
-  renameSync(at('Friday'), at('Day 1'));
-  await page.getByText('0 offline').waitFor();
+  await page.keyboard.press('End');
+  await renameFolder('2 offline', () => page.getByText('0 offline').waitFor());
 });

@@ -11,7 +11,6 @@ import { PreviewEngine } from '../../../media/frames/previewEngine';
 import { graphOfShot } from '../../../media/frames/shot';
 import { SourceFrameCache } from '../../../media/frames/sourceFrameCache';
 import { frameShape } from '../../../model/frameGraph/frameShape';
-import { drawnSides } from '../../../model/frameGraph/sides';
 import { createStore } from '../../../model/store/store';
 import type { Course } from '../../../model/time/course';
 import { thumbnailOf } from '../../../render/projectThumbnail';
@@ -45,8 +44,6 @@ const undecoded = (source: FrameSource): string => t('Could not decode frame {fr
   frame: source.sourceFrame, file: baseName(SourceFrameCache.pathOf(source) ?? ''),
 });
 
-const pathsOf = (sources: readonly FrameSource[]): string[] => [...new Set(sources.flatMap((source) => SourceFrameCache.pathOf(source) ?? []))];
-
 /** Milliseconds after which a monitor whose size changed counts as let go. */
 const LET_GO = 200;
 
@@ -75,8 +72,6 @@ export class TargetPlayer {
   private readonly unread = new WeakSet<RenderedRange>();
   private readonly watchers = new Set<() => void>();
   private drawn: Promise<void> | undefined;
-  /** The files on the screen: they may go while nobody moves the playhead. */
-  private readonly shown = new FileWatch(lookForFilesAgain);
   private readonly lost = new FileWatch(() => {
     this.lookAgain();
     lookForFilesAgain();
@@ -191,7 +186,6 @@ export class TargetPlayer {
     const target = transportTarget(this.name, state);
     if (!target) {
       this.screen.clear();
-      this.shown.watch([]);
       this.lost.watch([]);
       this.followed = [];
       return;
@@ -227,8 +221,7 @@ export class TargetPlayer {
     }
     if (pending === 0) {
       this.shownFrame = graph.frame;
-      this.shown.watch(pathsOf(drawnSides(graph).map(({ side }) => side.source)));
-      this.lost.watch(pathsOf(missing));
+      this.lost.watch(missing.flatMap((source) => SourceFrameCache.pathOf(source) ?? []));
       for (const watcher of this.watchers) watcher();
     }
     const skipped = chosenRenderer(getState()) === 'software' ? leftOutInSoftware(graph) : [];
