@@ -9,8 +9,8 @@ test.each([
   expect(nameFor(film, 'h264')).toBe(file);
 });
 
-test('a film that is called like its clip is exported beside that', () => {
+test.each(['Keel', 'Keel.mp4'])('a film that is called %s like its clip is exported beside that', (film) => {
   const context = testTimeline({});
   addTestItem(context, { id: 'keel', name: 'Keel.mp4' });
-  expect(besideLast({ ...defaultExportSettings(), outputPath: '/films/Last.mp4' }, context.project, 'Keel')).toBe('/films/Keel_2.mp4');
+  expect(besideLast({ ...defaultExportSettings(), outputPath: '/films/Last.mp4' }, context.project, film)).toBe('/films/Keel_2.mp4');
 });

@@ -13,7 +13,7 @@ export const nameFor = (sequence: string, format: string): string =>
 
 /** The path for another film in the folder of the last one. None is called like footage, which may lie there. */
 export const besideLast = ({ outputPath, format }: ExportSettings, project: Project, sequence: string): string =>
-  outputPath.replace(/[^\\/]*$/, '') + freeName(project, Object.keys(project.items), (n) => nameFor(n === 1 ? sequence : `${sequence} ${n}`, format));
+  outputPath.replace(/[^\\/]*$/, '') + freeName(project, Object.keys(project.items), (n) => nameFor(n === 1 ? sequence : `${stripExtension(sequence)} ${n}`, format));
 
 /** Endings of films whose format leaves the choice, by FFmpeg's names. */
 const MUXER_ENDINGS: Readonly<Record<string, string>> = { mp4: '.mp4', mov: '.mov', mpegts: '.ts' };
